@@ -16,8 +16,14 @@ export interface Instrument {
   country: string;
   logo?: string;
   hours: Hours;
+  /** When one share became so many. */
+  split?: { at: number; ratio: number };
   bar(from: number, to: number): Bar | null;
 }
+
+const SPLITS: Readonly<Record<string, Instrument['split']>> = {
+  'NASDAQ:NFLX': { at: Date.UTC(2025, 10, 17), ratio: 10 },
+};
 
 type Share = readonly [ticker: string, name: string, price: number, swing: number, logo: string];
 
@@ -156,6 +162,7 @@ function shares(list: readonly Share[], hours: Hours, country: string, currency:
     country,
     logo,
     hours,
+    ...(SPLITS[ticker] && { split: SPLITS[ticker] }),
     ...along(ticker, { price, swing, growth: 0.08, turnover: 4e9, follows: 0.5 }),
   }));
 }
@@ -239,6 +246,23 @@ export function byYahoo(symbol: string): Instrument | undefined {
   return quote ? currencyPair(`FX:${base}${quote}`) : INSTRUMENTS.find(({ yahoo }) => yahoo === symbol);
 }
 
+/** All prices are in the units of the day on which one asks. */
+export function asOf(instrument: Instrument, now: number): Instrument {
+  const { split } = instrument;
+  if (!split || now >= split.at) return instrument;
+  const whole = (bar: Bar): Bar => {
+    const [o, h, l, c] = [bar.o, bar.h, bar.l, bar.c].map((p) => p * split.ratio) as [number, number, number, number];
+    return { o, h, l, c, v: bar.v / split.ratio };
+  };
+  return {
+    ...instrument,
+    bar(from, to) {
+      const bar = instrument.bar(from, to);
+      return bar && whole(bar);
+    },
+  };
+}
+
 export interface Quoted extends Bar {
   /** The close of the session before. */
   before: number;
@@ -249,7 +273,8 @@ export interface Quoted extends Bar {
 export function quoteOf(instrument: Instrument, now: number): Quoted | null {
   const { last, before } = latestSessions(instrument.hours, now);
   const at = Math.min(now, last.end);
-  const today = instrument.bar(last.start, at);
-  const closed = instrument.bar(before.end - 1000, before.end);
+  const { bar } = asOf(instrument, now);
+  const today = bar(last.start, at);
+  const closed = bar(before.end - 1000, before.end);
   return today && closed && { ...today, before: closed.c, at };
 }

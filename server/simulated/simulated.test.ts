@@ -140,3 +140,16 @@ test('Earn offers products for the coins that people hold', async () => {
     expect(flex).toBe(days === 0);
   }
 });
+
+test('a split share counts in new units from its day on, its past as well', async () => {
+  const split = Date.UTC(2025, 10, 17);
+  const history = async (now: number) => {
+    vi.setSystemTime(now);
+    return yahoo.history('NFLX', '1D', split - 5 * DAY);
+  };
+  const before = await history(split - DAY);
+  const after = await history(split + DAY);
+  expect((before[0]?.[1] ?? 0) / (after[0]?.[1] ?? 0)).toBeCloseTo(10);
+  expect([before.splits, after.splits]).toEqual([undefined, [[split, 10]]]);
+  vi.setSystemTime(NOW);
+});

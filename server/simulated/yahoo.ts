@@ -2,7 +2,7 @@
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type Bar, BEGINNING } from './path';
 import { json, number, type Service } from './form';
-import { byYahoo, type Instrument, quoteOf } from './instruments';
+import { asOf, byYahoo, type Instrument, quoteOf } from './instruments';
 import { latestSessions, type Session, sessions } from './sessions';
 
 const INTRADAY: Readonly<Record<string, number>> = {
@@ -79,6 +79,11 @@ function daysAtOnce(interval: string): number {
   return minutes === 1 ? 8 : minutes === 60 ? 730 : 60;
 }
 
+function splitEvent({ at, ratio }: NonNullable<Instrument['split']>, { hours }: Instrument) {
+  const date = at / 1000 + hours.from * 60;
+  return { [date]: { date, numerator: ratio, denominator: 1, splitRatio: `${ratio}:1` } };
+}
+
 export const yahoo: Service = ({ path, query, now }) => {
   const symbol = decodeURIComponent(/^\/v8\/finance\/chart\/([^/]+)$/.exec(path)?.[1] ?? '');
   const instrument = byYahoo(symbol);
@@ -103,7 +108,9 @@ export const yahoo: Service = ({ path, query, now }) => {
     const error = { code: 'Unprocessable Entity', description: `${interval} data not available for this range` };
     return json({ chart: { result: null, error } }, 422);
   }
-  const rows = rowsOf(instrument, interval, from, to, now);
+  const rows = rowsOf(asOf(instrument, now), interval, from, to, now);
+  const { split } = instrument;
+  const told = query.get('events') === 'split' && split && split.at < Math.min(to, now) && split.at >= from;
   const column = (read: (row: Row) => number) => rows.map(read);
   return json({
     chart: {
@@ -126,6 +133,7 @@ export const yahoo: Service = ({ path, query, now }) => {
             dataGranularity: interval,
             range: query.get('range') ?? '',
           },
+          ...(told && { events: { splits: splitEvent(split, instrument) } }),
           ...(rows.length > 0 && { timestamp: column(({ t }) => t / 1000) }),
           indicators: {
             quote: [

@@ -199,6 +199,24 @@ describe('keeping the archive up to date', () => {
     expect(text(hour?.[4] ?? 0)).toBe('2024-03-05T11:00');
   });
 
+  it('loads a share anew when it was split: what is stored counts in old units', async () => {
+    quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
+    const split = at('2024-03-06T00:00');
+    market.host = false;
+    market.yahoo = (_, tf, from, to) => {
+      const units = Date.now() < split ? 10 : 1;
+      return trade({ tf, from, to }).map(({ t }) => [t, 115 * units, 120 * units, 110 * units, 118 * units, 1]);
+    };
+    const opens = () => [...new Set(candles.rows('tv:NASDAQ:AAPL', '1D').map(([, open]) => open))];
+    await candles.sync();
+    expect(opens()).toEqual([1150]);
+    const days = candles.rows('tv:NASDAQ:AAPL', '1D').length;
+    vi.setSystemTime(split + 15 * 3_600_000);
+    await candles.sync();
+    expect(opens()).toEqual([115]);
+    expect(candles.rows('tv:NASDAQ:AAPL', '1D').length).toBeGreaterThanOrEqual(days);
+  });
+
   it('lets a chart that is loading go first', async () => {
     const chart = candles.fg(
       new Promise((done) => {

@@ -11,7 +11,7 @@ import { instrument, instruments, via } from './archive/instruments';
 import { analyze, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
 import { aggregate, type StoredRow } from './bars/rows';
 import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './bars/timeframes';
-import type { Instrument, InstrumentKey } from './types';
+import type { Instrument, InstrumentKey, Split } from './types';
 
 export const candles = {
   TF,
@@ -47,6 +47,8 @@ export const candles = {
   rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] =>
     archive.rows(key, tf, from, to),
   settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => archive.settledTo(key, tf),
+  /** Of a share; its candles are all in today's units. */
+  splits: (key: InstrumentKey): readonly Split[] => archive.series(key, '1D').splits ?? [],
   tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => archive.tail(key, tf),
   flush: (now?: boolean): void => archive.flush(now),
   clear: (): void => archive.clear(),

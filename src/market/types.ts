@@ -41,6 +41,9 @@ export interface QuoteEntry {
   [key: string]: unknown;
 }
 
+/** On that day (its midnight in UTC) one share became so many. */
+export type Split = readonly [t: number, ratio: number];
+
 /** What TradingView says of an instrument; Yahoo Finance's quotes have the same shape. */
 export interface TvQuote {
   p: number | null;

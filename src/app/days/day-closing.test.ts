@@ -324,4 +324,15 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(await closes()).toEqual([190, 205, 206, 207, 208, 208, 208]);
     expect(doc.days.filter(({ awaits }) => awaits)).toEqual([]);
   });
+
+  it.each([
+    ['in the units of their day where the purchase is', 2040, [2040, 2050, 206, 207, 208, 208, 208]],
+    ['in today’s where somebody entered those', 203, [204, 205, 206, 207, 208, 208, 208]],
+  ])('after a split, %s', async (_, price, expected) => {
+    const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price });
+    const { closes } = await archived(holding([bought], { days: [] }), '2024-03-11T00:00Z');
+    const { archive } = await import('../../market/archive/device-archive');
+    archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
+    expect(await closes()).toEqual(expected);
+  });
 });

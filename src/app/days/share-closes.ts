@@ -10,6 +10,7 @@ import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
 import { officialRates } from './day-rates';
+import { isInOwnUnits, pricedBefore, unitsOn } from './split-units';
 
 /** Longer than an exchange's holidays. */
 const CLOSURE = 10 * DAY;
@@ -58,21 +59,53 @@ function ownRate(code: string, day: DayRecord | undefined): number | null {
   return (code === 'RUB' ? day?.fx : day?.fxs?.[code]) || null;
 }
 
+interface Close {
+  d: Day;
+  id: string;
+  /** In the share's own currency and today's units. */
+  p: number;
+  cur: string;
+}
+
+function closeOn(id: string, d: Day): Close[] {
+  const share = engine.asset(id);
+  const p = share && archivedClose(share, d);
+  return p ? [{ d, id, ...tv.inWhole(p, share.cur) }] : [];
+}
+
+/** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
+interface Doubt {
+  /** How many of today's units one unit of the close's day is. */
+  units: number;
+  bought: number;
+  thatDay: Close;
+  unitsThen: number;
+}
+
+function doubtOf({ id, d }: Close): Doubt | null {
+  const share = engine.asset(id);
+  const splits = share ? candles.splits(keyOf(share)) : [];
+  const units = unitsOn(splits, d);
+  const op = units === 1 ? null : pricedBefore(id, d);
+  const [thatDay] = op ? closeOn(id, op.d) : [];
+  return op && thatDay ? { units, bought: op.price, thatDay, unitsThen: unitsOn(splits, op.d) } : null;
+}
+
 /** Those of the missing closes that can be had, in dollars; null when there is none. */
 export async function shareCloses(missing: readonly MissingClose[]): Promise<CloseOf | null> {
-  const found = missing.flatMap(({ d, id }) => {
-    const share = engine.asset(id);
-    const p = share && archivedClose(share, d);
-    return p ? [{ d, id, ...tv.inWhole(p, share.cur) }] : [];
-  });
+  const closes = missing.flatMap(({ d, id }) => closeOn(id, d)).map((close) => ({ close, doubt: doubtOf(close) }));
   const dollars = new Map<string, number>();
-  for (const code of new Set(found.map(({ cur }) => cur))) {
-    const own = found.filter(({ cur }) => cur === code);
-    const days = own.map(({ d }) => d);
-    const rates = await ratesOn(code, days);
-    for (const { d, id, p } of own) {
-      const rate = rates.get(d);
-      if (rate) dollars.set(`${d} ${id}`, p / rate);
+  for (const code of new Set(closes.map(({ close }) => close.cur))) {
+    const own = closes.filter(({ close }) => close.cur === code);
+    const rates = await ratesOn(
+      code,
+      own.flatMap(({ close, doubt }) => (doubt ? [close.d, doubt.thatDay.d] : [close.d])),
+    );
+    const inDollars = ({ d, p }: Close): number => p / (rates.get(d) ?? 0);
+    for (const { close, doubt } of own) {
+      if (!rates.get(close.d)) continue;
+      const asBought = doubt && isInOwnUnits(doubt.bought, inDollars(doubt.thatDay), doubt.unitsThen);
+      dollars.set(`${close.d} ${close.id}`, inDollars(close) * (asBought ? doubt.units : 1));
     }
   }
   return dollars.size > 0 ? (id, day) => dollars.get(`${day} ${id}`) : null;

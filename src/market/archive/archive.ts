@@ -4,7 +4,7 @@ import { DAY, MINUTE } from '../../foundation/time/durations';
 import { byChunk, chunkFile, periodOf, type ChunkId } from './chunks';
 import { between, mergeInto, volume, type StoredRow } from '../bars/rows';
 import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
-import type { InstrumentKey } from '../types';
+import type { InstrumentKey, Split } from '../types';
 
 /** Where the archive is kept; when it isn't available the archive lives in memory. */
 export interface Files {
@@ -30,6 +30,8 @@ export interface Series {
   volumeV?: 1;
   err?: string | null;
   via?: string;
+  /** Of a share's days. Missing until they were asked for. */
+  splits?: Split[];
   /** Holes asked for already, by the time of the candle before them. */
   tried?: Record<number, 1>;
   /** There is nothing older than `first`. */
@@ -283,15 +285,19 @@ export class Archive {
     this.writing = null;
   }
 
+  /** Forgets one series. */
+  drop(key: InstrumentKey, tf: BaseTimeframe): void {
+    for (const id of chunkIds(this.series(key, tf))) {
+      this.chunks.delete(`${key}|${tf}|${id}`);
+      if (this.files.available) this.files.remove(chunkFile(key, tf, id));
+    }
+    delete this.open().s[key]?.[tf];
+    this.touch();
+  }
+
   clear(): void {
     this.stopWriting();
-    if (this.files.available) {
-      for (const [key, ofKey] of Object.entries(this.open().s)) {
-        for (const tf of BASE) {
-          for (const id of Object.keys(ofKey[tf]?.c ?? {})) this.files.remove(chunkFile(key, tf, id));
-        }
-      }
-    }
+    for (const key of Object.keys(this.open().s)) for (const tf of BASE) this.drop(key, tf);
     this.index = emptyIndex();
     this.chunks.clear();
     this.tails.clear();

@@ -10,11 +10,11 @@ import { aggregate, partialAs, toCandle, toRow, volume } from '../bars/rows';
 import { ticks } from '../ticks';
 import { align, CAL_FROM, lengthOf, TF, type ChartTimeframe } from '../bars/timeframes';
 import { tv } from '../shares/tv';
-import type { Candle, CandleRow, Candles, Instrument } from '../types';
+import type { Candle, CandleRow, Candles, Instrument, Split } from '../types';
 import { yahoo } from '../shares/yahoo';
 
-/** `partial`: a part of the range failed, so a gap says nothing. */
-export type Rows = CandleRow[] & { partial?: true };
+/** `partial`: a part of the range failed, so a gap says nothing. `splits`: those of a share, where its source tells them. */
+export type Rows = CandleRow[] & { partial?: true; splits?: Split[] };
 
 export interface DirectOptions {
   /** Keep every bar that a TradingView feed gives, also those before the range. */

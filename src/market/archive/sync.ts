@@ -11,7 +11,7 @@ import { calm } from '../asking/foreground';
 import { feedOf, instruments, isTradingView } from './instruments';
 import { failed, pool } from '../asking/pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
-import type { Instrument, InstrumentKey } from '../types';
+import type { Instrument, InstrumentKey, Split } from '../types';
 import { reasonOf } from '../../foundation/helpers';
 
 interface Job {
@@ -82,6 +82,8 @@ function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: bool
   // The newest stored candle is asked for again: it may have been open.
   let from = Math.max(keepFrom, Math.min(series.last ?? 0, align(now, tf)));
   if (series.last != null && series.volumeV !== 1) from = Math.min(from, Math.max(keepFrom, now - REFILL * candle));
+  // An archive of earlier versions knows no splits: they come with the whole series.
+  if (isTradingView(inst) && tf === '1D' && !series.splits) from = keepFrom;
   if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - PIECE * candle);
   return { inst, tf, from, to: now + 1 };
 }
@@ -122,13 +124,41 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
   return jobs;
 }
 
+/** A candle's open never changes, unless its share was split since: then all that is stored counts in old units. */
+const OTHER_UNITS = 1.2;
+
+function isSplitSince(inst: Instrument, tf: BaseTimeframe, rows: Rows): boolean {
+  const { last } = archive.series(inst.key, tf);
+  const [stored] = last == null ? [] : archive.rows(inst.key, tf, last);
+  const again = rows.find(([t]) => t === last);
+  if (!stored || !again) return false;
+  const change = stored[1] / again[1];
+  return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
+}
+
+function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): Split[] {
+  return [...new Map([...known, ...more])].toSorted(([a], [b]) => a - b);
+}
+
+/** A series in old units is loaded anew, and dropped once the new one is there. */
+async function pullShare({ inst, tf, from, to }: Job): Promise<Rows> {
+  let rows = await tvRows(inst, tf, from, to);
+  if (isSplitSince(inst, tf, rows)) {
+    rows = await tvRows(inst, tf, to - KEEP[tf], to);
+    archive.drop(inst.key, tf);
+  }
+  archive.merge(inst.key, tf, rows);
+  const series = archive.series(inst.key, tf);
+  if (tf === '1D') series.splits = joinSplits(series.splits, rows.splits);
+  return rows;
+}
+
 /** Downloads and stores; a piece that failed leaves a hole and makes the answer partial. */
-async function pull({ inst, tf, from, to, back }: Job): Promise<Rows> {
+async function pull(job: Job): Promise<Rows> {
+  const { inst, tf, from, to, back } = job;
   if (isTradingView(inst)) {
     await calm();
-    const rows = await tvRows(inst, tf, from, to);
-    archive.merge(inst.key, tf, rows);
-    return rows;
+    return pullShare(job);
   }
   const candle = TF[tf].ms;
   const all: Rows = [];

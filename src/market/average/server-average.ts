@@ -2,6 +2,7 @@
 import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { net } from '../../foundation/net';
+import type { FailureCode } from '../../foundation/network/failure-codes';
 import { QZ } from '../../foundation/qz';
 import { isPrice, type PricedAverage } from './average';
 import { AVERAGE, isExchange, parse } from '../exchanges/exchanges';
@@ -40,8 +41,8 @@ function field(error: unknown, name: 'code' | 'status'): unknown {
     : undefined;
 }
 
-export function codeOf(error: unknown): unknown {
-  return field(error, 'code');
+export function codeOf(error: unknown): FailureCode | undefined {
+  return field(error, 'code') as FailureCode | undefined;
 }
 
 /** An overloaded server is there: that is no failure of its average. */
@@ -51,7 +52,7 @@ export function isBusy(error: unknown): boolean {
 
 export function restServer(error: unknown): void {
   // A sign-in or a sign-out dropped the answer: the server is not at fault.
-  if (field(error, 'code') === 'cancelled') return;
+  if (codeOf(error) === 'cancelled') return;
   const status = field(error, 'status');
   restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : REST_MS);
 }

@@ -15,14 +15,18 @@ type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
+/** London, Tel Aviv and Johannesburg quote in hundredths of their money, under codes of their own. */
+const HUNDREDTHS: Readonly<Record<string, string | undefined>> = { GBX: 'GBP', ILA: 'ILS', ZAC: 'ZAR' };
+
 function currencyOf({ cur }: { cur?: string | null }): string {
   return (cur || 'USD').toUpperCase();
 }
 
-/** A price in a currency that has a rate: London quotes in pence, and dollar coins and points count as dollars. */
+/** A price in a currency that has a rate; dollar coins and points count as dollars. */
 function inWhole(p: number, cur: string | null | undefined): { p: number; cur: string } {
   const code = currencyOf({ cur });
-  if (code === 'GBX') return { p: p / 100, cur: 'GBP' };
+  const whole = HUNDREDTHS[code];
+  if (whole) return { p: p / 100, cur: whole };
   return { p, cur: DOLLARS.has(code) ? 'USD' : code };
 }
 
@@ -34,7 +38,8 @@ function needsRate(cur: string): boolean {
 
 /** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
 function fxTicker(currency: string): string {
-  return `FX_IDC:${currency.toUpperCase().replace('GBX', 'GBP')}USD`;
+  const code = currency.toUpperCase();
+  return `FX_IDC:${HUNDREDTHS[code] ?? code}USD`;
 }
 
 /** `rates`: dollars for one unit, by currency code. */

@@ -105,3 +105,12 @@ it('gives a daily bar the day of its exchange', async () => {
   const rows = await yahoo.history('EURUSD=X', '1D', NOW - 9 * DAY);
   expect(rows.map(([t]) => t)).toEqual([Date.parse('2025-05-29'), Date.parse('2025-05-30')]);
 });
+
+it('tells when a share was split, with its days', async () => {
+  const t = Date.parse('2025-05-28T13:30Z') / 1000;
+  const splits = { [t]: { date: t, numerator: 10, denominator: 1, splitRatio: '10:1' } };
+  const quote = { open: [115], close: [118] };
+  request.mockImplementation(answer({ timestamp: [t], indicators: { quote: [quote] }, events: { splits } }));
+  expect((await yahoo.history('AAPL', '1D', NOW - 9 * DAY)).splits).toEqual([[Date.parse('2025-05-28'), 10]]);
+  expect(request.mock.lastCall?.[1]).toContain('events=split');
+});

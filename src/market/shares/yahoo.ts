@@ -3,13 +3,13 @@ import { DAY } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { at } from '../../foundation/untrusted';
+import { at, recordOr } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../asking/pool';
 import { volume } from '../bars/rows';
 import { align, lengthOf } from '../bars/timeframes';
 import { tradingDays } from './trading-day';
-import type { CandleRow, TvQuote } from '../types';
+import type { CandleRow, Split, TvQuote } from '../types';
 import { cut } from '../bars/windows';
 
 /** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
@@ -25,7 +25,8 @@ const YIV: Readonly<Record<string, { code: string; days: number; back: number } 
 const REQUESTS_AT_ONCE = 2;
 
 type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
-export type YahooRows = CandleRow[] & { partial?: true };
+/** Every candle is in today's units; with days come the splits that changed them. */
+export type YahooRows = CandleRow[] & { partial?: true; splits?: Split[] };
 
 async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
   const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(symbol)}?${query}`;
@@ -85,6 +86,14 @@ function rowsOf(result: unknown): CandleRow[] {
   });
 }
 
+function splitsOf(result: unknown): Split[] {
+  const dayOf = tradingDays(result);
+  return Object.values(recordOr(at(result, 'events', 'splits'))).flatMap((split) => {
+    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => num(at(split, name)));
+    return date && many && one ? [[dayOf(date * 1000), many / one] as const] : [];
+  });
+}
+
 /** Daily and weekly bars under the start of their day or week. The running day may come beside its own week. */
 function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
   const dayOf = tradingDays(result);
@@ -105,12 +114,19 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const now = Date.now();
   const range = { from: Math.max(from, now - interval.back * DAY), to: Math.min(to ?? now, now) };
   const long = tf === '1D' || tf === '1W';
+  const splits: Split[] = [];
   const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
     // East of Greenwich a day opens before its midnight in UTC.
     const start = long ? part.from - lengthOf(tf) : part.from;
     const period = `period1=${Math.floor(start / 1000)}&period2=${Math.ceil(part.to / 1000)}`;
-    const result = await chart(symbol, `interval=${interval.code}&${period}&includePrePost=false&events=`, 15_000);
-    return long ? keyed(result, tf) : rowsOf(result);
+    const result = await chart(
+      symbol,
+      `interval=${interval.code}&${period}&includePrePost=false&events=${long ? 'split' : ''}`,
+      15_000,
+    );
+    if (!long) return rowsOf(result);
+    splits.push(...splitsOf(result));
+    return keyed(result, tf);
   });
 
   const byTime = new Map<number, CandleRow>();
@@ -122,6 +138,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   if (failure && byTime.size === 0) throw failure.error;
   const rows: YahooRows = [...byTime.values()].toSorted((a, b) => a[0] - b[0]);
   if (failure) rows.partial = true;
+  if (splits.length > 0) rows.splits = splits;
   return rows;
 }
 
