@@ -1,0 +1,28 @@
+/**
+ * A share's candles are all in today's units. A diary may count in those of the day of the purchase: five shares at
+ * 1150 $, which a split has made fifty at 115 $ since. Its past closes are then in these as well.
+ */
+import { engine } from '../../diary/engine';
+import type { Day, Op } from '../../diary/types';
+import type { Split } from '../../market/types';
+
+/** How many of today's units one unit of a day is. */
+export function unitsOn(splits: readonly Split[], day: Day): number {
+  return splits.reduce((units, [t, ratio]) => (t > Date.parse(day) ? units * ratio : units), 1);
+}
+
+/** The operation that last said what the share cost. */
+export function pricedBefore(id: string, day: Day): (Op & { price: number }) | null {
+  let latest: Op | null = null;
+  for (const op of engine.get()?.ops ?? []) {
+    if (op.asset !== id || !(Number(op.price) > 0) || op.d > day) continue;
+    if (!latest || op.d > latest.d || (op.d === latest.d && op.t >= latest.t)) latest = op;
+  }
+  return latest?.price ? { ...latest, price: latest.price } : null;
+}
+
+/** Whether a price fits its day's own units better than today's; `close` is that day's in today's. */
+export function isInOwnUnits(price: number, close: number, units: number): boolean {
+  const distance = (other: number): number => Math.abs(Math.log(price / other));
+  return distance(close * units) < distance(close);
+}
