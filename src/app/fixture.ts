@@ -87,6 +87,7 @@ export async function startApp(doc: Diary) {
       lo: null,
       open: null,
       ts: Date.now(),
+      tradedAt: Date.now(),
     },
   }));
   vi.spyOn(yahoo, 'quote').mockRejectedValue(new Error('silent'));

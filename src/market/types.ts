@@ -56,7 +56,10 @@ export interface TvQuote {
   hi: number | null;
   lo: number | null;
   open: number | null;
+  /** When it was asked. */
   ts: number;
+  /** When the price was made; 0 when that may be long ago. A closed market goes on telling its last one. */
+  tradedAt: number;
   src?: string;
 }
 

@@ -36,7 +36,7 @@ export interface PriceChanges {
   ts: number;
 }
 
-/** A price and when it came; 0 for one that doesn't say. */
+/** A price and when it was made; 0 for one that doesn't say. */
 export interface TimedPrice {
   p: number;
   ts: number;
@@ -58,7 +58,7 @@ export function liveQuote(inst: Instrument): TimedPrice | null {
   // The feed of the candles first, so that price and candles come from one quotation.
   const feeds = [feedOf(inst), inst.sym, ...(inst.alt ?? []), inst.yf && YAHOO_FEED + inst.yf];
   const quote = feeds.map((feed) => (feed ? app.tvq[feed] : null)).find((told) => told?.p);
-  return timed(quote?.p, quote?.ts) ?? timed(entry?.native || entry?.p, entry?.ts);
+  return timed(quote?.p, quote?.tradedAt) ?? timed(entry?.native || entry?.p, entry?.ts);
 }
 
 export function livePrice(inst: Instrument): number | null {

@@ -4,6 +4,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { at } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
+import { lastTrade } from './last-trade';
 import { askTv } from './tradingview';
 import type { TvQuote } from '../types';
 
@@ -18,7 +19,7 @@ export const notFound: Record<string, number | undefined> = Object.create(null);
 
 type Quotes = Record<string, TvQuote>;
 
-function read(values: unknown): TvQuote | null {
+function read(ticker: string, values: unknown): TvQuote | null {
   const p = num(at(values, 0));
   if (p === null) return null;
   const change = num(at(values, 1));
@@ -33,6 +34,7 @@ function read(values: unknown): TvQuote | null {
     lo: num(at(values, 7)),
     open: num(at(values, 8)),
     ts: Date.now(),
+    tradedAt: lastTrade(ticker, [p, at(values, 6), at(values, 7)]),
   };
 }
 
@@ -42,8 +44,8 @@ async function scan(market: string, tickers: readonly string[]): Promise<[ticker
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
   return rows.flatMap((row) => {
     const ticker = text(at(row, 's'));
-    const quote = read(at(row, 'd'));
-    return ticker && quote ? [[ticker, quote] as [string, TvQuote]] : [];
+    const quote = ticker ? read(ticker, at(row, 'd')) : null;
+    return quote ? [[ticker, quote] as [string, TvQuote]] : [];
   });
 }
 

@@ -41,6 +41,23 @@ beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.restoreAllMocks());
 
 describe('quotes', () => {
+  it('of a closed market are as old as their last trade, however often they are asked', async () => {
+    const friday = Date.parse('2025-05-30T19:00Z');
+    const apple = [200, null, null, 'Apple', 'USD', 'stock', 201, 199, 200];
+    const { tv } = await start({ global: { 'NASDAQ:AAPL': apple } });
+    const ask = async (time: number, price: number) => {
+      vi.setSystemTime(time);
+      apple[0] = price;
+      return (await tv.quotes(['NASDAQ:AAPL']))['NASDAQ:AAPL']?.tradedAt;
+    };
+    expect([await ask(friday, 200), await ask(friday + 60_000, 201)]).toEqual([friday, friday + 60_000]);
+    expect(await ask(friday + 18 * HOURS, 201)).toBe(friday + 60_000);
+    // The close that came while nobody looked.
+    expect(await ask(friday + 20 * HOURS, 202)).toBe(0);
+    // Some markets do trade then.
+    expect(await ask(friday + 20 * HOURS + 30_000, 203)).toBe(friday + 20 * HOURS + 30_000);
+  });
+
   const eur = [1.08, 1.25, 0.01, 'Euro', '', 'forex', 1.09, null, 1.07];
 
   it('sweeps the markets once for what the first request misses', async () => {
@@ -60,6 +77,7 @@ describe('quotes', () => {
       lo: null,
       open: 1.07,
       ts: NOW,
+      tradedAt: NOW,
     });
     expect(Object.keys(found)).toEqual(['NASDAQ:AAPL', 'FX:EUR']);
     expect(asked).toHaveLength(9);
@@ -151,7 +169,7 @@ it('finds each instrument once, without the marks of the search', async () => {
 it('turns a price into dollars and into words', async () => {
   const { tv, engine } = await start();
   vi.spyOn(engine, 'fxNow').mockReturnValue(80);
-  const rates = { EUR: 1.1 };
+  const rates = { EUR: 1.1, ILS: 0.25, ZAR: 1 / 18 };
   expect(
     [
       ['', 5],
@@ -159,9 +177,12 @@ it('turns a price into dollars and into words', async () => {
       ['RUB', 400],
       ['EUR', 10],
       ['GBP', 10],
+      ['ILA', 400],
+      ['ZAC', 900],
       ['USD', null],
     ].map(([cur, p]) => tv.toUsd({ cur: cur as string, p: p as number | null }, rates)),
-  ).toEqual([5, 5, 5, 11, null, null]);
+  ).toEqual([5, 5, 5, 11, null, 1, 0.5, null]);
+  expect(['ILA', 'ZAc', 'GBX'].map(tv.fxTicker)).toEqual(['FX_IDC:ILSUSD', 'FX_IDC:ZARUSD', 'FX_IDC:GBPUSD']);
   expect(tv.toUsd(null, rates)).toBeNull();
   const nbsp = String.fromCharCode(0xa0);
   expect(

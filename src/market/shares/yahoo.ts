@@ -61,6 +61,7 @@ async function quote(symbol: string): Promise<YahooQuote> {
     type: 'index',
     name: text(at(meta, 'longName')) || text(at(meta, 'shortName')) || symbol,
     ts: Date.now(),
+    tradedAt: 1000 * (num(at(meta, 'regularMarketTime')) ?? 0),
     src: 'yahoo',
   };
 }
