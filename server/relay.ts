@@ -3,6 +3,7 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
 import { asked } from './requests/query';
+import { said } from './requests/refusal';
 import { Recent } from './recent';
 import { withTimeLimit } from './time-limit';
 import type { Source, SourceAnswer } from './outside/source';
@@ -53,10 +54,9 @@ export function relay(source: Source, { patienceMs = PATIENCE_MS, serves = isLis
         const { u: url, fresh } = request.query;
         const headers = headersFor(request);
         if (!url || !serves(url)) {
-          return reply.code(400).send({ error: 'The relay does not serve this address', code: 'bad_address' });
+          return reply.code(400).send(said('bad_address', 'The relay does not serve this address'));
         }
-        if (!headers)
-          return reply.code(400).send({ error: 'X-Relay-Headers is not a JSON record', code: 'bad_request' });
+        if (!headers) return reply.code(400).send(said('bad_request', 'X-Relay-Headers is not a JSON record'));
 
         const asking =
           request.method === 'POST'
@@ -67,10 +67,10 @@ export function relay(source: Source, { patienceMs = PATIENCE_MS, serves = isLis
                 fresh ? 0 : undefined,
               );
         const answer = await withTimeLimit(asking, patienceMs).catch(() => null);
-        if (!answer) return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
+        if (!answer) return reply.code(502).send(said('source', 'The source did not answer'));
         const { status, type, body } = answer;
         if (NOT_PASSED_ON.has(status)) {
-          return reply.code(502).send({ error: `The source answered ${status}`, code: 'source', status });
+          return reply.code(502).send(said('source', `The source answered ${status}`, { status }));
         }
         // A relayed page or drawing must not run as one of ours.
         return reply.code(status).headers({ 'Content-Type': type, 'Content-Security-Policy': 'sandbox' }).send(body);

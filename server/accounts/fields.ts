@@ -1,10 +1,10 @@
 /** The fields that the account's paths are sent. */
 import { Type } from 'typebox';
-import { Maybe } from '../requests/body';
+import { Maybe, refusedAs } from '../requests/body';
 import { isAddress, plainAddress } from '../letters/address';
 import { Refusal } from '../requests/refusal';
 
-const KEY = { refusedAs: 'bad_key' };
+const KEY = refusedAs('bad_key');
 
 const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY });
 
@@ -16,7 +16,7 @@ export const DataKey = base64url(43);
 
 /** An id, a key or a code as it was typed. */
 export const Word = Type.String({ maxLength: 128 });
-export const Mail = Type.String({ maxLength: 320, refusedAs: 'bad_contact' });
+export const Mail = Type.String({ maxLength: 320, ...refusedAs('bad_contact') });
 
 export const NEW_ACCOUNT = {
   authKey: AuthKey,

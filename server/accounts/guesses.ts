@@ -6,7 +6,7 @@ import { Tally } from '../requests/tally';
 import type { Account, Accounts } from './records';
 
 const SPAN_MS = 15 * MINUTE;
-const LOCKED = { status: 429, code: 'locked' };
+const LOCKED = { status: 429, code: 'locked' } as const;
 
 /** What a wrong password counts for. */
 type Counts = readonly (readonly [Tally, string])[];

@@ -13,7 +13,7 @@ import { codeLetter, type Purpose } from './texts';
 
 const LIFE_MS = 10 * MINUTE;
 const AGAIN_MS = MINUTE;
-const TRIED_OUT = { status: 403, code: 'too_many_attempts' };
+const TRIED_OUT = { status: 403, code: 'too_many_attempts' } as const;
 
 /** What a code is for. An address has one live code for each purpose. */
 export interface Claim {

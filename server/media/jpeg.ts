@@ -1,6 +1,7 @@
 /** A picture as a device sends it. What it says of its size isn't believed. */
 import { Type } from 'typebox';
 import { PICTURE_SIDE } from '../../src/community/rules/limits';
+import { refusedAs } from '../requests/body';
 import { Refusal } from '../requests/refusal';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
@@ -15,7 +16,7 @@ const TABLES = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
 /** The first of sixteen markers for an application's notes. */
 const APPLICATION = 0xffe0;
 
-export const SentPicture = Type.Object({ data: Type.String() }, { refusedAs: 'bad_image' });
+export const SentPicture = Type.Object({ data: Type.String() }, refusedAs('bad_image'));
 
 export interface Jpeg {
   bytes: Buffer;

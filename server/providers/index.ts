@@ -4,7 +4,7 @@ import { Type } from 'typebox';
 import { admit, repeatableSignUp } from '../accounts/admit';
 import { NEW_ACCOUNT, Word } from '../accounts/fields';
 import type { Office } from '../accounts/office';
-import { Maybe, sent } from '../requests/body';
+import { Maybe, refusedAs, sent } from '../requests/body';
 import { callerOf } from '../requests/caller';
 import { asked } from '../requests/query';
 import { Refusal } from '../requests/refusal';
@@ -44,7 +44,7 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       }
     }
 
-    const beginning = sent({ provider: Type.Enum(PROVIDER_IDS, { refusedAs: 'oauth_off' }) });
+    const beginning = sent({ provider: Type.Enum(PROVIDER_IDS, refusedAs('oauth_off')) });
     api.post('/auth/oauth/begin', beginning, async (request) => {
       const client = clientOf(request.body.provider);
       const { flow, secret } = flows.begin(request.body.provider, callerOf(request));

@@ -1,6 +1,7 @@
 /** What a path may be sent: every body is checked by a schema before its handler sees it. */
 import { type Static, type TProperties, type TSchema, Type } from 'typebox';
 import { Compile } from 'typebox/compile';
+import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { Refusal } from './refusal';
 
 /** Clients leave an empty field out, or send it as null. */
@@ -11,7 +12,7 @@ export function Maybe<Field extends TSchema>(field: Field) {
 /** Takes a value as it came: read as a query is, a revision of null would pass for revision 0. */
 export function checker<Shape extends TSchema>(shape: Shape): (value: unknown) => Static<Shape> {
   const compiled = Compile(shape);
-  const { properties = {} } = shape as { properties?: Record<string, { refusedAs?: string }> };
+  const { properties = {} } = shape as { properties?: Record<string, { refusedAs?: RefusalCode }> };
   return (value) => {
     if (compiled.Check(value)) return value as Static<Shape>;
     const field = compiled.Errors(value)[0]?.instancePath.split('/')[1];
@@ -20,7 +21,12 @@ export function checker<Shape extends TSchema>(shape: Shape): (value: unknown) =
   };
 }
 
-/** The options of a route whose body has these fields. A field's schema may name its own code in `refusedAs`. */
+/** For a field's schema: the code by which a wrong value is refused. */
+export function refusedAs(code: RefusalCode) {
+  return { refusedAs: code };
+}
+
+/** The options of a route whose body has these fields. */
 export function sent<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { body: Type.Object(fields) },

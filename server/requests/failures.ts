@@ -2,11 +2,12 @@
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance } from 'fastify';
-import { Refusal } from './refusal';
+import type { RefusalCode } from '../../src/foundation/network/failure-codes';
+import { Refusal, said } from './refusal';
 import { withTimeLimit } from '../time-limit';
 
 /** Codes of refusals that any path may give; the client branches on them. */
-const CODES: Readonly<Record<number, string>> = { 413: 'too_large', 429: 'too_many' };
+const CODES: Readonly<Record<number, RefusalCode>> = { 413: 'too_large', 429: 'too_many' };
 /** As long as a client waits for its upload. */
 const HEAR_OUT_MS = 60_000;
 
@@ -19,12 +20,12 @@ export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
     if (error instanceof Refusal) {
-      return reply.code(status).send({ error: error.message, code: error.code, ...error.details });
+      return reply.code(status).send(said(error.code, error.message, error.details));
     }
     if (status === 413) await hearOut(request.raw);
-    if (status < 500) return reply.code(status).send({ error: error.message, code: CODES[status] ?? 'bad_request' });
+    if (status < 500) return reply.code(status).send(said(CODES[status] ?? 'bad_request', error.message));
     console.error(error);
-    return reply.code(status).send({ error: 'The server failed', code: 'failed' });
+    return reply.code(status).send(said('failed', 'The server failed'));
   });
   // No code: the client then knows that this server lacks the path, not that a record is gone.
   server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));

@@ -1,14 +1,21 @@
+import type { RefusalCode } from '../../src/foundation/network/failure-codes';
+
 /** A refusal with the code by which the client knows what to do. */
 export class Refusal extends Error {
   constructor(
     readonly statusCode: number,
-    readonly code: string,
+    readonly code: RefusalCode,
     message: string,
     /** Further fields of the answer, as `retryAfter`. */
     readonly details: object = {},
   ) {
     super(message);
   }
+}
+
+/** The form in which every refusal is answered. */
+export function said(code: RefusalCode, error: string, details: object = {}) {
+  return { error, code, ...details };
 }
 
 export function gone(): Refusal {

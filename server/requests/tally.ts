@@ -1,4 +1,5 @@
 import { SECOND } from '../../src/foundation/time/durations';
+import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { Refusal } from './refusal';
 
 /** Counts what may happen only so often: wrong passwords of an account, letters to an address. A restart forgets it. */
@@ -9,7 +10,7 @@ export class Tally {
   constructor(
     private readonly most: number,
     private readonly spanMs: number,
-    private readonly refusal = { status: 429, code: 'too_soon' },
+    private readonly refusal: { status: number; code: RefusalCode } = { status: 429, code: 'too_soon' },
   ) {}
 
   /** Whether the key has had its share. */

@@ -5,7 +5,12 @@ import { Refusal } from './refusal';
 const UNSEEN = /[\s\p{Cc}\p{Cf}]/gu;
 
 /** Trimmed, and refused when it is too short or too long. */
-export function textWithin(typed: string | null | undefined, shortest: number, longest: number, of = 'text'): string {
+export function textWithin(
+  typed: string | null | undefined,
+  shortest: number,
+  longest: number,
+  of: 'text' | 'title' = 'text',
+): string {
   const text = (typed ?? '').trim();
   if (text.length < shortest || (shortest > 0 && !text.replace(UNSEEN, '')))
     throw new Refusal(400, 'text_required', `The ${of} is too short`);

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
-import { checker, Maybe } from '../requests/body';
+import { checker, Maybe, refusedAs } from '../requests/body';
 import { networkOf } from '../requests/caller';
 import { isJpeg } from '../media/jpeg';
 import { Refusal } from '../requests/refusal';
@@ -24,7 +24,7 @@ const Message = Type.Object({
   text: Type.String(),
   contact: Maybe(Type.String()),
   diagnostics: Maybe(Type.Object({})),
-  images: Type.Optional(Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, refusedAs: 'bad_image' })),
+  images: Type.Optional(Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...refusedAs('bad_image') })),
 });
 const checked = checker(Message);
 

@@ -1,5 +1,6 @@
 import { T } from '../foundation/i18n';
 import type { AnswerError } from '../foundation/net';
+import type { FailureCode } from '../foundation/network/failure-codes';
 
 /** What a request to the app's server fails with. The person reads it through `errorText`; callers branch on `code`. */
 export interface ServerError extends AnswerError {
@@ -8,7 +9,7 @@ export interface ServerError extends AnswerError {
 }
 
 /** A failure that the device finds by itself, in the form of the server's. */
-export function failure(code: string, message: string, more: Partial<ServerError> = {}): ServerError {
+export function failure(code: FailureCode, message: string, more: Partial<ServerError> = {}): ServerError {
   return Object.assign(new Error(message), { code }, more);
 }
 
@@ -17,6 +18,6 @@ export function senseless(): ServerError {
   return Object.assign(new Error(T('Некорректный ответ сервера')), { status: 200 });
 }
 
-export function codeOf(error: unknown): string | undefined {
+export function codeOf(error: unknown): FailureCode | undefined {
   return (error as ServerError | null | undefined)?.code;
 }

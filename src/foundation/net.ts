@@ -3,6 +3,7 @@ import { resting } from './time/age';
 import { HOUR, MINUTE } from './time/durations';
 import { T } from './i18n';
 import { native } from './native';
+import type { FailureCode } from './network/failure-codes';
 import { forgetNetwork, forgetRests, hostOf, route, type Way } from './network/route';
 import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
@@ -18,7 +19,7 @@ export interface GetOptions {
 /** A server's answer that tells of a failure, with what it said. */
 export interface AnswerError extends Error {
   status?: number;
-  code?: string;
+  code?: FailureCode;
   retryAfter?: number;
   body?: unknown;
 }

@@ -7,7 +7,7 @@ import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY } from '../../../src/foundation/time/durations';
 import { isRecord } from '../../../src/foundation/untrusted';
 import type { Account } from '../../accounts/records';
-import { checker, Maybe, sent } from '../../requests/body';
+import { checker, Maybe, refusedAs, sent } from '../../requests/body';
 import { readJpeg, SentPicture } from '../../media/jpeg';
 import { Refusal } from '../../requests/refusal';
 import { printOf, REPEAT_MS } from '../../requests/repeats';
@@ -26,7 +26,7 @@ const SentPost = Type.Object({
   title: Text,
   text: Text,
   symbols: Maybe(Type.Array(Type.String(), { maxItems: 100 })),
-  images: Type.Optional(Type.Array(SentPicture, { maxItems: MOST_PICTURES, refusedAs: 'bad_image' })),
+  images: Type.Optional(Type.Array(SentPicture, { maxItems: MOST_PICTURES, ...refusedAs('bad_image') })),
   source: Text,
   sourceName: Text,
 });

@@ -6,7 +6,7 @@ import { nameFault } from '../../../src/community/rules/names';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import type { Account } from '../../accounts/records';
-import { Maybe } from '../../requests/body';
+import { Maybe, refusedAs } from '../../requests/body';
 import { Amount } from '../../requests/query';
 import { Refusal } from '../../requests/refusal';
 import { textWithin } from '../../requests/typed-text';
@@ -20,7 +20,7 @@ const RESERVED =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
 export const SENT_PROFILE = {
-  nick: Type.Optional(Type.String({ refusedAs: 'login_format' })),
+  nick: Type.Optional(Type.String(refusedAs('login_format'))),
   about: Type.Optional(Type.String()),
   tickers: Type.Optional(Type.Array(Type.String(), { maxItems: 100 })),
   badge: Maybe(Type.Unsafe<string>(Type.Enum(BADGES.map(([key]) => key)))),

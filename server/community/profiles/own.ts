@@ -4,7 +4,7 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { CodeAnswer, ProfileRecord } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/records';
-import { sent } from '../../requests/body';
+import { refusedAs, sent } from '../../requests/body';
 import { callerOf } from '../../requests/caller';
 import { leaveNoTrace } from '../../database/prepared';
 import { masked } from '../../letters/address';
@@ -15,7 +15,7 @@ import { changeOf, nameLockedUntil, SENT_PROFILE } from './changes';
 import { cardOf } from './shown';
 
 const PHOTO_SIDE = 512;
-const PHOTO = { ...sent({ image: Type.String({ refusedAs: 'bad_image' }) }), bodyLimit: 2 * 1024 * 1024 };
+const PHOTO = { ...sent({ image: Type.String(refusedAs('bad_image')) }), bodyLimit: 2 * 1024 * 1024 };
 
 function recordOf({ profiles, bans, people }: Desk, account: Account): ProfileRecord {
   const profile = profiles.of(account.id);

@@ -2,9 +2,10 @@
 import { T, withReason } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { recordOr } from '../../foundation/untrusted';
+import type { OwnFailure, ToldRefusal } from '../../foundation/network/failure-codes';
 import type { ServerError } from '../failure';
 
-const TEXTS: Readonly<Record<string, string>> = {
+const TEXTS: Readonly<Record<ToldRefusal | OwnFailure, string>> = {
   login_format: 'Имя: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква',
   login_mixed: 'В имени буквы одного алфавита: только латиница или только кириллица',
   login_reserved: 'Такое имя занято служебными именами — выберите другое',
@@ -69,8 +70,11 @@ const TEXTS: Readonly<Record<string, string>> = {
   no_crypto: 'Шифрование недоступно на этом устройстве',
 };
 
+/** A server may send any code. */
+const PHRASES: ReadonlyMap<unknown, string> = new Map(Object.entries(TEXTS));
+
 /** The field of the answer that says more. */
-const DETAILS = new Map([
+const DETAILS: ReadonlyMap<unknown, string> = new Map<ToldRefusal, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],
 ]);
@@ -83,7 +87,7 @@ function waitText(seconds: unknown): string {
   return T('{n} дн.', { n: Math.ceil(s / 86_400) });
 }
 
-function knownText(phrase: string, { code = '', retryAfter, body }: Partial<ServerError>): string {
+function knownText(phrase: string, { code, retryAfter, body }: Partial<ServerError>): string {
   const said = recordOr(body);
   const need = said['need'] == null ? '…' : num(Number(said['need']), 0);
   const text = T(phrase, { t: waitText(retryAfter), n: need });
@@ -93,9 +97,9 @@ function knownText(phrase: string, { code = '', retryAfter, body }: Partial<Serv
 
 export function errorText(failed: unknown): string {
   const error: Partial<ServerError> = recordOr(failed);
-  const { offline, code = '', status, message = '' } = error;
+  const { offline, code, status, message = '' } = error;
   if (offline) return message;
-  const phrase = Object.hasOwn(TEXTS, code) && TEXTS[code];
+  const phrase = PHRASES.get(code);
   if (phrase) return knownText(phrase, error);
   if (!status) return T('Нет связи с сервером приложения');
   if (status === 429) return T('Слишком много запросов — попробуйте чуть позже');

@@ -11,7 +11,8 @@ const FORMER = 'https://former.example';
 const IDA = { token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} };
 const asked = vi.spyOn(net, 'requestJson');
 
-function refusal(more: Partial<AnswerError>): Error {
+/** A server may say any code. */
+function refusal(more: Partial<Record<keyof AnswerError, unknown>>): Error {
   return Object.assign(new Error('refused'), more);
 }
 

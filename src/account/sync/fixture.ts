@@ -2,6 +2,7 @@
 import { vi } from 'vitest';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
+import type { FailureCode } from '../../foundation/network/failure-codes';
 import { failure } from '../failure';
 import { type Copy, entriesOf, isEmpty } from '../merge/copy';
 import { copyOf, doc, op } from '../merge/fixture';
@@ -20,7 +21,7 @@ export class Account {
   revisions: (Meta & { data: string })[] = [];
   /** Tries to upload, taken or not. */
   uploads = 0;
-  refusal: string | null = null;
+  refusal: FailureCode | null = null;
   /** What somebody on the way answers in its place. */
   intruder: { says: unknown } | null = null;
   private last = 0;

@@ -304,7 +304,7 @@ test('an older revision stands here, and reaches the others only by a second cho
 test.each([
   ['too_large', 8],
   ['too_soon', 363],
-])('tries in twenty minutes after "%s"', async (code, tries) => {
+] as const)('tries in twenty minutes after "%s"', async (code, tries) => {
   account.refusal = code;
   here.add('c');
   await pass(20 * 60_000);
