@@ -9,6 +9,7 @@ import { type Outcome, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
 import { keptList } from './copy';
+import { findArticles } from './find';
 import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
 import { visited } from './visit';
 import { closed, editor, open } from './ways';
@@ -35,10 +36,7 @@ function cards(items: readonly LibraryCard[]): Markup {
     if (filter.drafts) return note(T('Черновиков нет'));
     return note(filter.tag ? T('Статей с этим тегом пока нет') : T('Статей пока нет — команда скоро напишет первые.'));
   }
-  const sought = filter.q.trim().toLowerCase();
-  const found = items.filter(({ title, summary, tags }) =>
-    [title, summary, ...(tags ?? [])].join(' ').toLowerCase().includes(sought),
-  );
+  const found = findArticles(items, filter.q);
   return found.length > 0
     ? html`<div class="lib-grid">${found.map(card)}</div>`
     : note(T('Ничего не нашлось'), 'search');

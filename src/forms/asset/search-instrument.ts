@@ -1,6 +1,7 @@
 /** Finds the instrument of an asset: a pair of the exchanges, anything that TradingView knows, a country's money. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
+import { forSearch } from '../../foundation/text/letter-case';
 import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
@@ -32,9 +33,9 @@ export function matchingPairs(pairs: readonly PairEntry[], query: string): PairE
 }
 
 function matchingMoney(query: string): Found[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = forSearch(query.trim());
   return currency.MONEY.map(([code]) => ({ kind: 'money' as const, code, name: currency.name(code) })).filter(
-    ({ code, name }) => code.toLowerCase().startsWith(wanted) || name.toLowerCase().includes(wanted),
+    ({ code, name }) => forSearch(code).startsWith(wanted) || forSearch(name).includes(wanted),
   );
 }
 
@@ -105,10 +106,10 @@ export class InstrumentSearch {
   }
 
   private matchingBuiltins(): Found[] {
-    const wanted = this.query.trim().toUpperCase();
+    const wanted = forSearch(this.query.trim());
     if (!wanted || !this.builtins) return [];
     return engine.BUILTIN.filter(
-      ({ ticker, name }) => ticker.startsWith(wanted) || name.toUpperCase().startsWith(wanted),
+      ({ ticker, name }) => forSearch(ticker).startsWith(wanted) || forSearch(name).startsWith(wanted),
     ).map(({ id }) => ({ kind: 'builtin', id }));
   }
 

@@ -3,6 +3,7 @@ import { round } from '../../foundation/helpers';
 import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { QZ } from '../../foundation/qz';
+import { forSearch } from '../../foundation/text/letter-case';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
@@ -118,9 +119,7 @@ export async function top(force = false): Promise<TopList> {
 
 /** By the symbol's beginning, a part of the name, or the rank. */
 export function topFind(rows: readonly TopCoin[], typed: string): TopCoin[] {
-  const words = typed.trim().toLowerCase();
+  const words = forSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);
-  return rows.filter(
-    ({ r, n, s }) => r === rank || s.toLowerCase().startsWith(words) || n.toLowerCase().includes(words),
-  );
+  return rows.filter(({ r, n, s }) => r === rank || forSearch(s).startsWith(words) || forSearch(n).includes(words));
 }

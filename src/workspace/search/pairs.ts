@@ -1,4 +1,5 @@
 /** Every pair against USDT that the exchanges list. The lists are long, and exchanges refuse who asks often. */
+import { forSearch } from '../../foundation/text/letter-case';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex, type PairEntry } from '../../market/ex';
@@ -13,8 +14,8 @@ export interface Pair {
   kind: Kind;
   name: string;
   sub: string;
-  /** Both in capitals, as queries are. */
-  sought: { name: string; sub: string };
+  /** As `forSearch` reads them. */
+  sought: Record<'base' | 'name' | 'sub', string>;
 }
 
 const FRESH = 10 * MINUTE;
@@ -40,7 +41,7 @@ export function joinPairs(own: readonly PairEntry[], averaged: readonly PairEntr
     const base = (given ?? '').toUpperCase();
     if (!base || pairs.has(base)) return;
     const [name, sub] = [tokenName(base), tokenSub(base)];
-    const sought = { name: name.toUpperCase(), sub: sub.toUpperCase() };
+    const sought = { base: forSearch(base), name: forSearch(name), sub: forSearch(sub) };
     pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, sought });
   };
   for (const entry of own) take(DEFAULT_EXCHANGE, entry);

@@ -1,5 +1,6 @@
 /** What the search shows for a query in a category, from what it knows by now. */
 import { T } from '../../foundation/i18n';
+import { forSearch } from '../../foundation/text/letter-case';
 import { FX, STABLE } from '../../market/rates/instruments';
 import type { TvFound } from '../../market/shares/search';
 import { byCode, type OwnGroup } from '../tabs/own-instruments';
@@ -93,9 +94,9 @@ function onExchanges({ category, pairs }: Search, query: string, shown: Readonly
     if (category === 'index' || category === 'futures') return { rows: [] };
     return note(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
   }
-  const matches = ({ base, sought }: Pair): boolean =>
-    base.startsWith(query) || sought.name.startsWith(query) || sought.sub.includes(query);
-  const rank = ({ base }: Pair): number => (base === query ? 0 : base.length);
+  const matches = ({ sought }: Pair): boolean =>
+    sought.base.startsWith(query) || sought.name.startsWith(query) || sought.sub.includes(query);
+  const rank = ({ base, sought }: Pair): number => (sought.base === query ? 0 : base.length);
   const found = pairs.filter((pair) => fits(pair.kind, category) && matches(pair) && !shown.has(pair.sym));
   const first = found.toSorted((a, b) => rank(a) - rank(b)).slice(0, MOST.matches);
   return { title, rows: first.map(pairOffer) };
@@ -103,7 +104,7 @@ function onExchanges({ category, pairs }: Search, query: string, shown: Readonly
 
 function tether({ category }: Search, query: string): Section {
   const offer = tetherOffer();
-  const found = fits('currency', category) && `${offer.title} ${offer.sub}`.toUpperCase().includes(query);
+  const found = fits('currency', category) && forSearch(`${offer.title} ${offer.sub}`).includes(query);
   return { title: T('Валюта'), rows: found ? [offer] : [] };
 }
 
@@ -126,12 +127,11 @@ function onTradingView({ category, tv, favorites }: Search): Section {
 }
 
 export function sectionsOf(search: Search): Section[] {
-  const query = search.text.trim().toUpperCase();
+  const query = forSearch(search.text.trim());
   const own = search.own.map(({ title, rows }) => ({
     title,
     rows: rows.filter(
-      (row) =>
-        `${row.title} ${row.name} ${row.src}`.toUpperCase().includes(query) && fits(metaKind(row), search.category),
+      (row) => forSearch(`${row.title} ${row.name} ${row.src}`).includes(query) && fits(metaKind(row), search.category),
     ),
   }));
   const assets = own.flatMap(({ rows }) => rows).filter(({ asset, market }) => asset && market.src === 'mexc');
