@@ -25,6 +25,7 @@ import { marketData } from './market';
 import { askOver } from './market/ask';
 import { media } from './media';
 import { Files } from './media/files';
+import { considerate } from './outside/considerate';
 import { outside, ownErrand } from './outside/index';
 import { page } from './page';
 import { relay } from './relay';
@@ -54,7 +55,7 @@ function liveTrades(db: Database): FastifyPluginAsync {
 /** The whole server, not listening yet. */
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
   const server = Fastify({ bodyLimit: USUAL_BODY, trustProxy: settings.trustProxy ?? false });
-  const source = settings.simulated ? simulatedMarket() : outside;
+  const source = considerate(settings.simulated ? simulatedMarket() : outside);
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
   const db = openDatabase(databaseFile(settings));
   // Hooks close in reverse, so this one comes after all that still write.

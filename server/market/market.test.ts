@@ -8,7 +8,7 @@ import { marketData } from './index';
 
 const market = simulatedMarket();
 
-type Trouble = 'silent' | 'nonsense' | 'refusing';
+type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely';
 
 /** The simulated market with some of its exchanges in trouble. */
 function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
@@ -22,6 +22,12 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
         return new Promise(() => {});
       case 'nonsense':
         return { status: 200, type: 'text/html', body: Buffer.from('<html>') };
+      case 'politely':
+        return {
+          status: 200,
+          type: 'application/json',
+          body: Buffer.from('{"code":"50011","msg":"Too Many Requests"}'),
+        };
       case 'refusing':
         throw new Error('ECONNREFUSED');
       default:
@@ -61,7 +67,19 @@ test('quotes keep coming while exchanges are silent, broken or away', async () =
   expect(Date.now() - began).toBeLessThan(9000);
   expect(quotes.BTCUSDT.v).toHaveLength(6);
   expect(quotes.BTCUSDT.f.toSorted()).toEqual(['gate', 'htx', 'okx']);
-}, 15_000);
+  const again = Date.now();
+  await get('/avg/quotes?s=BTCUSDT');
+  expect(Date.now() - again).toBeLessThan(1500);
+});
+
+test.each(['nonsense', 'politely'] as const)(
+  'an exchange that refuses with 200 (%s) isn’t asked by every client',
+  async (trouble) => {
+    const { asked, get } = server({ okx: trouble });
+    for (let i = 0; i < 5; i++) await get('/avg/quotes?s=BTCUSDT');
+    expect(asked.filter((host) => host === HOSTS.okx)).toHaveLength(1);
+  },
+);
 
 test('many pairs cost one list of each exchange, not a request for each pair', async () => {
   const { asked, get } = server();

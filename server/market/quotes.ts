@@ -1,7 +1,7 @@
 import { isPrice, meanQuotes } from '../../src/market/average/average';
 import type { ExchangeId } from '../../src/market/exchanges/exchanges';
 import { within } from '../../src/market/asking/waiting';
-import type { VenueQuote, Venues } from './venues';
+import { PATIENCE_MS, type VenueQuote, type Venues } from './venues';
 
 export interface Average {
   p: number;
@@ -16,7 +16,6 @@ export interface Average {
 /** For more pairs than this, one whole list of each exchange costs less than a request for each pair. */
 const SINGLE_PAIRS = 8;
 const LIST_AGE_MS = 10_000;
-const WAIT_MS = 3000;
 
 interface Row extends VenueQuote {
   ex: ExchangeId;
@@ -51,7 +50,7 @@ export async function averages(venues: Venues, pairs: readonly string[]): Promis
     if (many) return listed;
     const quotes = await within(
       listed.map((venue) => venues.ticker(venue).catch(() => null)),
-      WAIT_MS,
+      PATIENCE_MS,
     );
     return listed.map(({ ex, sym }, place) => ({
       ex,

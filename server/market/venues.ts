@@ -3,6 +3,8 @@ import type { ListedPair } from '../../src/market/exchanges/adapters/adapter';
 import { type makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { within } from '../../src/market/asking/waiting';
+import { Unanswered } from './ask';
+import { Rests, SILENCE_MS } from '../outside/rests';
 import { Recent } from '../recent';
 
 export type Adapters = ReturnType<typeof makeAdapters>;
@@ -22,7 +24,8 @@ export interface VenueQuote {
 }
 
 const LISTS_MS = 6 * HOUR;
-const LISTS_WAIT_MS = 3000;
+/** For a list, or for a price. */
+export const PATIENCE_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
 /** An exchange's clock may be a little off; data from another minute are no price of now. */
@@ -43,19 +46,41 @@ function pairList(pairs: readonly ListedPair[]): PairList {
 export class Venues {
   private readonly lists = new Recent<PairList>(LISTS_MS, LIST.length);
   private readonly tickers = new Recent<VenueQuote>(TICKER_MS, TICKERS_HELD);
+  /** An exchange may refuse with an answer like any other. */
+  private readonly rests = new Rests();
 
   constructor(readonly adapters: Adapters) {}
 
   /** Every exchange's whole list; null for those that can't be read. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
     const asked = LIST.map(([ex]) =>
-      this.lists.get(ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs).catch(() => null),
+      this.get(this.lists, ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs).catch(() => null),
     );
-    const answers = await within(asked, LISTS_WAIT_MS);
+    const answers = await within(asked, PATIENCE_MS);
     return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
   }
 
   ticker({ ex, sym }: Venue): Promise<VenueQuote> {
-    return this.tickers.get(`${ex}:${sym}`, () => this.adapters[ex].ticker(sym));
+    return this.get(this.tickers, `${ex}:${sym}`, () => this.adapters[ex].ticker(sym));
+  }
+
+  private async get<T>(recent: Recent<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
+    if (this.rests.has(name)) throw new Error(`${name} failed a moment ago`);
+    return recent.get(name, () => this.watched(name, ask()), maxAgeMs);
+  }
+
+  /** Whoever asks next doesn't wait for what has kept the first one waiting in vain. */
+  private async watched<T>(name: string, asking: Promise<T>): Promise<T> {
+    const late = setTimeout(() => this.rests.begin(name, SILENCE_MS), PATIENCE_MS);
+    try {
+      const answer = await asking;
+      this.rests.end(name);
+      return answer;
+    } catch (error) {
+      if (!(error instanceof Unanswered)) this.rests.begin(name);
+      throw error;
+    } finally {
+      clearTimeout(late);
+    }
   }
 }

@@ -64,6 +64,12 @@ async function bodyOf(answer: IncomingMessage, signal: AbortSignal, limitBytes =
   return Buffer.concat(chunks);
 }
 
+/** In seconds, or as a date. */
+function retryAfter(said: string | undefined): Pick<SourceAnswer, 'retryAfterMs'> {
+  const ms = Number(said) * 1000 || Date.parse(said ?? '') - Date.now();
+  return ms > 0 ? { retryAfterMs: ms } : {};
+}
+
 export function sender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
   return ({ method, url, headers, body, limitBytes }, signal) =>
     new Promise((resolve, reject) => {
@@ -82,6 +88,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
                 status: answer.statusCode ?? 502,
                 type: answer.headers['content-type'] ?? 'application/octet-stream',
                 body: text,
+                ...retryAfter(answer.headers['retry-after']),
                 location: answer.headers.location,
               }),
             reject,

@@ -12,6 +12,8 @@ export interface SourceAnswer {
   status: number;
   type: string;
   body: Buffer;
+  /** How long it asked to be left alone. */
+  retryAfterMs?: number;
 }
 
 /** Fails when no answer came; every status is an answer. */

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { considerate } from './considerate';
+import type { SourceAnswer } from './source';
+
+const OKX = 'https://www.okx.com/api/v5/market/ticker';
+const answer = (fields: Partial<SourceAnswer> = {}): SourceAnswer => ({
+  status: 200,
+  type: 'application/json',
+  body: Buffer.from('{}'),
+  ...fields,
+});
+
+function sourceOf(reply: () => Promise<SourceAnswer>) {
+  const asked = vi.fn<() => Promise<SourceAnswer>>(reply);
+  const source = considerate(asked);
+  const ask = async (url = OKX) => (await source({ method: 'GET', url, headers: {} })).status;
+  /** The minutes after which it was asked again, by somebody who asks every minute. */
+  const askedAfter = async (minutes: number) => {
+    const times: number[] = [];
+    for (let i = 1; i <= minutes; i++) {
+      vi.advanceTimersByTime(MINUTE);
+      const before = asked.mock.calls.length;
+      await ask().catch(() => {});
+      if (asked.mock.calls.length > before) times.push(i);
+    }
+    return times;
+  };
+  return { asked, ask, askedAfter };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a refusal is kept for everybody, for longer each time; the other sources go on', async () => {
+  const { asked, ask, askedAfter } = sourceOf(async () => answer({ status: 429 }));
+  expect([await ask(), await ask(), await ask(`${OKX}?instId=BTC-USDT`)]).toEqual([429, 429, 429]);
+  expect(asked).toHaveBeenCalledTimes(1);
+  await ask('https://api.mexc.com/api/v3/time');
+  expect(asked).toHaveBeenCalledTimes(2);
+  expect(await askedAfter(70)).toEqual([1, 3, 7, 15, 31, 61]);
+  asked.mockImplementation(async () => answer());
+  vi.advanceTimersByTime(30 * MINUTE);
+  expect([await ask(), await ask()]).toEqual([200, 200]);
+  expect(asked).toHaveBeenCalledTimes(10);
+});
+
+test('a source says itself how long it wants to rest', async () => {
+  const { ask, askedAfter } = sourceOf(async () => answer({ status: 429, retryAfterMs: 5 * MINUTE }));
+  await ask();
+  expect(await askedAfter(11)).toEqual([5, 10]);
+});
+
+test('one that takes the connection and never answers costs a wait once, not every request', async () => {
+  const { asked, ask } = sourceOf(() => new Promise(() => {}));
+  void ask();
+  vi.advanceTimersByTime(5000);
+  await expect(ask()).rejects.toThrow('silent');
+  expect(asked).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(MINUTE);
+  void ask();
+  expect(asked).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,29 @@
+import { resting } from '../../src/foundation/time/age';
+import { DAY, MINUTE } from '../../src/foundation/time/durations';
+import { backOff } from '../../src/foundation/time/waiting';
+
+/** For a source that gave no answer: the connection may be back soon. */
+export const SILENCE_MS = MINUTE;
+const LONGEST = 30 * MINUTE;
+/** Longer than any source may ask for. */
+const LONGEST_SAID = DAY;
+
+/** Who is left alone for now. Each refusal in a row doubles the pause, so none outlasts its cause by more than that has lasted. */
+export class Rests {
+  private readonly held = new Map<string, { until: number; failures: number }>();
+
+  has(name: string): boolean {
+    return resting(this.held.get(name)?.until, LONGEST_SAID);
+  }
+
+  /** `forMs`: when it is known for how long. */
+  begin(name: string, forMs?: number): void {
+    const failures = (this.held.get(name)?.failures ?? 0) + 1;
+    const pause = forMs ? Math.min(forMs, LONGEST_SAID) : backOff(MINUTE, failures - 1, LONGEST);
+    this.held.set(name, { until: Date.now() + pause, failures });
+  }
+
+  end(name: string): void {
+    this.held.delete(name);
+  }
+}
