@@ -360,4 +360,8 @@ export const MIGRATIONS: readonly string[] = [
    CREATE TRIGGER post_gone AFTER DELETE ON records WHEN old.parent IS NULL BEGIN
      DELETE FROM spoken WHERE rowid = old.id;
    END;`,
+
+  // 12: which liquidations are in the totals. They are added up many at a time.
+  `CREATE TABLE liquidations_totalled (last_id INTEGER NOT NULL) STRICT;
+   INSERT INTO liquidations_totalled SELECT seq FROM sqlite_sequence WHERE name = 'liquidations';`,
 ];

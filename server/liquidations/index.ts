@@ -44,7 +44,7 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
   const { record } = recorder;
   return async (api) => {
     api.addHook('onListen', async () => void recorder.start());
-    api.addHook('preHandler', () => recorder.start());
+    api.addHook('preHandler', () => recorder.ready());
     api.addHook('onClose', () => recorder.stop());
 
     api.get('/liq', asked(FEED), async ({ query }) => feed(record, filterOf(query), query));

@@ -12,7 +12,8 @@ import { Recorder } from './recorder';
 
 vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date', 'setInterval', 'clearInterval'] });
 const api = Fastify();
-void api.register(liquidations(new Recorder(new LiquidationRecord(openDatabase(':memory:')), simulatedExchanges)));
+const record = new LiquidationRecord(openDatabase(':memory:'));
+void api.register(liquidations(new Recorder(record, simulatedExchanges)));
 afterAll(() => api.close());
 const get = async (url: string) => (await api.inject(url)).json();
 
@@ -90,10 +91,13 @@ test('a summary in columns always says which ones, also when it is empty or had 
 
 const facts = (list: readonly Told[]) => list.map(({ at, ex, sym, side, usd }) => `${at} ${ex} ${sym} ${side} ${usd}`);
 
-test('what happens at six exchanges arrives through their streams, whole and once', async () => {
+test('what happens at six exchanges arrives through their streams, whole and once, and is written together', async () => {
   const [{ last }, began] = [await get('/liq?limit=1'), Date.now()];
-  await vi.advanceTimersByTimeAsync(4 * MINUTE + 1000);
+  const writes = vi.spyOn(record, 'add');
+  await vi.advanceTimersByTimeAsync(5 * MINUTE);
+  expect(writes.mock.calls.length).toBeLessThanOrEqual(5);
   const { items } = await get(`/liq?after=${last}&to=${began + 4 * MINUTE}`);
+  expect(items.length).toBeGreaterThan(10);
   expect(facts(items).toSorted()).toEqual(facts(happened(began, began + 4 * MINUTE)).toSorted());
   expect(new Set(items.map(({ ex }: Told) => ex)).size).toBe(6);
   const { status } = await get('/liq/summary?h=1');

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
-import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type Connect, connectWith, type Ears } from '../outside/socket';
 import type { Source } from '../outside/source';
 import type { Told } from './liquidation';
@@ -27,7 +27,7 @@ function listening(connect: Connect, address = bybit.address) {
 }
 
 function byHand(answer: (ears: Ears) => void) {
-  vi.useFakeTimers({ now: HOUR * 1e5 });
+  vi.useFakeTimers({ now: HOUR * 5e5 });
   const lines: { at: number; ears: Ears; sent: string[] }[] = [];
   const connect: Connect = (_address, _headers, ears) => {
     const sent: string[] = [];
@@ -79,6 +79,13 @@ test('a quiet line that answers pings stays and learns new contracts; a dead one
   expect(listener.status).toEqual({ connected: false, error: 'no answer' });
   await vi.advanceTimersByTimeAsync(SECOND);
   expect([lines.length, listener.status]).toEqual([2, { connected: true }]);
+});
+
+test('liquidations count by the exchange’s clock, however wrong the server’s is', async () => {
+  const { lines, heard, listener } = byHand((ears) => ears.opened());
+  await vi.advanceTimersByTimeAsync(0);
+  for (let i = 0; i < 60; i++) lines[0]?.ears.heard(Buffer.from(told(Date.now() + (i - 30) * 40 * DAY)));
+  expect([heard.length, listener.status.connected]).toEqual([60, true]);
 });
 
 test('a frame that can’t be read is passed over, and a stream of such is a failure', async () => {

@@ -1,5 +1,5 @@
 /** Keeps one exchange's stream open: subscribes, asks for signs of life, and comes back after a break. */
-import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { Asking, reasonOf } from '../gathering/asking';
 import type { Connect, Socket } from '../outside/socket';
 import type { Source } from '../outside/source';
@@ -23,9 +23,11 @@ export interface Status {
   error?: string;
 }
 
-/** A time that far off is in another unit, and would spoil the record. */
+/** Within these, a time is in milliseconds. The server's own clock is no measure: it may be weeks off. */
+const [EARLIEST, LATEST] = [Date.UTC(2010), Date.UTC(2200)];
+
 function whole(ex: string, { at, sym, side, usd, price, pair }: Row): Told | null {
-  if (!at || Math.abs(at - Date.now()) > DAY || !sym || !side || !(usd > 0) || !(price > 0)) return null;
+  if (!(at > EARLIEST && at < LATEST) || !sym || !side || !(usd > 0) || !(price > 0)) return null;
   return { at: Math.round(at), sym, ex, side, usd: Math.max(0.01, Math.round(usd * 100) / 100), price, pair };
 }
 
@@ -78,7 +80,7 @@ export class Listener {
 
   private listen(): void {
     const { stream } = this;
-    const began = Date.now();
+    const began = performance.now();
     let [heardAt, unread, over] = [began, 0, false];
     const send = (messages: readonly unknown[] = []) => {
       for (const one of messages) socket.send(typeof one === 'string' ? one : JSON.stringify(one));
@@ -103,7 +105,7 @@ export class Listener {
       },
       heard: (frame) => {
         if (over) return;
-        heardAt = Date.now();
+        heardAt = performance.now();
         try {
           if (frame) read(frame);
         } catch {
@@ -115,8 +117,8 @@ export class Listener {
     });
 
     const pulse = setInterval(() => {
-      if (Date.now() - heardAt > SILENCE_MS) return this.broke('no answer');
-      if (Date.now() - began > STEADY_MS) this.failures = 0;
+      if (performance.now() - heardAt > SILENCE_MS) return this.broke('no answer');
+      if (performance.now() - began > STEADY_MS) this.failures = 0;
       if (stream.ping) send([stream.ping()]);
       else socket.ping();
     }, PING_MS);

@@ -1,5 +1,6 @@
 /** Listens to all exchanges and writes down what they tell. */
-import { HOUR, SECOND } from '../../src/foundation/time/durations';
+import { longAgo } from '../../src/foundation/time/age';
+import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Connect } from '../outside/socket';
 import type { Source } from '../outside/source';
 import type { Told } from './liquidation';
@@ -7,9 +8,11 @@ import { Listener, type Status } from './listener';
 import type { LiquidationRecord } from './record/record';
 import { STREAMS } from './streams';
 
-/** A write waits for the disk, so what comes in one moment goes together. */
-const WRITE_MS = SECOND;
+/** Every write costs the disk whole pages for each coin, so what comes within a minute goes together. */
+const WRITE_MS = MINUTE;
 const WRITTEN_AT_ONCE = 200;
+/** Whoever asks gets all but the last moments. */
+const NEWS_MS = 5 * SECOND;
 
 export interface Exchanges {
   source: Source;
@@ -25,6 +28,7 @@ export class Recorder {
   private starting: Promise<void> | undefined;
   private stopped = false;
   private failing = false;
+  private writtenAt = 0;
 
   constructor(
     readonly record: LiquidationRecord,
@@ -33,9 +37,15 @@ export class Recorder {
     this.listeners = STREAMS.map((stream) => new Listener(stream, exchanges, (told) => this.hear(told)));
   }
 
-  /** Ends when the record may be asked. It starts once, however often this is called. */
+  /** It starts once, however often this is called. */
   start(): Promise<void> {
     return (this.starting ??= this.begin().catch(console.error));
+  }
+
+  /** Before every answer. */
+  async ready(): Promise<void> {
+    await this.start();
+    if (longAgo(this.writtenAt, NEWS_MS)) this.write();
   }
 
   async stop(): Promise<void> {
@@ -68,6 +78,7 @@ export class Recorder {
 
   /** A full disk loses liquidations but doesn't end the server, and is told of once. */
   private write(): void {
+    this.writtenAt = Date.now();
     if (this.heard.length === 0) return;
     try {
       this.record.add(this.heard.splice(0).toSorted((a, b) => a.at - b.at));

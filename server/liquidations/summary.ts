@@ -55,22 +55,18 @@ function rowsOf(columns: ReadonlyMap<number, Tally<string>>) {
   return { buckets, bx: bx.flat() };
 }
 
-/** `top` holds the largest coins, so many of them. */
-export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP } = {}) {
-  const chart = step ? columnsFor(filter, step) : undefined;
+async function gathered(record: LiquidationRecord, filter: Filter, step: number | undefined) {
   const all: Sides = { long: 0, short: 0, n: 0 };
   const [byEx, byCoin] = [new Tally<string>(), new Tally<string>()];
   const columns = new Map<number, Tally<string>>();
   let largest: Cell | undefined;
-
-  const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
-  for await (const { cells, coins } of sums(record, { ...filter, ...span }, chart?.step)) {
+  for await (const { cells, coins } of sums(record, filter, step)) {
     for (const cell of cells) {
       add(all, cell);
       add(byEx.of(cell.ex), cell);
       if (cell.topUsd > (largest?.topUsd ?? 0)) largest = cell;
-      if (!chart) continue;
-      const t = startOf(cell.t, chart.step);
+      if (!step) continue;
+      const t = startOf(cell.t, step);
       const column = columns.get(t) ?? new Tally<string>();
       columns.set(t, column);
       add(column.of(cell.ex), cell);
@@ -82,7 +78,19 @@ export async function summary(record: LiquidationRecord, filter: Filter, { step 
       sum.n += n;
     }
   }
+  return { all, byEx, byCoin, columns, largest };
+}
 
+/** `top` holds the largest coins, so many of them. */
+export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP } = {}) {
+  const chart = step ? columnsFor(filter, step) : undefined;
+  const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
+  const gather = () => gathered(record, { ...filter, ...span }, chart?.step);
+  let [totalled, found] = [record.totalled(), await gather()];
+  // Some were added up meanwhile, and so counted twice or not at all.
+  while (record.totalled() !== totalled) [totalled, found] = [record.totalled(), await gather()];
+
+  const { all, byEx, byCoin, columns, largest } = found;
   const ranked = [...byCoin].map(([sym, sum]) => ({ sym, ...figures(sum) })).toSorted((a, b) => b.usd - a.usd);
   return {
     ...figures(all),

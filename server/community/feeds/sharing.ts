@@ -93,12 +93,13 @@ function pageOf({ title, text, body }: Shown, language: Language): string {
 </html>`.toString();
 }
 
+function send(reply: FastifyReply, status: number, shown: (language: Language) => Shown): FastifyReply {
+  const { language } = callerOf(reply.request);
+  reply.code(status).header('Content-Security-Policy', POLICY).type('text/html; charset=utf-8');
+  return reply.send(pageOf(shown(language), language));
+}
+
 export function sharing(desk: Desk): FastifyPluginAsync {
-  const send = (reply: FastifyReply, status: number, shown: (language: Language) => Shown) => {
-    const { language } = callerOf(reply.request);
-    reply.code(status).header('Content-Security-Policy', POLICY).type('text/html; charset=utf-8');
-    return reply.send(pageOf(shown(language), language));
-  };
   return async (api) => {
     // A person's browser is here, which would show the devices' answer as it is.
     api.setErrorHandler(async (error, _, reply) => {

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../../src/foundation/time/durations';
 import { openDatabase } from '../../database';
@@ -82,12 +83,25 @@ test.each<[Partial<Filter>, number]>([
   expect(turnover(days) / turnover(rows)).toBeCloseTo(1, 9);
 });
 
+test('a summary counts each liquidation once, also while they are added up', async () => {
+  let clock = 0;
+  const slow = vi.spyOn(performance, 'now').mockImplementation(() => (clock += 10));
+  onTestFinished(() => slow.mockRestore());
+  for (let pauses = 1; pauses <= 12; pauses++) {
+    const growing = filled(told.slice(0, 5000));
+    const counting = summary(growing, ALL);
+    for (let i = 0; i < pauses; i++) await setImmediate();
+    growing.add(told.slice(5000, 5900));
+    expect([5000, 5900]).toContain((await counting).n);
+  }
+});
+
 test('others are served while a long record is searched', async () => {
   let clock = 0;
   const slow = vi.spyOn(performance, 'now').mockImplementation(() => (clock += 10));
   onTestFinished(() => slow.mockRestore());
   const done: string[] = [];
-  setImmediate(() => done.push('other'));
+  void setImmediate().then(() => done.push('other'));
   await feed(record, { ...ALL, exchanges: ['nosuch'] }, {}).then(() => done.push('search'));
   expect(done).toEqual(['other', 'search']);
 });

@@ -1,4 +1,7 @@
-/** Exchanges tell a liquidation once. Here it is written down, added to its totals, and dropped when it is old. */
+/**
+ * Exchanges tell a liquidation once. Here it is written down, later added to its totals, and dropped when it is old.
+ * Each of its totals lies on another page of the file, so they are written for many liquidations together.
+ */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { pace } from '../../database/pace';
@@ -8,12 +11,13 @@ import { startOf } from './periods';
 /** Single liquidations are kept so long; their totals for good. */
 export const KEEP_DAYS = 90;
 const DROPPED_AT_ONCE = 200;
+const TOTALLED_AT_ONCE = 1000;
 
-/** The liquidations that were just added, summed by hour. */
+/** The liquidations that have no totals yet, summed by hour. */
 const NEW_HOURS = `
   INSERT INTO temp.new_hours
   SELECT at / ${HOUR} * ${HOUR} AS t, sym, ex, side, sum(usd), count(*), max(usd), id, at
-  FROM liquidations NOT INDEXED WHERE id > :last GROUP BY t, sym, ex, side`;
+  FROM liquidations NOT INDEXED WHERE id > (SELECT last_id FROM liquidations_totalled) GROUP BY t, sym, ex, side`;
 
 const IDS_OF_HOURS = `
   INSERT INTO liquidation_hours
@@ -44,22 +48,28 @@ function addCoins(span: number): string {
 export class LiquidationRecord {
   /** All of them or none, in the order of the list. */
   readonly add: (told: readonly Told[]) => void;
+  private readonly addUp: () => void;
 
   constructor(readonly db: Database) {
     db.exec('CREATE TEMP TABLE IF NOT EXISTS new_hours (t, sym, ex, side, usd, n, top_usd, top_id, top_at)');
     const insert = db.prepare(
       'INSERT INTO liquidations (at, sym, ex, side, usd, price, pair) VALUES (?, ?, ?, ?, ?, ?, ?)',
     );
-    const fromNewRows = [NEW_HOURS, IDS_OF_HOURS].map((sql) => db.prepare(sql));
-    const fromNewHours = [HOUR, DAY, WEEK]
-      .flatMap((span) => [addTotals(span, 'sym'), addTotals(span, "''"), addCoins(span)])
-      .concat('DELETE FROM temp.new_hours')
-      .map((sql) => db.prepare(sql));
+    const noteHours = db.prepare(IDS_OF_HOURS);
+    const addUp = [
+      NEW_HOURS,
+      ...[HOUR, DAY, WEEK].flatMap((span) => [addTotals(span, 'sym'), addTotals(span, "''"), addCoins(span)]),
+      'DELETE FROM temp.new_hours',
+      "UPDATE liquidations_totalled SET last_id = (SELECT seq FROM sqlite_sequence WHERE name = 'liquidations')",
+    ].map((sql) => db.prepare(sql));
+    this.addUp = db.transaction(() => {
+      for (const statement of addUp) statement.run();
+    });
     this.add = db.transaction((told: readonly Told[]) => {
       const last = this.last();
       for (const { at, sym, ex, side, usd, price, pair } of told) insert.run(at, sym, ex, side, usd, price, pair);
-      for (const statement of fromNewRows) statement.run({ last });
-      for (const statement of fromNewHours) statement.run();
+      noteHours.run({ last });
+      if (this.last() - this.totalled() >= TOTALLED_AT_ONCE) this.addUp();
     });
   }
 
@@ -77,14 +87,21 @@ export class LiquidationRecord {
     return this.figure("SELECT seq FROM sqlite_sequence WHERE name = 'liquidations'") ?? 0;
   }
 
+  /** Those with a higher id are not in the totals yet. */
+  totalled(): number {
+    return this.figure('SELECT last_id FROM liquidations_totalled') ?? 0;
+  }
+
   /** When the first liquidation after an id happened. */
   timeAfter(id: number): number | undefined {
     return this.figure('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
   }
 
-  /** The first hour that has totals. */
+  /** The first hour of which anything is known. */
   since(): number | undefined {
-    return this.figure(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`);
+    const hours = [this.figure(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`), this.singlesSince()];
+    const first = Math.min(...hours.map((hour) => hour ?? Infinity));
+    return first === Infinity ? undefined : first;
   }
 
   /** The first hour that still has its single liquidations. */
@@ -96,6 +113,7 @@ export class LiquidationRecord {
     const oldest = startOf(Date.now() - KEEP_DAYS * DAY, HOUR);
     const firstKept = this.figure('SELECT min(first_id) FROM liquidation_hours WHERE t >= ?', oldest);
     const below = firstKept ?? this.last() + 1;
+    if (below > this.totalled()) this.addUp();
     this.db.prepare('DELETE FROM liquidation_hours WHERE t < ?').run(oldest);
     const drop = this.db.prepare(
       `DELETE FROM liquidations WHERE id IN (SELECT id FROM liquidations WHERE id < ? LIMIT ${DROPPED_AT_ONCE})`,

@@ -35,7 +35,8 @@ export interface Piece {
 
 const SIDES = "total(usd * (side = 'long')) AS long, total(usd * (side = 'short')) AS short";
 
-async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pace): AsyncGenerator<Piece> {
+/** Of all, or of those `after` an id. */
+async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pace, after = 0): AsyncGenerator<Piece> {
   if (filter.from > filter.to) return;
   const search = new Search(db, filter, pause);
   const cells = search.select<Cell>(
@@ -44,7 +45,7 @@ async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pac
     'GROUP BY t, ex, side',
   );
   const coins = search.select<CoinSum>(`sym, ${SIDES}, count(*) AS n`, 'GROUP BY sym');
-  for await (const slice of search.slices()) yield { cells: cells(slice), coins: coins(slice) };
+  for await (const slice of search.slices({ after })) yield { cells: cells(slice), coins: coins(slice) };
 }
 
 function coinsOfPeriod(filter: Filter): string {
@@ -87,5 +88,6 @@ export async function* sums(record: LiquidationRecord, filter: Filter, step = WE
   if (first >= last) return yield* ofSingles(db, filter, step, pause);
   yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, pause);
   yield* ofTotals(db, filter, [first, last], step, pause);
+  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, pause, record.totalled());
   yield* ofSingles(db, { ...filter, from: last }, step, pause);
 }
