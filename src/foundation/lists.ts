@@ -27,3 +27,18 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
   }
   return kept;
 }
+
+/**
+ * The first index from `from` on, and before `to`, at which `holds` is no longer true; `to` when it always is.
+ * Halves the way at each step, so it must not become true again.
+ */
+export function firstWithout(from: number, to: number, holds: (index: number) => boolean): number {
+  let low = from;
+  let high = to;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (holds(middle)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,4 +1,5 @@
 /** Lists of points in the order of time. */
+import { firstWithout } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import type { Candle, ChartData, ChartPoint, Series, Value } from './types';
 
@@ -23,24 +24,14 @@ export function spacing(points: readonly Timed[]): number {
   return first && last && points.length > 1 ? (last.t - first.t) / (points.length - 1) : DAY;
 }
 
-function countWhile(points: readonly Timed[], holds: (t: number) => boolean): number {
-  let [low, high] = [0, points.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (holds(points[middle]?.t ?? NaN)) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
-
 /** Also the index of the first point that isn't before the moment. */
 export function countBefore(points: readonly Timed[], moment: number): number {
-  return countWhile(points, (t) => t < moment);
+  return firstWithout(0, points.length, (i) => (points[i]?.t ?? NaN) < moment);
 }
 
 /** The last point that isn't after the moment; −1 when all are. */
 export function indexOfMoment(points: readonly Timed[], moment: number): number {
-  return countWhile(points, (t) => t <= moment) - 1;
+  return firstWithout(0, points.length, (i) => (points[i]?.t ?? NaN) <= moment) - 1;
 }
 
 /** Fresh points with the older ones that were loaded before, as long as those reach them without a hole. */

@@ -1,4 +1,5 @@
 /** Which bars carry a label on the time axis. Knows places and moments, no canvas. */
+import { firstWithout } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { spacing } from './points';
 import { timeStep } from './time-steps';
@@ -35,15 +36,10 @@ const MARGIN = 20;
 /** The first bar from `from` on that lies in another cell than the bar before it, or one past `last`. */
 function nextTurn(cell: (bar: number) => string, from: number, last: number): number {
   const before = cell(from - 1);
-  let [same, other] = [from - 1, from];
+  let same = from - 1;
+  let other = from;
   for (let leap = 2; other <= last && cell(other) === before; leap *= 2) [same, other] = [other, other + leap];
-  other = Math.min(other, last + 1);
-  while (other - same > 1) {
-    const middle = (same + other) >> 1;
-    if (cell(middle) === before) same = middle;
-    else other = middle;
-  }
-  return other;
+  return firstWithout(same + 1, Math.min(other, last + 1), (bar) => cell(bar) === before);
 }
 
 /** Leaps from turn to turn: asking the time zone about every bar would cost more than all the painting. */

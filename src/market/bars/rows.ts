@@ -1,4 +1,5 @@
 /** Lists of candle rows, ascending and one per time: searching, joining, and building longer candles. */
+import { firstWithout } from '../../foundation/lists';
 import { align, endOf } from './timeframes';
 import type { Candle, CandleRow, Timeframe } from '../types';
 
@@ -29,14 +30,7 @@ export function partialAs<List extends { partial?: true }>(list: List, ...parts:
 
 /** The index of the first row at or after a moment. */
 export function firstAt(rows: readonly Timed[], t: number): number {
-  let low = 0;
-  let high = rows.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((rows[middle]?.[0] ?? Infinity) < t) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return firstWithout(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < t);
 }
 
 export function between<Row extends Timed>(rows: readonly Row[], from: number, to: number): Row[] {

@@ -1,4 +1,5 @@
 /** Events against a chart's candles: one value for each candle. */
+import { firstWithout } from '../../foundation/lists';
 import { MINUTE } from '../../foundation/time/durations';
 import type { ChartEvent, EventSeries, Side } from './events';
 
@@ -19,15 +20,9 @@ function candleLength(points: Points, tfMs: number | null | undefined): number {
 
 /** The index of the candle that a moment falls into; -1 before the first, and while the market was closed. */
 function candleAt(points: Points, length: number, t: number): number {
-  let low = 0;
-  let high = points.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((points[middle]?.t ?? Infinity) <= t) low = middle + 1;
-    else high = middle;
-  }
-  const point = points[low - 1];
-  return point && t < point.t + length ? low - 1 : -1;
+  const last = firstWithout(0, points.length, (i) => (points[i]?.t ?? Infinity) <= t) - 1;
+  const point = points[last];
+  return point && t < point.t + length ? last : -1;
 }
 
 /** Every candle's events, for those that fall into one. */

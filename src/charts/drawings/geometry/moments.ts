@@ -1,4 +1,5 @@
 /** Moments against the candles shown. Between two candles time passes in proportion; beyond both ends it goes on at the chart's step. */
+import { firstWithout } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 
 export class Moments {
@@ -21,16 +22,13 @@ export class Moments {
 
   /** The fractional index of a moment. */
   idxOf(t: number): number {
-    let [low, high] = [0, this.candles.length - 1];
-    if (high < 0) return 0;
-    if (t >= this.last) return high + (t - this.last) / this.step;
+    const lastIndex = this.candles.length - 1;
+    if (lastIndex < 0) return 0;
+    if (t >= this.last) return lastIndex + (t - this.last) / this.step;
     if (t <= this.first) return (t - this.first) / this.step;
-    while (high - low > 1) {
-      const middle = (low + high) >> 1;
-      if (this.opens(middle) <= t) low = middle;
-      else high = middle;
-    }
-    return low + (t - this.opens(low)) / Math.max(1, this.opens(high) - this.opens(low));
+    const next = firstWithout(1, lastIndex, (i) => this.opens(i) <= t);
+    const before = this.opens(next - 1);
+    return next - 1 + (t - before) / Math.max(1, this.opens(next) - before);
   }
 
   timeOf(index: number): number {

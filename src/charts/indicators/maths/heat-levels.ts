@@ -1,4 +1,5 @@
 /** Where leveraged positions would be liquidated: an estimate from the candles alone. */
+import { firstWithout } from '../../../foundation/lists';
 import type { Candle } from '../../model/types';
 import type { ParamValues } from '../parameters';
 import { typicalPrice } from './averages';
@@ -36,14 +37,8 @@ class LowsAhead {
   }
 
   firstToReach(price: number): number | undefined {
-    let from = 0;
-    let to = this.records.length;
-    while (from < to) {
-      const middle = (from + to) >> 1;
-      if ((this.records[middle]?.low ?? Infinity) <= price) from = middle + 1;
-      else to = middle;
-    }
-    return this.records[from - 1]?.index;
+    const above = firstWithout(0, this.records.length, (i) => (this.records[i]?.low ?? Infinity) <= price);
+    return this.records[above - 1]?.index;
   }
 }
 
