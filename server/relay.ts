@@ -5,7 +5,7 @@ import { isListed } from './outside/index';
 import { asked } from './requests/query';
 import { said } from './requests/refusal';
 import { Recent } from './recent';
-import { withTimeLimit } from './time-limit';
+import { withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer } from './outside/source';
 
 const STORE_MS = 2500;

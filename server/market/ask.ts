@@ -1,6 +1,6 @@
 import { HOUR } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
-import { withTimeLimit } from '../time-limit';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { Rests, SILENCE_MS } from '../outside/rests';
 import type { Source, SourceAnswer } from '../outside/source';
 

@@ -8,7 +8,7 @@ import { within } from '../../src/market/asking/waiting';
 import { Amount, asked, Moment } from '../requests/query';
 import { Refusal } from '../requests/refusal';
 import type { Source } from '../outside/source';
-import { withTimeLimit } from '../time-limit';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { askOver } from './ask';
 import { CandleLists, type Wanted } from './candles';
 import { averages } from './quotes';

@@ -1,7 +1,7 @@
 /** The services that can vouch for somebody's mailbox. */
 import { CodeChallengeMethod, OAuth2Client } from 'arctic';
 import { isAddress, plainAddress } from '../letters/address';
-import { withTimeLimit } from '../time-limit';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
 
 export const PROVIDER_IDS = ['google', 'yandex', 'mailru'] as const;
 export type ProviderId = (typeof PROVIDER_IDS)[number];

@@ -4,7 +4,7 @@ import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance } from 'fastify';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { Refusal, said } from './refusal';
-import { withTimeLimit } from '../time-limit';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
 
 /** Codes of refusals that any path may give; the client branches on them. */
 const CODES: Readonly<Record<number, RefusalCode>> = { 413: 'too_large', 429: 'too_many' };

@@ -1,4 +1,5 @@
 /** The browser's database, as far as it is needed: one table of values by name. */
+import { atMost } from '../time/waiting';
 
 const TABLE = 'texts';
 
@@ -73,12 +74,9 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[]): Pro
 }
 
 /** A database that is slow to open doesn't hold the start back for longer. */
-export async function patiently(job: Promise<void>, limitMs: number): Promise<void> {
-  const noticed = job.catch((error: unknown) => console.warn('database', error));
-  await Promise.race([
-    noticed,
-    new Promise((done) => {
-      setTimeout(done, limitMs);
-    }),
-  ]);
+export function patiently(job: Promise<void>, limitMs: number): Promise<void> {
+  return atMost(
+    limitMs,
+    job.catch((error: unknown) => console.warn('database', error)),
+  );
 }

@@ -30,6 +30,18 @@ export function atMost(ms: number, work: Promise<unknown>): Promise<void> {
   });
 }
 
+/** The work's outcome; it fails when it takes longer. The work itself goes on. */
+export function withTimeLimit<Outcome>(
+  work: Promise<Outcome>,
+  ms: number,
+  failure = (): Error => new Error('timeout'),
+): Promise<Outcome> {
+  return new Promise((done, fail) => {
+    const timer = setTimeout(() => fail(failure()), ms);
+    work.then(done, fail).finally(() => clearTimeout(timer));
+  });
+}
+
 /** For the work of a loop: a failure only means that what is known stays as it is. */
 export function quietly(work: Promise<unknown>): void {
   work.catch(() => {});

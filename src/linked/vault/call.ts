@@ -1,6 +1,7 @@
 /** Reading requests. The vault signs each with the key's secret and sends it to the exchange itself. */
 import { T, withReason } from '../../foundation/i18n';
-import { type BridgeResult, native } from '../../foundation/native';
+import { native } from '../../foundation/native';
+import { withTimeLimit } from '../../foundation/time/waiting';
 import { LinkError } from '../link/errors';
 import { parsed } from '../link/fields';
 import type { Answer, Ask } from '../link/types';
@@ -21,13 +22,11 @@ export function noConnection(reason: string | null): string {
 }
 
 export async function call(keyId: string, request: Parameters<Ask>[0], ms = LIMIT_MS): Promise<Answer> {
-  const { status, text } = await new Promise<BridgeResult>((done, fail) => {
-    const guard = setTimeout(() => fail(new LinkError(T('Биржа не ответила вовремя'), 'timeout')), ms + GUARD_MS);
-    native
-      .call('vaultCall', keyId, JSON.stringify(request), ms)
-      .then(done, fail)
-      .finally(() => clearTimeout(guard));
-  });
+  const { status, text } = await withTimeLimit(
+    native.call('vaultCall', keyId, JSON.stringify(request), ms),
+    ms + GUARD_MS,
+    () => new LinkError(T('Биржа не ответила вовремя'), 'timeout'),
+  );
   if (status >= 0) return { status, text, json: parsed(text) };
   const known = VAULT_ERR.get(text ?? '');
   throw known ? new LinkError(T(known.phrase), known.code) : new LinkError(noConnection(text), 'net');

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { pause } from '../../foundation/time/waiting';
+import { pause, withTimeLimit } from '../../foundation/time/waiting';
 import { archive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
 import { marketKeys, startMs } from './held-markets';
@@ -150,14 +150,6 @@ function hourlyCandles(
   return from == null || from < start ? [...reportDays(from), ...days] : days;
 }
 
-/** Fails with "timeout" when the answer takes too long; the request itself goes on. */
-function timeBoxed<Answer>(answer: Promise<Answer>, ms: number): Promise<Answer> {
-  return new Promise((done, fail) => {
-    const timer = setTimeout(() => fail(new Error('timeout')), ms);
-    answer.then(done, fail).finally(() => clearTimeout(timer));
-  });
-}
-
 function fineCandles(tf: PortfolioTimeframe, rows: Rows, from: number, to: number, now: number): PortfolioCandle[] {
   const { ms } = TF[tf];
   return markLive(valuation(now).build(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
@@ -172,9 +164,9 @@ async function freshMinutes(
   const keys = marketKeys();
   const update = ensureHourly().catch(() => false);
   // The hours tell where a day starts; without any of them the candles wait a little.
-  if (!keys.some((key) => hourly.rows(key).length > 0)) await timeBoxed(update, hourWait).catch(() => false);
+  if (!keys.some((key) => hourly.rows(key).length > 0)) await withTimeLimit(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
-  const answers = await pool(keys, 12, (key) => timeBoxed(fineRows(key, interval, from - ms, to), fineWait));
+  const answers = await pool(keys, 12, (key) => withTimeLimit(fineRows(key, interval, from - ms, to), fineWait));
   const failures = answers.filter(failed).filter(({ error }) => !isUnlisted(error));
   if (failures[0] && failures.length === keys.length) throw failures[0].error;
   const rows: Rows = new Map();
