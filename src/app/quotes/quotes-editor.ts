@@ -24,11 +24,12 @@ const BUTTONS: readonly (readonly [action: Action, label: string, icon: string])
   ['remove', 'Удалить', 'trash'],
 ];
 
-function row(item: QuoteItem, i: number): Markup {
+function row(item: QuoteItem, i: number, list: readonly QuoteItem[]): Markup {
   const sub = item.sub || item.sym;
+  const ends: Partial<Record<Action, number>> = { up: 0, down: list.length - 1 };
   const buttons = BUTTONS.map(
     ([action, label, name]) =>
-      html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`,
+      html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" ${ends[action] === i && html`disabled`} aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`,
   );
   const subtitle = item.src === 'cbr' ? T(sub) : sub;
   return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${subtitle}</span></span><span class="edit-b">${buttons}</span></div>`;
@@ -109,8 +110,9 @@ function quotesEditor(): void {
     const action = button.dataset['act'] as Action;
     const at = edit(list, action, Number(button.dataset['i']));
     draw();
-    // The keyboard follows the entry.
-    $(`[data-act="${action}"][data-i="${at}"]`, place)?.focus();
+    // The keyboard follows the entry, to its end of the list too.
+    const follow = $(`[data-act="${action}"][data-i="${at}"]:enabled`, place) ?? $(`[data-i="${at}"]:enabled`, place);
+    follow?.focus();
   });
   draw();
 }

@@ -3,11 +3,28 @@ import { T } from '../../foundation/i18n';
 import { realColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 
+/** For whoever hears the buttons instead of seeing them. */
+const NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
+  '#2F80FF': 'Синий',
+  '#F7931A': 'Оранжевый',
+  '#7B61FF': 'Фиолетовый',
+  '#26A17B': 'Зелёный',
+  '#D4AF37': 'Золотистый',
+  '#E2462B': 'Красный',
+  '#00C2FF': 'Голубой',
+  '#A66CFF': 'Сиреневый',
+  '#FF5FA2': 'Розовый',
+  '#5AD8A6': 'Мятный',
+  '#F6BD16': 'Жёлтый',
+  '#9AA9C7': 'Серый',
+};
+const names = new Map<string, string>(Object.entries(NAMES));
+
 /** The palette, and after it a colour of the record's own. Each button carries `data-color`. */
 export function colorField(chosen: string | undefined, own?: string): Markup {
   const swatches = [...new Set<string>([...engine.PALETTE, ...(own ? [own] : [])])].map(
     (color) =>
-      html`<button type="button" style="--c:${realColor(color)}" data-color="${color}" aria-label="${color}" aria-pressed="${String(color === chosen)}"></button>`,
+      html`<button type="button" style="--c:${realColor(color)}" data-color="${color}" aria-label="${T(names.get(color) ?? 'Свой цвет')}" aria-pressed="${String(color === chosen)}"></button>`,
   );
   return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${swatches}</div></div>`;
 }

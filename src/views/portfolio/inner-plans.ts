@@ -3,6 +3,7 @@ import { roundMoney } from '../../app/kit/money-shown';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { tickerOf } from '../../forms/draft/tickers';
+import { refuseByHand } from '../../forms/by-hand';
 import { forms } from '../../forms/forms';
 import { type SubRow, subRows } from '../../forms/plan/shares';
 import { T } from '../../foundation/i18n';
@@ -59,6 +60,7 @@ export function innerPlans(groups: readonly Group[], live: LiveView, lists: Pick
 }
 
 export function pickSubCat(offered: readonly Group[]): void {
+  if (refuseByHand('cats')) return;
   const rows = offered.map(
     ({ name, color }) =>
       html`<button type="button" class="row pf-pick" data-cat="${name}">${swatch(realColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,
