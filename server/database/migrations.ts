@@ -364,4 +364,15 @@ export const MIGRATIONS: readonly string[] = [
   // 12: which liquidations are in the totals. They are added up many at a time.
   `CREATE TABLE liquidations_totalled (last_id INTEGER NOT NULL) STRICT;
    INSERT INTO liquidations_totalled SELECT seq FROM sqlite_sequence WHERE name = 'liquidations';`,
+
+  // 13: a document lies in parts, and only those that change are written.
+  `CREATE TABLE document_parts (
+     document TEXT NOT NULL,
+     name TEXT NOT NULL,
+     place INTEGER NOT NULL,
+     json TEXT NOT NULL,
+     UNIQUE (document, name, place)
+   ) STRICT;
+   INSERT INTO document_parts SELECT documents.id, key, 0, data -> fullkey FROM documents, json_each(data);
+   ALTER TABLE documents DROP COLUMN data;`,
 ];

@@ -3,6 +3,7 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { Source } from '../outside/source';
 import { Asking, reasonOf } from './asking';
+import { load, save } from './store';
 
 const RETRY_MS = 2 * MINUTE;
 
@@ -20,16 +21,6 @@ export interface Kept<Data> {
   /** Set while the last reading is a failed one. */
   failAt?: number;
   error?: string;
-}
-
-function load<Data>(db: Database, id: string): Kept<Data> {
-  const row = db
-    .prepare<[string], Record<string, unknown>>(
-      'SELECT data, changed_at AS changedAt, ok_at AS okAt, fail_at AS failAt, error FROM documents WHERE id = ?',
-    )
-    .get(id);
-  const { data, ...state } = Object.fromEntries(Object.entries(row ?? {}).filter(([, value]) => value !== null));
-  return { ...state, ...(typeof data === 'string' && { data: JSON.parse(data) as Data }) };
 }
 
 export class Keeper<Data> {
@@ -80,9 +71,6 @@ export class Keeper<Data> {
     this.kept = kept;
     // A slow answer may outlive the server.
     if (!this.db.open) return;
-    const { data, changedAt = null, okAt = null, failAt = null, error = null } = kept;
-    this.db
-      .prepare('REPLACE INTO documents (id, data, changed_at, ok_at, fail_at, error) VALUES (?, ?, ?, ?, ?, ?)')
-      .run(this.gathered.id, data ? JSON.stringify(data) : null, changedAt, okAt, failAt, error);
+    save(this.db, this.gathered.id, kept);
   }
 }

@@ -1,0 +1,79 @@
+/**
+ * Gathered documents as they are kept. A document is mostly history that stays as it is, so it lies in parts, and only
+ * those that a reading has changed are written.
+ */
+import type { Database } from '../database';
+import type { Kept } from './keeper';
+
+const ROWS_OF_PART = 200;
+
+interface Part {
+  /** The field that it belongs to. */
+  name: string;
+  /** A long list has several. */
+  place: number;
+  json: string;
+}
+
+const keyOf = ({ name, place }: Part): string => `${name} ${place}`;
+
+function pieces(list: readonly unknown[]): unknown[] {
+  const count = Math.max(1, Math.ceil(list.length / ROWS_OF_PART));
+  return Array.from({ length: count }, (_, place) => list.slice(place * ROWS_OF_PART, (place + 1) * ROWS_OF_PART));
+}
+
+function partsOf(data: object): Part[] {
+  const fields = Object.entries(data).filter(([, value]) => value !== undefined);
+  return fields.flatMap(([name, value]) =>
+    (Array.isArray(value) ? pieces(value) : [value]).map((part, place) => ({
+      name,
+      place,
+      json: JSON.stringify(part),
+    })),
+  );
+}
+
+function dataOf(parts: readonly Part[]): object {
+  const fields = new Map<string, unknown>();
+  for (const { name, json } of parts) {
+    const [known, part] = [fields.get(name), JSON.parse(json) as unknown];
+    fields.set(name, Array.isArray(known) ? known.concat(part) : part);
+  }
+  return Object.fromEntries(fields);
+}
+
+/** In the order in which they were first written, which is that of the document. */
+function partsIn(db: Database, id: string): Part[] {
+  return db
+    .prepare<[string], Part>('SELECT name, place, json FROM document_parts WHERE document = ? ORDER BY rowid')
+    .all(id);
+}
+
+export function load<Data>(db: Database, id: string): Kept<Data> {
+  const row = db.prepare<[string], Record<string, unknown>>(
+    'SELECT changed_at AS changedAt, ok_at AS okAt, fail_at AS failAt, error FROM documents WHERE id = ?',
+  );
+  const state = Object.fromEntries(Object.entries(row.get(id) ?? {}).filter(([, value]) => value !== null));
+  const parts = partsIn(db, id);
+  return parts.length > 0 ? { ...state, data: dataOf(parts) as Data } : state;
+}
+
+export function save(db: Database, id: string, kept: Kept<unknown>): void {
+  const { data, changedAt = null, okAt = null, failAt = null, error = null } = kept;
+  const write = db.prepare(
+    `INSERT INTO document_parts (document, name, place, json) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET json = excluded.json`,
+  );
+  const drop = db.prepare('DELETE FROM document_parts WHERE document = ? AND name = ? AND place = ?');
+  db.transaction(() => {
+    const state = db.prepare('REPLACE INTO documents (id, changed_at, ok_at, fail_at, error) VALUES (?, ?, ?, ?, ?)');
+    state.run(id, changedAt, okAt, failAt, error);
+    if (!data) return;
+    const old = new Map(partsIn(db, id).map((part) => [keyOf(part), part]));
+    for (const part of partsOf(data)) {
+      if (old.get(keyOf(part))?.json !== part.json) write.run(id, part.name, part.place, part.json);
+      old.delete(keyOf(part));
+    }
+    for (const { name, place } of old.values()) drop.run(id, name, place);
+  })();
+}
