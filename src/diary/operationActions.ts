@@ -3,6 +3,7 @@
  * for all portfolios; whatever stands there, every shortcut is in exactly one group.
  */
 import { QZ } from '../foundation/qz';
+import type { EnteredType } from './ledger/operations';
 import { get } from './opening/open';
 import { clamp, uid } from '../foundation/helpers';
 
@@ -13,19 +14,20 @@ export interface ShortcutGroup {
   items: string[];
 }
 
-const actions = [
-  ['buy', 'Покупка'],
-  ['sell', 'Продажа'],
-  ['deposit', 'Пополнение'],
-  ['withdraw', 'Вывод'],
-  ['transfer', 'Конвертация'],
-  ['income', 'Доход'],
-  ['loss', 'Убыток'],
-  ['adjust', 'Корректировка'],
-  ['realloc', 'Перераспределение'],
-  ['new-asset', 'Новый актив'],
-  ['stake', 'Стейкинг'],
-] as const;
+const NAMES: Record<EnteredType | 'new-asset' | 'stake', string> = {
+  buy: 'Покупка',
+  sell: 'Продажа',
+  deposit: 'Пополнение',
+  withdraw: 'Вывод',
+  transfer: 'Конвертация',
+  income: 'Доход',
+  loss: 'Убыток',
+  adjust: 'Корректировка',
+  realloc: 'Перераспределение',
+  'new-asset': 'Новый актив',
+  stake: 'Стейкинг',
+};
+const actions = Object.entries(NAMES);
 
 const IDS: readonly string[] = actions.map(([id]) => id);
 const MOST_GROUPS = 20;

@@ -3,7 +3,21 @@ import { kept } from '../document/per-revision';
 import { lastUpTo } from '../document/last-up-to';
 import type { Day, OpType } from '../types';
 
-const PRICED: ReadonlySet<OpType> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss', 'adjust']);
+/** Whether `price` says what the asset cost then. */
+const PRICED: Record<OpType, boolean> = {
+  buy: true,
+  sell: true,
+  deposit: true,
+  withdraw: true,
+  transfer: false,
+  realloc: false,
+  income: true,
+  loss: true,
+  valuation: false,
+  compose: false,
+  adjust: true,
+  note: false,
+};
 
 type Series = Map<string, { d: Day; p: number }[]>;
 
@@ -12,7 +26,7 @@ function collect({ walk }: Book): Series {
   for (const { d, entries } of walk.steps) {
     for (const { op } of entries) {
       const p = Number(op.price);
-      if (!op.asset || !(p > 0) || !PRICED.has(op.type)) continue;
+      if (!op.asset || !(p > 0) || !PRICED[op.type]) continue;
       const known = series.get(op.asset);
       if (known) known.push({ d, p });
       else series.set(op.asset, [{ d, p }]);

@@ -4,10 +4,11 @@ import { isReport } from '../days/day-views';
 import { kept } from '../document/per-revision';
 import { type AskedOp, entryOf } from '../ledger/ledger';
 import { opPrice } from '../ledger/operations';
-import { tradeMoney } from '../ledger/trade-money';
+import { positive, tradeMoney } from '../ledger/trade-money';
+import type { DocIndex } from '../document/doc-index';
 import { viewAt } from '../days/periods';
 import { unitsAt } from '../rates/rates';
-import type { Amounts, Day, Diary, LedgerEntry, Ms, Op } from '../types';
+import type { Amounts, Day, Diary, LedgerEntry, Ms, Op, OpType } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
 /** Fewer units than this are the rest of a division: nothing is held. */
@@ -49,6 +50,25 @@ interface OwnPrice {
   d: Day;
   t: Ms;
 }
+
+type UnitCost = (op: Op, id: string, units: number, index: DocIndex) => number | null;
+
+/** What a unit of an asset cost that an operation brought in; null: the price of its moment. */
+const UNIT_COST: Record<OpType, UnitCost | null> = {
+  buy: (op, id, units) => (id === op.asset ? tradeMoney(op) / units : null),
+  sell: ({ fund, fundPrice }, id) => (id === fund && positive(fundPrice)) || null,
+  transfer: (op, id, units, index) =>
+    id === op.toAsset ? ((Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '')) / units : null,
+  income: ({ asset }, id) => (id === asset ? 0 : null),
+  deposit: ({ asset, price }, id) => (id === asset && positive(price)) || null,
+  adjust: ({ asFlow }) => (asFlow ? null : 0),
+  valuation: ({ income }) => (income ? 0 : null),
+  withdraw: null,
+  realloc: null,
+  loss: null,
+  compose: null,
+  note: null,
+};
 
 function ownPricesOf({ assets }: Diary): OwnPrice[] {
   return assets
@@ -143,35 +163,9 @@ class CostWalk implements Costs {
     }
   }
 
-  /** What a unit of an asset cost that an operation brought in. */
   private unitCost(op: Op, id: string, units: number): number {
     const { index } = this.book;
-    const own = id === op.asset;
-    switch (op.type) {
-      case 'buy':
-        if (own) return tradeMoney(op) / units;
-        break;
-      case 'sell':
-        if (id === op.fund && Number(op.fundPrice) > 0) return Number(op.fundPrice);
-        break;
-      case 'transfer':
-        if (id === op.toAsset) return ((Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '')) / units;
-        break;
-      case 'income':
-        if (own) return 0;
-        break;
-      case 'deposit':
-        if (own && Number(op.price) > 0) return Number(op.price);
-        break;
-      case 'adjust':
-        if (!op.asFlow) return 0;
-        break;
-      case 'valuation':
-        if (op.income) return 0;
-        break;
-      default:
-    }
-    return opPrice(index, op, id);
+    return UNIT_COST[op.type]?.(op, id, units, index) ?? opPrice(index, op, id);
   }
 
   private sell(op: Op, units: number): void {

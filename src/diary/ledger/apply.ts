@@ -15,7 +15,7 @@ import type { DocIndex } from '../document/doc-index';
 import type { Roles } from '../document/roles';
 import { opPrice, tradeCat } from './operations';
 import { positive, tradeMoney, tradeUnits, unitWorth } from './trade-money';
-import type { Amounts, LedgerEntry, LedgerState, Move, Op } from '../types';
+import type { Amounts, LedgerEntry, LedgerState, Move, Op, OpType } from '../types';
 
 const number = (value: unknown): number => Number(value) || 0;
 
@@ -263,8 +263,10 @@ function realloc(work: Work): number {
   return 0;
 }
 
-/** Each changes the state and answers the dollars that came from outside. Notes change nothing. */
-const EFFECTS = new Map<string, (work: Work) => number>(
+type Effect = (work: Work) => number;
+
+/** Each changes the state and answers the dollars that came from outside. A type that this version doesn't know has none. */
+const EFFECTS = new Map<string, Effect>(
   Object.entries({
     buy,
     sell,
@@ -277,7 +279,8 @@ const EFFECTS = new Map<string, (work: Work) => number>(
     valuation,
     compose,
     adjust,
-  }),
+    note: () => 0,
+  } satisfies Record<OpType, Effect>),
 );
 
 /**

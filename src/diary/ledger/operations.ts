@@ -19,6 +19,33 @@ export const OP_TYPES: Record<OpType, string> = {
   note: 'Заметка',
 };
 
+/** Those that begin from a tile or a tab. The others are made by the app, or kept from imported diaries. */
+export type EnteredType = Exclude<OpType, 'valuation' | 'compose' | 'note'>;
+
+/** Whether units of an operation's own asset, `qty` of them, come into a category or leave it. */
+const WAY: Record<OpType, 'in' | 'out' | null> = {
+  buy: 'in',
+  sell: 'out',
+  deposit: 'in',
+  withdraw: 'out',
+  transfer: 'out',
+  realloc: null,
+  income: 'in',
+  loss: 'out',
+  valuation: null,
+  compose: null,
+  adjust: null,
+  note: null,
+};
+
+export function bringsIn(type: OpType): boolean {
+  return WAY[type] === 'in';
+}
+
+export function takesOut(type: OpType): boolean {
+  return WAY[type] === 'out';
+}
+
 /** The dollar price that an operation uses for an asset; 0 when nobody knows one. */
 export function opPrice(index: DocIndex, op: Op, id: string): number {
   const fixed = positive(op.prices?.[id]);

@@ -1,5 +1,7 @@
+import { takesOut } from '../../diary/ledger/operations';
 import type { Op } from '../../diary/types';
-import { above, assetOf, DUST, type Draft, type Ground, hasCategory, heldIn, takesOut } from './draft';
+import { DUST } from '../../diary/ledger/allocation';
+import { above, assetOf, type Draft, type Ground, hasCategory, heldIn } from './draft';
 
 /** The category that an asset belongs to by itself, else the fund. */
 function homeCat(ground: Ground, id: string | null | undefined): string {

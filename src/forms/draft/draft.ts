@@ -2,9 +2,6 @@ import type { Asset, Day, Diary, LedgerState, Ms, Op, OpType } from '../../diary
 import { isPositive } from '../../foundation/untrusted';
 import { isoDate } from '../../foundation/time/days';
 
-/** Fewer units than this are none. */
-export const DUST = 1e-12;
-
 /** The fields that hold a number. The sum is typed but never stored. */
 export const AMOUNTS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
 export type AmountKey = (typeof AMOUNTS)[number];
@@ -77,13 +74,6 @@ export function heldIn(state: LedgerState, id: string | null | undefined, cat?: 
 
 export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
   return type === 'buy' || type === 'sell';
-}
-
-const TAKERS: ReadonlySet<OpType> = new Set(['sell', 'transfer', 'loss', 'withdraw']);
-
-/** Does the operation take its asset out of a category? */
-export function takesOut(type: OpType): boolean {
-  return TAKERS.has(type);
 }
 
 export function isToday({ now }: Pick<Ground, 'now'>, day: Day): boolean {

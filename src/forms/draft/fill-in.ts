@@ -1,16 +1,16 @@
 /** What the user left open, as the form shows it: the asset, its category, the money. */
 import { engine } from '../../diary/engine';
+import { bringsIn } from '../../diary/ledger/operations';
 import type { Asset, OpType } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
 import { autoCat, sellingCat } from './categories';
-import { assetOf, DUST, type Draft, type Ground, heldIn, isTrade } from './draft';
+import { assetOf, type Draft, type Ground, heldIn, isTrade } from './draft';
 import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
 
 function active({ doc }: Ground): Asset[] {
   return doc.assets.filter(({ archived }) => !archived);
 }
-
-const BRINGS_BUILTINS: ReadonlySet<OpType> = new Set(['deposit', 'income']);
 
 function suits(type: OpType, { kind }: Asset): boolean {
   return !isTrade({ type }) || kind !== 'cash';
@@ -22,7 +22,7 @@ export function assetsFor(ground: Ground, type: OpType): Asset[] {
 }
 
 export function builtinsFor({ builtins }: Ground, type: OpType): readonly string[] {
-  return BRINGS_BUILTINS.has(type) ? builtins : [];
+  return bringsIn(type) && !isTrade({ type }) ? builtins : [];
 }
 
 /** An archived asset can still be the operation's own; one that the type has no use for is none. */
@@ -48,30 +48,39 @@ function moneyFirst(ground: Ground, type: OpType): string | undefined {
   return offered.find((id) => fits(ground, type, id));
 }
 
-function firstHeld(ground: Ground, cat: string | undefined): string | undefined {
-  return active(ground).find(({ id }) => heldIn(ground.before, id, cat) > DUST)?.id ?? stableIds(ground)[0];
+type First = (ground: Ground, draft: Draft) => string | undefined;
+
+const firstCoin: First = (ground) => firstMarket(ground, true);
+const firstQuoted: First = (ground) => firstMarket(ground, false);
+const firstMoney: First = (ground, { type }) => moneyFirst(ground, type);
+const firstOfAll: First = (ground) => active(ground)[0]?.id;
+
+function firstHeld(ground: Ground, { cat }: Draft): string | undefined {
+  const held = active(ground).find(({ id }) => heldIn(ground.before, id, ground.catsOn ? cat : undefined) > DUST);
+  return held?.id ?? stableIds(ground)[0];
 }
 
+/** What stands in the field of the asset before anybody chose one. */
+const FIRST: Record<OpType, First> = {
+  buy: firstCoin,
+  sell: firstCoin,
+  income: firstQuoted,
+  loss: firstQuoted,
+  deposit: firstMoney,
+  withdraw: firstMoney,
+  transfer: firstHeld,
+  realloc: firstOfAll,
+  valuation: firstOfAll,
+  compose: firstOfAll,
+  adjust: firstOfAll,
+  note: firstOfAll,
+};
+
 function assetFor(ground: Ground, draft: Draft): string | undefined {
-  const { type, asset, cat } = draft;
+  const { type, asset } = draft;
   // What is stored stays, whatever became of the asset since.
   if (ground.edited && asset) return asset;
-  if (fits(ground, type, asset)) return asset;
-  switch (type) {
-    case 'buy':
-    case 'sell':
-      return firstMarket(ground, true);
-    case 'income':
-    case 'loss':
-      return firstMarket(ground, false);
-    case 'deposit':
-    case 'withdraw':
-      return moneyFirst(ground, type);
-    case 'transfer':
-      return firstHeld(ground, ground.catsOn ? cat : undefined);
-    default:
-      return active(ground)[0]?.id;
-  }
+  return fits(ground, type, asset) ? asset : FIRST[type](ground, draft);
 }
 
 function receivedFor(ground: Ground, given: string | undefined, wanted: string | undefined): string | undefined {
@@ -82,7 +91,7 @@ function receivedFor(ground: Ground, given: string | undefined, wanted: string |
 }
 
 function trade(ground: Ground, draft: Draft): Draft {
-  const filled = { ...draft };
+  const filled = { ...draft, asset: assetFor(ground, draft) };
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   if (filled.type === 'buy' && isBuiltin(filled.fund)) filled.fund = OUTSIDE;
   // A stored trade that names no money was paid from outside.
@@ -126,19 +135,33 @@ function valuation({ doc }: Ground, draft: Draft): Draft {
   return { ...draft, cat: draft.cat ?? manual[0], income: draft.income ?? true };
 }
 
-/** Gives every choice that was left open its usual value. The user's own stay. */
-export function fillIn(ground: Ground, typed: Draft): Draft {
-  const { type } = typed;
-  // While categories are off a new operation happens in none.
-  const draft = ground.catsOn || ground.edited ? typed : { ...typed, cat: undefined, payCat: undefined };
-  if (type === 'realloc') return realloc(ground, draft);
-  if (type === 'adjust') return adjust(ground, draft);
-  if (type === 'valuation') return valuation(ground, draft);
-  if (type === 'note' || type === 'compose') return draft;
-
+function moved(ground: Ground, draft: Draft): Draft {
   const filled = { ...draft, asset: assetFor(ground, draft) };
-  if (isTrade(filled)) return trade(ground, filled);
-  if (type === 'transfer') filled.toAsset = receivedFor(ground, filled.asset, filled.toAsset);
+  if (draft.type === 'transfer') filled.toAsset = receivedFor(ground, filled.asset, filled.toAsset);
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   return filled;
+}
+
+const asItIs = (_: Ground, draft: Draft): Draft => draft;
+
+const FILL: Record<OpType, (ground: Ground, draft: Draft) => Draft> = {
+  buy: trade,
+  sell: trade,
+  deposit: moved,
+  withdraw: moved,
+  transfer: moved,
+  income: moved,
+  loss: moved,
+  realloc,
+  valuation,
+  adjust,
+  compose: asItIs,
+  note: asItIs,
+};
+
+/** Gives every choice that was left open its usual value. The user's own stay. */
+export function fillIn(ground: Ground, typed: Draft): Draft {
+  // While categories are off a new operation happens in none.
+  const draft = ground.catsOn || ground.edited ? typed : { ...typed, cat: undefined, payCat: undefined };
+  return FILL[draft.type](ground, draft);
 }

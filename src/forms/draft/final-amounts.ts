@@ -1,6 +1,7 @@
 /** The numbers that an operation will have, made from those that were typed. */
 import { engine } from '../../diary/engine';
-import { above, type Amount, type Draft, type Ground, held, isUnchanged, takesOut } from './draft';
+import { takesOut } from '../../diary/ledger/operations';
+import { above, type Amount, type Draft, type Ground, held, isUnchanged } from './draft';
 import { fiatOf, rateOf, roundRate, unitsOf } from './national-money';
 import { qtyDec } from '../../foundation/text/numbers';
 

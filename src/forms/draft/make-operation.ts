@@ -1,5 +1,6 @@
 /** From what a form shows to the operation that the diary stores, or to the first problem. */
 import { engine } from '../../diary/engine';
+import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { NewOp, Op, OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { firstProblem, type Problem } from './check';
@@ -37,8 +38,6 @@ const WRITTEN: ReadonlySet<string> = new Set([
   'parts',
   'prices',
 ]);
-
-const ON_EXCHANGE: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
 
 type Keys = Partial<Record<keyof Op, unknown>>;
 
@@ -165,7 +164,8 @@ export function operationOf(ground: Ground, draft: Draft): NewOp {
     prices,
     ...KEYS[type](ground, draft),
     note: note?.trim(),
-    ex: ON_EXCHANGE.has(type) ? ex : null,
+    // Whatever moves units may have happened on an exchange.
+    ex: bringsIn(type) || takesOut(type) ? ex : null,
   };
   return Object.assign(
     Object.fromEntries(stored),

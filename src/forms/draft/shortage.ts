@@ -1,7 +1,8 @@
 /** Are the units and the money of an operation there at its moment? */
 import { engine } from '../../diary/engine';
+import { takesOut } from '../../diary/ledger/operations';
 import { T } from '../../foundation/i18n';
-import { above, assetOf, type Draft, type Ground, hasCategory, held, heldIn, isReported, takesOut } from './draft';
+import { above, assetOf, type Draft, type Ground, hasCategory, held, heldIn, isReported } from './draft';
 import { fundHelps, fundPx, payCatOf } from './payment';
 import { num, fmtQty } from '../../foundation/text/numbers';
 import { moneyText } from '../../foundation/text/money';

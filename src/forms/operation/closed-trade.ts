@@ -1,4 +1,5 @@
 import { engine } from '../../diary/engine';
+import { bringsIn } from '../../diary/ledger/operations';
 import type { Op } from '../../diary/types';
 
 /** A day and a time of day, as text: nothing stands before every time. */
@@ -8,7 +9,7 @@ function when(op: Op): string {
 
 function broughtIn(op: Op, id: string): boolean {
   if (op.type === 'transfer') return op.toAsset === id;
-  return op.asset === id && ['buy', 'deposit', 'income'].includes(op.type);
+  return op.asset === id && bringsIn(op.type);
 }
 
 /** A sale of what was bought before it: there is a result to show. */

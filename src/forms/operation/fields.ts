@@ -1,11 +1,13 @@
 /** The fields of every type of operation. */
 import { engine } from '../../diary/engine';
+import { bringsIn, type EnteredType } from '../../diary/ledger/operations';
 import type { OpType } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { isBuiltin } from '../draft/built-in';
-import { type Amount, type AmountKey, assetOf, DUST, heldIn, isTrade } from '../draft/draft';
+import { type Amount, type AmountKey, assetOf, heldIn, isTrade } from '../draft/draft';
 import { type AmountOptions, autoMark, type Fields, mini, options } from '../fields/fields';
 import { assetsFor, builtinsFor } from '../draft/fill-in';
 import type { FormView } from '../fields/form-view';
@@ -21,17 +23,17 @@ import { fmtQty } from '../../foundation/text/numbers';
 import { moneyText, curSym } from '../../foundation/text/money';
 
 /** The tabs of a new operation. */
-const TABS: readonly OpType[] = [
-  'buy',
-  'sell',
-  'transfer',
-  'deposit',
-  'withdraw',
-  'income',
-  'loss',
-  'realloc',
-  'adjust',
-];
+const TABS = Object.keys({
+  buy: true,
+  sell: true,
+  transfer: true,
+  deposit: true,
+  withdraw: true,
+  income: true,
+  loss: true,
+  realloc: true,
+  adjust: true,
+} satisfies Record<EnteredType, true>) as EnteredType[];
 
 export function tabs({ ground, draft }: FormView): Markup {
   if (ground.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
@@ -88,7 +90,7 @@ function trade(view: FormView): Markup {
     ${feeAndMoney(view, tickerOf(draft.asset))}`;
 }
 
-const MOVED: Partial<Record<OpType, { qty: string; hint: string }>> = {
+const MOVED = {
   deposit: { qty: 'Количество', hint: 'Внешнее пополнение не считается доходом.' },
   withdraw: { qty: 'Количество', hint: 'Вывод из портфеля не считается убытком.' },
   income: { qty: 'Получено', hint: 'Стейкинг, проценты, дивиденды: количество увеличится, сумма войдёт в доходность.' },
@@ -98,13 +100,13 @@ const MOVED: Partial<Record<OpType, { qty: string; hint: string }>> = {
   },
 };
 
-function inCoins({ fields, ground, draft }: FormView): Markup {
-  const text = MOVED[draft.type];
+function inCoins({ fields, ground, draft }: FormView, type: keyof typeof MOVED): Markup {
+  const text = MOVED[type];
   const market = fmtPx(ground.price(draft.asset ?? '')) || '—';
   return html`<div class="two">
-      ${fields.amount('qty', T(text?.qty ?? ''), draft.qty, { more: draft.type === 'loss' && mini('all', T('Всё')) })}
+      ${fields.amount('qty', T(text.qty), draft.qty, { more: type === 'loss' && mini('all', T('Всё')) })}
       ${fields.amount('price', T('Цена, $'), draft.price, { format: fmtPx, placeholder: market, hint: T('для учёта'), more: mini('market', T('Рынок')) })}</div>
-    ${hint(T(text?.hint ?? ''))}`;
+    ${hint(T(text.hint))}`;
 }
 
 /** An amount that is made from others until somebody writes it. */
@@ -155,13 +157,12 @@ function depositKind({ draft }: FormView): Markup {
   return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${paidIn}</div>`;
 }
 
-function moved(view: FormView): Markup {
-  const { type } = view.draft;
+function moved(view: FormView, type: keyof typeof MOVED): Markup {
   const cur = fiatOf(view.draft);
-  const comesIn = type === 'deposit' || type === 'income';
+  const comesIn = bringsIn(type);
   return html`${type === 'deposit' && depositKind(view)}
     ${two(assetField(view, T(cur ? 'Что купили' : 'Актив'), comesIn), categoryField(view, comesIn ? { withNew: true } : fromHolders(view)))}
-    ${cur ? inNationalMoney(view, cur) : inCoins(view)}`;
+    ${cur ? inNationalMoney(view, cur) : inCoins(view, type)}`;
 }
 
 function transfer(view: FormView): Markup {
@@ -267,10 +268,10 @@ const FIELDS: Record<OpType, (view: FormView) => Part> = {
   buy: trade,
   sell: trade,
   transfer,
-  deposit: moved,
-  withdraw: moved,
-  income: moved,
-  loss: moved,
+  deposit: (view) => moved(view, 'deposit'),
+  withdraw: (view) => moved(view, 'withdraw'),
+  income: (view) => moved(view, 'income'),
+  loss: (view) => moved(view, 'loss'),
   realloc,
   adjust,
   valuation,

@@ -1,7 +1,9 @@
 /** The sheet in which an operation is written or changed. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { Op, OpType } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
@@ -9,7 +11,7 @@ import { isLocked, refuseByHand } from '../by-hand';
 import { tradeCard } from '../trade-card/sheet';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete';
-import { type AmountKey, AMOUNTS, DUST, type Draft, isReported, isTrade, takesOut } from '../draft/draft';
+import { type AmountKey, AMOUNTS, type Draft, isReported, isTrade } from '../draft/draft';
 import { priceOn } from '../draft/market-price';
 import { fiatOf, unitsOf } from '../draft/national-money';
 import { answerForm } from './answers';
@@ -19,8 +21,6 @@ import type { OpPreset } from '../types';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { dayNow } from '../../foundation/time/days';
 import { deepCopy, round } from '../../foundation/helpers';
-
-const IN_CATEGORY: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
 
 /** The category from which a stored operation took most of an asset, or into which it brought most. */
 function happenedIn(op: Op, id: string | undefined, taken: boolean): string | undefined {
@@ -47,8 +47,9 @@ function storedDraft(op: Op, preset: OpPreset): Draft {
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
   const inCoins = isTrade(op) && paidInCoins(draft);
-  if (IN_CATEGORY.has(op.type) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) {
-    draft.cat = happenedIn(op, op.asset, takesOut(op.type));
+  const taken = takesOut(op.type);
+  if ((taken || bringsIn(op.type)) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) {
+    draft.cat = happenedIn(op, op.asset, taken);
     if (inCoins) draft.payCat ??= happenedIn(op, op.fund, op.type === 'buy');
   }
   if (inCoins) draft.payCat ??= draft.cat;

@@ -16,7 +16,8 @@ import {
 import { expect, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
-import { type Draft, type Ground, takesOut } from '../draft/draft';
+import { takesOut } from '../../diary/ledger/operations';
+import type { Draft, Ground } from '../draft/draft';
 import { draft, FUND, groundFor, holdings } from '../fixture';
 import { fillIn } from '../draft/fill-in';
 import { makeOperation } from '../draft/make-operation';

@@ -1,11 +1,10 @@
 /** A coin of the account takes its whole history along to another category. */
 import { fundName } from '../../diary/document/categories';
 import { opsSorted } from '../../diary/ledger/ledger';
+import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { Diary, Op } from '../../diary/types';
 import { isApi } from '../link/link';
 import { placeOf } from './account';
-
-const IN_THE_COINS_CATEGORY: ReadonlySet<string> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'loss', 'income']);
 
 /** The category of each asset. */
 type Places = ReadonlyMap<string | undefined, string>;
@@ -40,8 +39,9 @@ export function recat(doc: Diary | null | undefined): number {
     changed++;
   };
   for (const op of doc.ops) {
-    if (op.api && op.type === 'transfer') put(op, 'toCat', op.toAsset);
-    else if (op.api && IN_THE_COINS_CATEGORY.has(op.type)) put(op, 'cat', op.asset);
+    if (!op.api) continue;
+    if (op.type === 'transfer') put(op, 'toCat', op.toAsset);
+    else if (bringsIn(op.type) || takesOut(op.type)) put(op, 'cat', op.asset);
   }
   followHandMoves(doc, places, put);
   return changed;

@@ -1,27 +1,33 @@
 /** The order of the journal, and how it falls into groups. No markup and no open diary. */
-import type { JournalRecord } from '../../app/kit/operations/journal';
+import { isStakeRecord, type JournalRecord, type RecordType } from '../../app/kit/operations/journal';
+import { bringsIn, takesOut } from '../../diary/ledger/operations';
 
 export type Grouping = 'day' | 'type' | 'asset';
 
-/** In the order of their groups. */
-export const TYPES = [
-  ['buy', 'Покупки'],
-  ['sell', 'Продажи'],
-  ['deposit', 'Пополнения'],
-  ['withdraw', 'Выводы'],
-  ['transfer', 'Конвертации'],
-  ['income', 'Доходы'],
-  ['loss', 'Убытки'],
-  ['stake-end', 'Завершённый стейкинг'],
-  ['stake-change', 'Изменения стейкинга'],
-  ['realloc', 'Перераспределения'],
-  ['valuation', 'Оценки'],
-  ['compose', 'Состав категорий'],
-  ['adjust', 'Корректировки'],
-  ['note', 'Заметки'],
-] as const;
+/** The names of the groups by type, in their order. */
+const TYPE_NAMES: Record<RecordType, string> = {
+  buy: 'Покупки',
+  sell: 'Продажи',
+  deposit: 'Пополнения',
+  withdraw: 'Выводы',
+  transfer: 'Конвертации',
+  income: 'Доходы',
+  loss: 'Убытки',
+  'stake-end': 'Завершённый стейкинг',
+  'stake-change': 'Изменения стейкинга',
+  realloc: 'Перераспределения',
+  valuation: 'Оценки',
+  compose: 'Состав категорий',
+  adjust: 'Корректировки',
+  note: 'Заметки',
+};
 
-const RANK: ReadonlyMap<string, number> = new Map(TYPES.map(([type], i) => [type, i]));
+const TYPES = Object.keys(TYPE_NAMES);
+
+/** Of a key that `groupKey` gave. */
+export function typeName(type: string): string {
+  return TYPE_NAMES[type as RecordType];
+}
 
 /** Newest first; what happened at one moment keeps its order. */
 export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
@@ -30,7 +36,7 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
 
 export function groupKey(record: JournalRecord, by: Grouping): string {
   if (by === 'day') return record.d;
-  if (by === 'type') return RANK.has(record.type) ? record.type : 'note';
+  if (by === 'type') return Object.hasOwn(TYPE_NAMES, record.type) ? record.type : 'note';
   if (record.asset) return `a:${record.asset}`;
   const cat = 'cat' in record || 'fromCat' in record ? record.cat || record.fromCat : undefined;
   return cat ? `c:${cat}` : '-';
@@ -52,18 +58,9 @@ export function grouped(records: readonly JournalRecord[], by: Grouping): Map<st
 export function arrange(records: readonly JournalRecord[], by: Grouping): JournalRecord[] {
   if (by === 'day') return [...records];
   const groups = [...grouped(records, by)];
-  if (by === 'type') groups.sort(([a], [b]) => (RANK.get(a) ?? 0) - (RANK.get(b) ?? 0));
+  if (by === 'type') groups.sort(([a], [b]) => TYPES.indexOf(a) - TYPES.indexOf(b));
   return groups.flatMap(([, members]) => members);
 }
-
-const SIGNS: ReadonlyMap<string, 1 | -1> = new Map([
-  ['buy', 1],
-  ['deposit', 1],
-  ['income', 1],
-  ['sell', -1],
-  ['withdraw', -1],
-  ['loss', -1],
-]);
 
 function units(value: unknown): number {
   return Number(value) || 0;
@@ -73,10 +70,10 @@ function units(value: unknown): number {
 export function unitFlow(records: readonly JournalRecord[], id: string): number {
   let flow = 0;
   for (const record of records) {
-    if (record.type === 'transfer') {
-      if (record.asset === id) flow -= units(record.qty);
-      else if (record.toAsset === id) flow += units(record.toQty);
-    } else if (record.asset === id) flow += (SIGNS.get(record.type) ?? 0) * ('qty' in record ? units(record.qty) : 0);
+    if (isStakeRecord(record)) continue;
+    const { type, asset, qty, toAsset, toQty } = record;
+    if (asset === id) flow += bringsIn(type) ? units(qty) : takesOut(type) ? -units(qty) : 0;
+    else if (type === 'transfer' && toAsset === id) flow += units(toQty);
   }
   return flow;
 }

@@ -4,20 +4,17 @@ import type { JournalRecord } from '../../app/kit/operations/journal';
 import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
+import { DUST, NO_MONEY } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { emptyState } from '../../foundation/ui/empty';
-import { arrange, grouped, type Grouping, TYPES, unitFlow } from './groups';
+import { arrange, grouped, type Grouping, typeName, unitFlow } from './groups';
 import { fmtQty, MINUS } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
-
-/** Sums that differ from nothing by less are nothing. */
-const NO_MONEY = 1e-9;
-const NO_UNITS = 1e-12;
 
 function sumOf(records: readonly JournalRecord[], amount: (dollars: number) => number): number {
   return sum(records, (record) => {
@@ -47,10 +44,9 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
 }
 
 function typeHead(type: string, members: readonly JournalRecord[]): Head {
-  const name = TYPES.find(([known]) => known === type)?.[1] ?? 'Заметки';
   const turnover = sumOf(members, Math.abs);
   return {
-    label: html`${swatch(vc.opColor(type))}${T(name)}`,
+    label: html`${swatch(vc.opColor(type))}${T(typeName(type))}`,
     figure: turnover > NO_MONEY && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,
   };
 }
@@ -65,7 +61,7 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
   return {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:
-      Math.abs(units) > NO_UNITS &&
+      Math.abs(units) > DUST &&
       html`<b class="num ${signClass(units)}">${units > 0 ? '+' : MINUS}${fmtQty(Math.abs(units))} ${ticker}</b>`,
   };
 }

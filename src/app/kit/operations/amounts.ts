@@ -1,5 +1,5 @@
 import { engine } from '../../../diary/engine';
-import type { Op } from '../../../diary/types';
+import type { Op, OpType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
 import { depCurOf } from '../country-deposits';
@@ -30,6 +30,30 @@ function flowPrice(op: Op): number {
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
+/** What a gain or a loss of units is worth. */
+function worthNow(op: Op): number {
+  const { asset = '', price, qty = 0 } = op;
+  return qty * (price || priceNow(asset) || engine.opPrice(op, asset));
+}
+
+const came = (v: number): OpAmount => ({ v, cls: 'pos' });
+const went = (v: number): OpAmount => ({ v: -v, cls: 'neg' });
+
+const DOLLARS: Record<OpType, ((op: Op) => OpAmount) | null> = {
+  buy: (op) => went(engine.tradeMoney(op)),
+  sell: (op) => came(engine.tradeMoney(op)),
+  deposit: (op) => came((op.qty ?? 0) * flowPrice(op)),
+  withdraw: (op) => went((op.qty ?? 0) * flowPrice(op)),
+  income: (op) => came(worthNow(op)),
+  loss: (op) => went(worthNow(op)),
+  transfer: null,
+  realloc: null,
+  valuation: null,
+  compose: null,
+  adjust: null,
+  note: null,
+};
+
 /** What an operation brought or took; null for those that only move things. */
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
@@ -38,24 +62,7 @@ export function opAmount(record: JournalRecord): OpAmount | null {
     return { v: earned * worth, cls: 'pos' };
   }
   if (record.type === 'stake-change') return null;
-  const { type, asset, qty = 0, price = 0 } = record;
-  switch (type) {
-    case 'buy':
-      return { v: -engine.tradeMoney(record), cls: 'neg' };
-    case 'sell':
-      return { v: engine.tradeMoney(record), cls: 'pos' };
-    case 'deposit':
-      return { v: qty * flowPrice(record), cls: 'pos' };
-    case 'withdraw':
-      return { v: -qty * flowPrice(record), cls: 'neg' };
-    case 'income':
-    case 'loss': {
-      const worth = price || priceNow(asset) || engine.opPrice(record, asset ?? '');
-      return type === 'income' ? { v: qty * worth, cls: 'pos' } : { v: -qty * worth, cls: 'neg' };
-    }
-    default:
-      return null;
-  }
+  return DOLLARS[record.type]?.(record) ?? null;
 }
 
 /** In a journal a trade's sum is neutral, and a deposit shows what was really paid. */

@@ -1,22 +1,23 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
+import type { OpType } from '../../../diary/types';
 
-/** What a journal can be narrowed to: a key and its phrase. */
-export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = [
-  ['buy', 'Покупки'],
-  ['sell', 'Продажи'],
-  ['transfer', 'Конвертации'],
-  ['deposit', 'Пополнения'],
-  ['withdraw', 'Выводы'],
-  ['income', 'Доходы'],
-  ['loss', 'Убытки'],
-  ['stake', 'Стейкинг'],
-  ['realloc', 'Перераспределения'],
-  ['adjust', 'Корректировки'],
-  ['compose', 'Изменения состава'],
-  ['valuation', 'Оценки'],
-  ['note', 'Заметки'],
-];
+/** What a journal can be narrowed to, in the order of the list: a key and its phrase. */
+export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = Object.entries({
+  buy: 'Покупки',
+  sell: 'Продажи',
+  transfer: 'Конвертации',
+  deposit: 'Пополнения',
+  withdraw: 'Выводы',
+  income: 'Доходы',
+  loss: 'Убытки',
+  stake: 'Стейкинг',
+  realloc: 'Перераспределения',
+  adjust: 'Корректировки',
+  compose: 'Изменения состава',
+  valuation: 'Оценки',
+  note: 'Заметки',
+} satisfies Record<OpType | 'stake', string>);
 
 type Typed = { readonly type: string };
 

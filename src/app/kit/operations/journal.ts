@@ -4,6 +4,7 @@ import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/j
 import type { Op } from '../../../diary/types';
 
 export type JournalRecord = Op | StakeEndRecord | StakeChangeRecord;
+export type RecordType = JournalRecord['type'];
 
 export function isStakeRecord(record: JournalRecord): record is StakeEndRecord | StakeChangeRecord {
   return record.type === 'stake-end' || record.type === 'stake-change';

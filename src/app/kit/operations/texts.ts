@@ -1,7 +1,7 @@
 /** Operations in words. */
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
-import type { DayView, Op } from '../../../diary/types';
+import type { DayView, Op, OpType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
@@ -12,7 +12,21 @@ import { fmtDate } from '../../../foundation/time/date-text';
 import { num, fmtQty } from '../../../foundation/text/numbers';
 import { moneyText, curSym } from '../../../foundation/text/money';
 
-const IN_CATEGORY: ReadonlySet<string> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'income', 'transfer']);
+/** Whether the details end with the category. */
+const NAMES_CATEGORY: Record<OpType, boolean> = {
+  buy: true,
+  sell: true,
+  deposit: true,
+  withdraw: true,
+  transfer: true,
+  realloc: false,
+  income: true,
+  loss: false,
+  valuation: false,
+  compose: false,
+  adjust: false,
+  note: false,
+};
 
 /** Empty for an asset that is gone. */
 function ticker(id: string | undefined): string {
@@ -31,38 +45,27 @@ function categoryName(name: string | undefined): string {
   return T(name ?? '');
 }
 
+const TITLES: Record<OpType, (op: Op, t: string) => string> = {
+  buy: (_, t) => T('Покупка {t}', { t }),
+  sell: (_, t) => T('Продажа {t}', { t }),
+  deposit: (_, t) => T('Пополнение {t}', { t }),
+  withdraw: (_, t) => T('Вывод {t}', { t }),
+  transfer: ({ toAsset }, a) => T('Конвертация {a} → {b}', { a, b: nameOf(toAsset) }),
+  realloc: ({ fromCat, toCat }) => `${categoryName(fromCat)} → ${categoryName(toCat)}`,
+  income: (_, t) => T('Доход {t}', { t }),
+  loss: (_, t) => T('Убыток {t}', { t }),
+  valuation: ({ cat }) => T('Оценка: {c}', { c: categoryName(cat) }),
+  compose: ({ cat }) => T('Состав: {c}', { c: categoryName(cat) }),
+  adjust: (_, t) => T('Корректировка {t}', { t }),
+  note: () => T('Заметка'),
+};
+
 export function opTitle(record: JournalRecord): string {
-  const t = 'asset' in record ? nameOf(record.asset) : '';
-  switch (record.type) {
-    case 'buy':
-      return T('Покупка {t}', { t });
-    case 'sell':
-      return T('Продажа {t}', { t });
-    case 'deposit':
-      return T('Пополнение {t}', { t });
-    case 'withdraw':
-      return T('Вывод {t}', { t });
-    case 'transfer':
-      return T('Конвертация {a} → {b}', { a: t, b: nameOf(record.toAsset) });
-    case 'realloc':
-      return `${categoryName(record.fromCat)} → ${categoryName(record.toCat)}`;
-    case 'income':
-      return T('Доход {t}', { t });
-    case 'loss':
-      return T('Убыток {t}', { t });
-    case 'stake-end':
-      return T('Стейкинг {t} завершён', { t });
-    case 'stake-change':
-      return T('Стейкинг {t}: изменение', { t });
-    case 'valuation':
-      return T('Оценка: {c}', { c: categoryName(record.cat) });
-    case 'compose':
-      return T('Состав: {c}', { c: categoryName(record.cat) });
-    case 'adjust':
-      return T('Корректировка {t}', { t });
-    default:
-      return T('Заметка');
-  }
+  const t = nameOf(record.asset);
+  if (record.type === 'stake-end') return T('Стейкинг {t} завершён', { t });
+  if (record.type === 'stake-change') return T('Стейкинг {t}: изменение', { t });
+  // A diary from a newer version may have a type that isn't known here.
+  return (TITLES[record.type] ?? TITLES.note)(record, t);
 }
 
 function tradeDetails(op: Op, view: DayView | null): (string | false)[] {
@@ -108,35 +111,33 @@ function stakeChangeDetails({ asset, ch, auto, fix }: StakeChangeRecord): (strin
   return [changed, auto ? T('новая ставка биржи') : fix ? T('исправлено с начала') : T('с этого дня')];
 }
 
-function typeDetails(op: Op): (string | false)[] {
-  const view = dayView(op.d);
-  const held = units(op.qty, ticker(op.asset));
-  switch (op.type) {
-    case 'buy':
-    case 'sell':
-      return tradeDetails(op, view);
-    case 'deposit':
-    case 'withdraw':
-    case 'income':
-    case 'loss': {
-      const cur = depCurOf(op);
-      if (cur) return countryDepositDetails(op, cur);
-      return [op.price && op.price !== 1 ? `${held} × ${price(op.price, view)}` : held];
-    }
-    case 'transfer':
-      return [op.toQty ? `${held} → ${units(op.toQty)}` : held];
-    case 'realloc':
-      return [op.asset ? held : T('Перераспределено {v}', { v: money(op.value, view) })];
-    case 'compose':
-      return [composition(op.parts)];
-    case 'valuation':
-      return [T('Новая стоимость {v}', { v: money(op.value, view) }), op.income === true && T('разница — доход')];
-    case 'adjust':
-      return [T('Новое количество {q}', { q: units(op.value) })];
-    default:
-      return [];
-  }
+function held(op: Op): string {
+  return units(op.qty, ticker(op.asset));
 }
+
+function movedDetails(op: Op, view: DayView | null): (string | false)[] {
+  const cur = depCurOf(op);
+  if (cur) return countryDepositDetails(op, cur);
+  return [op.price && op.price !== 1 ? `${held(op)} × ${price(op.price, view)}` : held(op)];
+}
+
+const DETAILS: Record<OpType, (op: Op, view: DayView | null) => (string | false)[]> = {
+  buy: tradeDetails,
+  sell: tradeDetails,
+  deposit: movedDetails,
+  withdraw: movedDetails,
+  income: movedDetails,
+  loss: movedDetails,
+  transfer: (op) => [op.toQty ? `${held(op)} → ${units(op.toQty)}` : held(op)],
+  realloc: (op, view) => [op.asset ? held(op) : T('Перераспределено {v}', { v: money(op.value, view) })],
+  compose: ({ parts }) => [composition(parts)],
+  valuation: ({ value, income }, view) => [
+    T('Новая стоимость {v}', { v: money(value, view) }),
+    income === true && T('разница — доход'),
+  ],
+  adjust: ({ value }) => [T('Новое количество {q}', { q: units(value) })],
+  note: () => [],
+};
 
 /** One line: how much, at what price, from where. */
 export function opDetails(record: JournalRecord): string {
@@ -145,11 +146,11 @@ export function opDetails(record: JournalRecord): string {
       ? stakeEndDetails(record)
       : record.type === 'stake-change'
         ? stakeChangeDetails(record)
-        : typeDetails(record);
+        : (DETAILS[record.type] ?? DETAILS.note)(record, dayView(record.d));
   if (!isStakeRecord(record)) {
     details.push(
       Boolean(record.ex) && ex.name(record.ex ?? ''),
-      Boolean(record.cat) && IN_CATEGORY.has(record.type) && T('в «{c}»', { c: categoryName(record.cat) }),
+      Boolean(record.cat) && NAMES_CATEGORY[record.type] && T('в «{c}»', { c: categoryName(record.cat) }),
     );
   }
   return details.filter(Boolean).join(' · ');

@@ -10,7 +10,21 @@ import { $$, haptic } from '../../../foundation/ui/elements';
 import { usdText } from '../../../foundation/text/money';
 import { fmtQty } from '../../../foundation/text/numbers';
 
-const SIDE: Partial<Record<OpType, MarkSide>> = { buy: 'buy', sell: 'sell', deposit: 'in', withdraw: 'out' };
+/** A conversion has a mark on the charts of both its assets, but none on the portfolio's. */
+const SIDE: Record<OpType, MarkSide | null> = {
+  buy: 'buy',
+  sell: 'sell',
+  deposit: 'in',
+  withdraw: 'out',
+  transfer: null,
+  realloc: null,
+  income: null,
+  loss: null,
+  valuation: null,
+  compose: null,
+  adjust: null,
+  note: null,
+};
 
 type Untimed = Omit<Mark, 't' | 'op'>;
 
