@@ -1,3 +1,4 @@
+import { NO_MONEY } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { ownCur } from '../document/currencies';
 import { kept } from '../document/per-revision';
@@ -9,8 +10,6 @@ import { diffDays } from '../../foundation/time/days';
 
 /** Answers of `stats` that are kept until the next rebuild. */
 const MOST_KEPT = 60;
-/** An income below this is what rounding left of a day on which nothing moved. */
-const NO_INCOME = 1e-9;
 
 export interface MoneyReturn {
   /** The income on the average capital at work, a fraction; null where that says nothing. */
@@ -80,7 +79,7 @@ export function mwr(book: Book, views: readonly DayView[], cur?: string | null):
   if (!first) return { mwr: null, base: null };
   const base = averageCapital(vs, first, code);
   const income = sum(vs, (view) => pnlIn(view, code));
-  return { mwr: base > 1e-9 && income >= -base ? income / base : null, base };
+  return { mwr: base > NO_MONEY && income >= -base ? income / base : null, base };
 }
 
 function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
@@ -110,8 +109,8 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     best,
     worst,
     maxDd,
-    pos: results.filter((day) => day.pnl >= NO_INCOME).length,
-    neg: results.filter((day) => day.pnl <= -NO_INCOME).length,
+    pos: results.filter((day) => day.pnl >= NO_MONEY).length,
+    neg: results.filter((day) => day.pnl <= -NO_MONEY).length,
     vol: stdev(results.map((day) => day.ret)),
   };
 }

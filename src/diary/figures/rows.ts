@@ -1,4 +1,4 @@
-import { DUST } from '../ledger/allocation';
+import { DUST, NO_MONEY } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { costBasis, type CostEntry } from './costs';
 import { ownCur } from '../document/currencies';
@@ -89,7 +89,7 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
         cat: asset.cat,
         cost,
         gain,
-        gainPct: gain !== null && cost && cost > 1e-9 ? gain / cost : null,
+        gainPct: gain !== null && cost && cost > NO_MONEY ? gain / cost : null,
         avg: cost === null ? null : cost / q,
         since: basis[id]?.since ?? null,
         ownAvg: basis[id]?.own ?? false,

@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../diary/sumpf';
 import type { Asset } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -10,7 +11,6 @@ import { ex } from '../../market/ex';
 import { exSpread, marketListingHtml } from '../asset/where-quoted';
 import { isLocked, whyLocked } from '../by-hand';
 import { tradeCard } from '../trade-card/sheet';
-import { DUST } from '../draft/draft';
 import { deleteOp } from '../operation/delete';
 import { opForm } from '../operation/form';
 import { WatchedPrices } from '../operation/watch-prices';

@@ -1,9 +1,10 @@
 /** Where the money of a purchase comes from, and where that of a sale goes. */
 import { DocIndex } from '../../diary/document/doc-index';
 import { engine } from '../../diary/engine';
+import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
 import { richestCat } from './categories';
-import { assetOf, DUST, type Draft, type Ground, hasCategory, held, heldIn, isToday } from './draft';
+import { assetOf, type Draft, type Ground, hasCategory, held, heldIn, isToday } from './draft';
 
 /** Money from outside the portfolio, or taken out of it. */
 export const OUTSIDE = 'ext';

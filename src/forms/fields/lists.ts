@@ -1,10 +1,11 @@
 /** What the lists of the operation form offer. */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
 import { holders } from '../draft/categories';
-import { assetOf, DUST, type Ground, heldIn } from '../draft/draft';
+import { assetOf, type Ground, heldIn } from '../draft/draft';
 import { type Choice, options } from './fields';
 import { tickerOf } from '../draft/tickers';
 import { fmtQtyShort } from '../../foundation/text/numbers';

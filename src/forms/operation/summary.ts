@@ -1,5 +1,6 @@
 /** What an operation will do, told while it is being written. */
 import { engine } from '../../diary/engine';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
@@ -12,7 +13,6 @@ import {
   type Amount,
   assetOf,
   type Draft,
-  DUST,
   type Ground,
   held,
   heldIn,

@@ -1,12 +1,12 @@
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { refuseByHand } from '../by-hand';
 import { builtinTicker, missingBuiltins } from '../draft/built-in';
-import { DUST } from '../draft/draft';
 import { pxOf } from '../draft/market-price';
 import { assetDeletion, hasHistory } from '../holdings/delete-asset';
 import { standingNow, writeChange } from '../holdings/write';

@@ -1,9 +1,10 @@
 /** Units of an asset go from one category to another. */
 import { engine } from '../../diary/engine';
+import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { refuseByHand } from '../by-hand';
-import { above, DUST } from '../draft/draft';
+import { above } from '../draft/draft';
 import { snapQty } from '../draft/final-amounts';
 import { NumberFields } from '../fields/number-field';
 import { moveUnits } from '../holdings/moves';

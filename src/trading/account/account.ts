@@ -1,9 +1,10 @@
 /** A simulated margin account over one paper record. A refusal is a result, never a throw, and changes nothing. */
+import { NO_MONEY } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { moneyText } from '../../foundation/text/money';
 import { closeWhole, fill } from './fill';
-import { afford, DUST, free, liqPrice, resultAt, summary, used } from './margin';
+import { afford, free, liqPrice, resultAt, summary, used } from './margin';
 import { tell } from './notices';
 import { type Brackets, entryOrder, quantity, setBrackets, wrongSide } from './orders';
 import {
@@ -137,7 +138,7 @@ export class Account {
     if (!finite(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : refuse(T('Сначала укажите депозит'));
     const most = this.free(priceOf);
-    if (-amount > most + DUST)
+    if (-amount > most + NO_MONEY)
       return refuse(T('Можно вывести не больше свободных средств: {v}', { v: moneyText(most) }));
     d.cash = round8(d.cash + amount);
     d.start = round8(d.start + amount);

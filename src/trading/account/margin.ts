@@ -1,4 +1,5 @@
 /** What positions hold, what is left for a new trade, and where a position is lost. */
+import { NO_MONEY } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { moneyText } from '../../foundation/text/money';
@@ -7,8 +8,6 @@ import type { PaperRecord, Position, Price, PriceOf, Side, Summary } from './typ
 
 /** The maintenance margin, as a share of a position's value. */
 export const MMR = 0.005;
-/** What two sums of dollars may differ by and still be the same. */
-export const DUST = 1e-9;
 
 export function marginOf(position: Position | null | undefined): number {
   return position?.qty ? (Math.abs(position.qty) * position.avg) / (position.lev || 1) : 0;
@@ -60,7 +59,7 @@ export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, pr
   const leverage = held > 0 ? position?.lev || 1 : lev || levOf(d);
   const need = (added * price) / leverage + feeOf(d, qty, price);
   const there = free(d, priceOf);
-  if (need <= there + DUST) return '';
+  if (need <= there + NO_MONEY) return '';
   return T('Недостаточно средств: нужно {n}, свободно {f}', { n: moneyText(need), f: moneyText(there) });
 }
 

@@ -1,6 +1,7 @@
 /** The categories as the set-up edits them, and their way into the diary. */
 import { category, fundCat } from '../../diary/document/categories';
 import type { Allocation, Category, Diary } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { nameOfLabel, type Rename, renameAll } from '../../forms/category/rename-all';
 import { T } from '../../foundation/i18n';
 import type { Template } from './templates';
@@ -29,7 +30,6 @@ const COLORS = [
   '#F6BD16',
   '#9AA9C7',
 ] as const;
-const DUST = 1e-12;
 
 export function label({ typed, phrase }: Row): string {
   return typed ?? T(phrase);

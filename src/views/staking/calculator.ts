@@ -1,14 +1,13 @@
 /** What the stake in the form will earn. */
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
+import { DUST } from '../../diary/ledger/allocation';
 import { isDay } from '../../forms/draft/moment';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { date, dotted, percent, qty, worth } from './words';
 import { addDays } from '../../foundation/time/days';
-
-const DUST = 1e-12;
 
 /** The rewards of one whole term on the terms of now. */
 function oneTerm(stake: Stake): number {

@@ -1,5 +1,6 @@
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
+import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -28,7 +29,7 @@ export function assetTotals(rows: readonly AssetRow[]): AssetTotals {
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
   const before = v - dayAbs;
-  return { v, dayAbs, dayPct: before ? dayAbs / before : 0, cost, gain, gainPct: cost > 1e-9 ? gain / cost : null };
+  return { v, dayAbs, dayPct: before ? dayAbs / before : 0, cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
 }
 
 function head(key: string, label: string, attributes?: Markup): Markup {

@@ -2,6 +2,7 @@
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
+import { DUST } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Card, Context } from '../parts/card';
@@ -12,8 +13,6 @@ import './perf.css';
 import { renew } from '../../../foundation/ui/renew';
 import { pct, priceDec } from '../../../foundation/text/numbers';
 import { moneyText } from '../../../foundation/text/money';
-
-const DUST = 1e-12;
 
 interface Move {
   asset: Asset;

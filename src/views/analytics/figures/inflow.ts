@@ -5,11 +5,10 @@
 import type { Period } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { Amounts, Day, DayView, LiveView } from '../../../diary/types';
+import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { bucketEnd, inBuckets, type Tf, within } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
-
-const NOTHING = 1e-9;
 
 /** The engine's two answers about the money flow. */
 export interface Flows {
@@ -69,7 +68,7 @@ export function inflowBuckets(
   const moved = days
     .filter(({ d, usd }) => usd !== 0 && within(period, d))
     .map(({ d, usd, view }) => ({ d, amount: convert(usd, view) ?? 0 }))
-    .filter(({ amount }) => Math.abs(amount) >= NOTHING);
+    .filter(({ amount }) => Math.abs(amount) >= NO_MONEY);
   return inBuckets(moved, tf).map(({ b, items }) => ({
     b,
     inn: sum(items, ({ amount }) => Math.max(0, amount)),

@@ -1,6 +1,7 @@
 /** The portfolio's rows in groups, each with its sums. */
 import { cents } from '../../../app/kit/money-shown';
 import type { AssetRow } from '../../../diary/figures/rows';
+import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { sum } from '../../../foundation/lists';
 
 /** An amount, and the fraction of its base that it is. Null where unknown. */
@@ -17,12 +18,11 @@ export interface Bucket extends Result {
 }
 
 const [UP, DOWN, LEVEL] = ['В плюсе', 'В минусе', 'Без изменения'];
-const DUST = 1e-9;
 
 function result(amounts: readonly (number | null)[], base: (amount: number) => number): Result {
   if (amounts.every((amount) => amount === null)) return { amount: null, fraction: null };
   const amount = sum(amounts, (each) => each);
-  return { amount, fraction: base(amount) > DUST ? amount / base(amount) : null };
+  return { amount, fraction: base(amount) > NO_MONEY ? amount / base(amount) : null };
 }
 
 /** Cash makes no gain, whatever its figures say. */
