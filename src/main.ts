@@ -71,7 +71,6 @@ import './views/overview/overview';
 import './views/portfolio/portfolio';
 import './views/assets/assets';
 import './views/analytics/analytics';
-import './views/operations/opsJournal';
 import './views/operations/operations';
 import './views/markets/markets';
 import './views/liquidations/liquidations';

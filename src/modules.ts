@@ -67,7 +67,7 @@ import type { update } from './settings/update';
 import type { whatsNew } from './settings/whatsNew';
 import type { liqScreens } from './views/liquidations/liquidations';
 import type { mkAlerts } from './views/markets/alert-form';
-import type { opsJournal } from './views/operations/opsJournal';
+import type { opsJournal } from './views/operations/journal';
 import type { Drag } from './views/operations/tile-drag';
 import type { setup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';

@@ -33,7 +33,7 @@ import {
 } from './document/categories';
 import { dropOp, putOp, replaceOp } from './document/changes';
 import { newDb, SCHEMA } from './document/document';
-import { figures } from './figures/figures';
+import { figures } from './engine-figures';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
   allocAt,

@@ -1,4 +1,4 @@
-/** The portfolios: which there are, which is open, and everything done with them. The work is in the `portfolio-…` files beside this one. */
+/** The portfolios: which there are, which is open, and everything done with them. The work is in `registry/`, `portfolios/` and `sheets/`. */
 import { QZ } from '../foundation/qz';
 import { create, others, remove, rename, wipeAll } from './portfolios/changes';
 import { createDialog } from './sheets/new-portfolio';

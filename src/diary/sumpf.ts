@@ -1,4 +1,4 @@
-/** The portfolio that adds others up. The work is in the `sum-…` files beside this one. */
+/** The portfolio that adds others up. The work is in `sum/`, what people see of it in `sheets/`. */
 import { QZ } from '../foundation/qz';
 import { get } from './opening/open';
 import { build, openable } from './sum/build';

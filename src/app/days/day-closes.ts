@@ -1,5 +1,5 @@
 /** With which prices a finished day is closed, and whether it can be. */
-import { onExchange } from '../../diary/days/live-assets';
+import { onExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Amounts, Asset } from '../../diary/types';
 

@@ -1,5 +1,5 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
-import { onExchange } from '../../diary/days/live-assets';
+import { onExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';

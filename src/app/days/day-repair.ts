@@ -1,5 +1,5 @@
 /** Corrects the prices of closed days when the hours behind them come later. */
-import { onExchange } from '../../diary/days/live-assets';
+import { onExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary } from '../../diary/types';
 import { QZ } from '../../foundation/qz';

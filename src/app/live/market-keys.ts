@@ -1,5 +1,5 @@
 /** The markets that something in the app wants a price of now. */
-import { onExchange } from '../../diary/days/live-assets';
+import { onExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { QZ } from '../../foundation/qz';

@@ -2,7 +2,7 @@ import type { Book } from '../document/book';
 import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
-import { isTv, onExchange } from './live-assets';
+import { isTv, onExchange } from './exchange-holdings';
 import type { MarketNow } from '../rates/market-now';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Day, DayRecord } from '../types';

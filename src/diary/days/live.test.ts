@@ -3,7 +3,7 @@ import '../../market/ex';
 import type { Book } from '../document/book';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import { liveView, trackLive } from './live';
-import { exHoldings, mk, primaryEx } from './live-assets';
+import { exHoldings, mk, primaryEx } from './exchange-holdings';
 import { NO_MARKET } from '../rates/market-now';
 import type { Baseline, Diary, LiveView, PriceTable } from '../types';
 

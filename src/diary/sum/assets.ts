@@ -1,5 +1,5 @@
 import { isStablecoin } from '../document/assets';
-import { isTv } from '../days/live-assets';
+import { isTv } from '../days/exchange-holdings';
 import type { Member } from './member';
 import type { Asset } from '../types';
 

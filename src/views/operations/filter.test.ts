@@ -4,7 +4,7 @@ import '../../market/ex';
 import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
 import { filtered } from './filter';
-import { wholeJournal } from './whole-journal';
+import { wholeJournal } from './records';
 
 const OPS = [
   op('2026-01-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext', note: 'Первая покупка', ex: 'okx' }),

@@ -6,10 +6,11 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { DUST, NO_MONEY } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { emptyState } from '../../foundation/ui/empty';
-import { arrange, grouped, type Grouping, typeName, unitFlow } from './groups';
+import { arrange, grouped, groupKey, type Grouping, sorted, typeName, unitFlow } from './groups';
 import { fmtQty, MINUS } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -88,3 +89,7 @@ export function emptyJournal(): Markup {
   const invitation = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
   return emptyState('operations', { title: T('Операций нет'), text: invitation });
 }
+
+/** For other screens. */
+export const opsJournal = { sorted, arrange, journal, groupKey };
+QZ.opsJournal = opsJournal;

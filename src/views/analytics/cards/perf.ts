@@ -86,10 +86,6 @@ export const perf: Card = {
   id: 'perf',
   title: () => 'Изменение цен активов',
   filter: perfFilter,
-  /** An average price replays the asset's operations when it is first asked for. */
-  *prepare() {
-    for (const id of Object.keys(engine.qtyNow())) yield engine.avgPrice(id);
-  },
   build(place) {
     const refresh = (context: Context): unknown => renew(place.body, content(context));
     refresh(place);

@@ -1,3 +1,4 @@
+/** On which exchanges an asset lies, and by which source it is quoted. */
 import { DUST, unitChange } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { isExchange, marketKey } from '../rates/market-now';

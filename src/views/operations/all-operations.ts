@@ -10,7 +10,7 @@ import { type Filter, filtered } from './filter';
 import { arrange } from './groups';
 import { emptyJournal, journal } from './journal';
 import { openRecord } from './open-record';
-import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
+import { chosenGrouping, GROUPINGS, wholeJournal } from './records';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';

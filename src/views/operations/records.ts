@@ -1,3 +1,4 @@
+/** What both pages list, and the grouping that was chosen for them. */
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
 import { type Grouping, sorted } from './groups';

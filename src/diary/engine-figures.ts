@@ -1,6 +1,6 @@
 /** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
-import type { Book } from '../document/book';
-import { withSubject } from '../opening/with-subject';
+import type { Book } from './document/book';
+import { withSubject } from './opening/with-subject';
 import {
   closeDay,
   type CloseExtra,
@@ -11,8 +11,8 @@ import {
   pricelessDays,
   pricelessShares,
   reprice,
-} from '../days/closing';
-import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './costs';
+} from './days/closing';
+import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './figures/costs';
 import {
   curCodes,
   curList,
@@ -25,20 +25,20 @@ import {
   ownCur,
   setFiatCfg,
   setFxLive,
-} from '../document/currencies';
-import { applyImport, type ImportResult } from '../opening/import';
-import { liveView, trackLive } from '../days/live';
-import { assetEx, exHoldings, isTv, mk, primaryEx } from '../days/live-assets';
-import { marketNow } from '../rates/market-now';
-import { openBook, openDoc, rebuild, show } from '../opening/open';
-import { allViews, lastClosed, rangeViews, view, views } from '../days/periods';
-import { inCur, pnlIn, retIn, unitsAt } from '../rates/rates';
-import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
-import { mwr, stats } from './returns';
-import { assetRows, sortRows } from './rows';
-import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from '../staking/stakes';
-import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from '../staking/journal';
-import { stakePlan } from '../staking/plan';
+} from './document/currencies';
+import { applyImport, type ImportResult } from './opening/import';
+import { liveView, trackLive } from './days/live';
+import { assetEx, exHoldings, isTv, mk, primaryEx } from './days/exchange-holdings';
+import { marketNow } from './rates/market-now';
+import { openBook, openDoc, rebuild, show } from './opening/open';
+import { allViews, lastClosed, rangeViews, view, views } from './days/periods';
+import { inCur, pnlIn, retIn, unitsAt } from './rates/rates';
+import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/now';
+import { mwr, stats } from './figures/returns';
+import { assetRows, sortRows } from './figures/rows';
+import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
+import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
+import { stakePlan } from './staking/plan';
 import {
   addMonthsIso,
   STAKE_PAYOUTS,
@@ -47,13 +47,13 @@ import {
   stakeAprAt,
   stakeEvery,
   stakeSnap,
-} from '../staking/schedule';
-import { allocation, composition } from './structure';
-import type { Settings } from '../settings';
-import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Stake, StakePlan } from '../types';
-import { candles } from './value-candles';
-import { closedTooEarly } from '../days/rebuild';
-import { dayNow } from '../../foundation/time/days';
+} from './staking/schedule';
+import { allocation, composition } from './figures/structure';
+import type { Settings } from './settings';
+import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Stake, StakePlan } from './types';
+import { candles } from './figures/value-candles';
+import { closedTooEarly } from './days/rebuild';
+import { dayNow } from '../foundation/time/days';
 
 const settings = (): Settings => openDoc().settings;
 const now = (code: string): number | null => rate(openBook(), code, marketNow());
