@@ -118,6 +118,24 @@ describe('storing candles', () => {
     expect(archive.rows(KEY, '1h')).toHaveLength(2);
   });
 
+  it('forgets an instrument a month after anybody held it, and none that somebody holds', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    const [held, lately, sold] = [KEY, 'aggregate:ETHUSDT', 'aggregate:LUNAUSDT'];
+    for (const [key, days] of Object.entries({ [held]: 31, [lately]: 29, [sold]: 31 })) {
+      archive.merge(key, '1D', rows(now - 2 * DAY, 2, DAY));
+      archive.merge(key, '1h', rows(now - 2 * HOUR, 2, HOUR));
+      archive.series(key, '1h').sync = now - days * DAY;
+    }
+    archive.flush(true);
+    archive.dropUnused(new Set([held]));
+    archive.flush(true);
+    expect([...disk.files.keys()].filter((name) => name.includes('LUNA'))).toEqual([]);
+    const again = new Archive(disk);
+    expect(again.stats().instruments).toBe(2);
+    expect([held, lately].map((key) => again.rows(key, '1D').length)).toEqual([2, 2]);
+  });
+
   it('forgets everything when cleared', () => {
     const disk = new Disk();
     const archive = new Archive(disk);

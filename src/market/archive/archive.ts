@@ -63,6 +63,8 @@ const WRITE_PAUSE = 40;
 const BYTES_PER_CANDLE = 46;
 const TAIL_SPAN: Readonly<Record<BaseTimeframe, number>> = { '1m': 2.2 * DAY, '1h': 30 * DAY, '1D': 6 * 365 * DAY };
 const TAIL_TTL = 30 * MINUTE;
+/** Another portfolio of this device may hold what the open one doesn't, and is opened now and then. */
+const UNUSED_MS = 30 * DAY;
 
 function emptyIndex(): Index {
   return { v: 2, s: {}, ts: 0 };
@@ -293,6 +295,17 @@ export class Archive {
     }
     delete this.open().s[key]?.[tf];
     this.touch();
+  }
+
+  /** Forgets the instruments that nobody holds any more: those beside `kept` that no portfolio brought up to date lately. */
+  dropUnused(kept: ReadonlySet<InstrumentKey>): void {
+    const all = this.open().s;
+    for (const [key, ofKey] of Object.entries(all)) {
+      const syncs = Object.values(ofKey).map(({ sync = 0 }) => sync);
+      if (kept.has(key) || !longAgo(Math.max(...syncs), UNUSED_MS)) continue;
+      for (const tf of BASE) this.drop(key, tf);
+      delete all[key];
+    }
   }
 
   clear(): void {

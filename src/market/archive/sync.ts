@@ -1,4 +1,5 @@
 /** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
+import { engine } from '../../diary/engine';
 import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
@@ -286,6 +287,8 @@ export function sync({ force = false, only }: SyncOptions = {}): Promise<number>
   const list = instruments().filter(({ key }) => !only || key === only);
   const jobs = plan(list, now, force, Boolean(only));
   if (!only) lastRun = now;
+  // Before the diary is open, nothing tells what is held.
+  if (!only && engine.get()) archive.dropUnused(new Set(list.map(({ key }) => key)));
   if (jobs.length === 0) return Promise.resolve(0);
   running = runAll(jobs, now);
   return running;
