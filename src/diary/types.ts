@@ -14,22 +14,30 @@ export interface Asset {
   name: string;
   /** The quote symbol in its exchange's own form. */
   sym: string | null;
+  /** The category that it belongs to by itself. */
   cat: string;
   color: string;
+  /** Priced by quotes, or always worth a dollar. "manual" stands in old documents only. */
   kind: 'market' | 'cash' | 'manual';
   createdAt: Ms;
+  /** Hidden from the lists to choose from; its history stays. */
   archived: boolean;
   /** "tv", an exchange id or "aggregate"; absent for the default exchange. */
   source?: string;
+  /** Priced by TradingView: "EXCHANGE:SYMBOL", the currency of the quote and the kind of instrument. */
   tv?: string;
   cur?: string;
   tvType?: string;
   logo?: string;
+  /** The exchange that it was bought on. */
   ex?: string;
-  /** The user's own average price. */
+  /** The user's own average price, in dollars for a unit, and when it was set. */
   entry?: { avg: number; d: Day; t: Ms };
+  /** When a logo was last looked for. */
   logoTried?: Ms;
+  /** Dollars for a unit, as the account that holds it last said. */
   apiPx?: { p: number; ts: Ms };
+  /** The account that brought it, and its code there. */
   api?: { ex: string; code: string };
 }
 
@@ -38,8 +46,11 @@ export interface Category {
   /** Target share of the whole portfolio, 0 to 1. */
   plan: number;
   color: string;
+  /** Purchases are paid from it when their own category lacks the money. */
   fund?: boolean;
+  /** A sub-account whose worth is told by hand. */
   manual?: boolean;
+  /** Who usually gives the difference when its composition changes: the fund, its own result, or the outside. */
   diffSource?: 'fund' | 'income' | 'ext';
 }
 
@@ -57,13 +68,16 @@ export interface FormerCategory {
   manual: string[];
 }
 
-/** Which category owns how many units of each asset. */
+/** Which category owns how many units (`a`) of each asset. */
 export type Allocation = Record<string, { a: Amounts }>;
 
+/** The last imported report that tells quantities: the ledger begins with what was held at its end. */
 export interface Baseline {
   d: Day;
+  /** Units by asset. */
   q: Amounts;
   alloc: Allocation;
+  /** Dollars by which the holdings are worth more than the report's own total: they count as brought in the day after. */
   flow: number;
   /** Of a sum: a member's reports have no quantities, so these holdings lack what it held. */
   gap?: true;
@@ -83,21 +97,30 @@ export type OpType =
   | 'adjust'
   | 'note';
 
+/**
+ * An operation as it is stored; backups, other devices and older files know it by these names. Which fields a type
+ * has is told by `ledger/apply.ts`. Prices are dollars for a unit, "units" are those of `asset`.
+ */
 export interface Op {
   id: string;
   d: Day;
   /** Orders the operations of one day. */
   t: Ms;
+  /** "HH:MM", as it was typed. */
   time?: string;
   type: OpType;
   note?: string;
+  /** The exchange that it happened on. */
   ex?: string | null;
+  /** A note of an imported report. */
   imported?: true;
+  /** Made by the app, not typed. */
   auto?: true;
   /** Only on generated records, which are never stored. */
   gen?: true;
   /** Dollar prices fixed when the operation was saved. */
   prices?: Amounts;
+  /** In a sum of portfolios: the one that it belongs to. */
   pf?: string;
   /** It came from an account, as a "trade", "move", "fee" or "adjust", or was made up: "open", "gap", "gapout". */
   api?: string;
@@ -107,34 +130,55 @@ export interface Op {
   did?: OpResult;
 
   asset?: string;
+  /** Units bought, sold, brought in, taken out, given or moved. */
   qty?: number;
+  /** Dollars for a unit. */
   price?: number;
+  /** In dollars, or in units when `feeIn` says "asset". */
   fee?: number;
   feeIn?: 'asset' | 'quote';
   /** The asset paid with, or "ext": money from outside. */
   fund?: string;
+  /** Dollars for a unit of `fund`; missing for what is worth a dollar. */
   fundPrice?: number;
+  /** The category whose units change; missing when nobody named one. */
   cat?: string;
+  /** The category that pays for a purchase or takes the money of a sale, when it is another one. */
   payCat?: string;
+  /** A deposit paid in a country's money: its code. The three below are named after the first such currency, but hold any. */
   cur?: string;
+  /** All that was paid, the fee included, in `cur`. */
   rub?: number;
+  /** Units of `cur` for one unit of the asset. */
   rubRate?: number;
+  /** In `cur`. */
   rubFee?: number;
+  /** A conversion: what was received, and how many units of it; as many as were given when missing. */
   toAsset?: string;
   toQty?: number;
+  /** A reallocation: between which categories. `toCat` is also where an account's conversion puts what was received. */
   fromCat?: string;
   toCat?: string;
   /** A generated reallocation of all that a deleted category has left. */
   rest?: true;
+  /** Dollars moved by a reallocation, or that a valued category is worth now; units that a correction found. */
   value?: number;
+  /** A valuation: the stablecoin that takes the difference, and its price. */
   stable?: string;
   stablePrice?: number;
+  /** A valuation: the difference is the category's own result, else the fund gives it. */
   income?: boolean;
+  /** A composition: the units of everything that the category holds from then on. */
   parts?: Amounts;
+  /** A composition: the category stays worth what it was, and USDT takes the difference. */
   keepValue?: boolean;
+  /** A composition: who gives the difference. Missing: the fund. */
   source?: 'fund' | 'income' | 'ext';
+  /** The `source` that a composition had before a migration changed it. */
   m180?: string;
+  /** A correction: the difference is money brought in or taken out, else a result. */
   asFlow?: boolean;
+  /** The stake that paid this reward. */
   stake?: string;
 }
 
@@ -148,40 +192,60 @@ export interface Ohlc {
   c: number;
 }
 
+/** A closed day as it is stored: its closes and rates. Only an imported report has totals of its own. */
 export interface DayRecord {
   d: Day;
   /** "excel" or missing: a day of an imported report; anything else was closed by the app. */
   src?: string;
+  /** The close of each asset, in dollars for a unit; a report adds the units held. */
   assets?: Record<string, { p: number | null; q?: number }>;
+  /** Roubles for one dollar, as the portfolio counts. */
   fx?: number | null;
+  /** Roubles that exchangers took for one dollar. */
   fxBuy?: number | null;
+  /** Dollars for one bitcoin. */
   btcPx?: number | null;
+  /** Units for one dollar of the other currencies, by code: as the portfolio counts, and as exchangers took. */
   fxs?: Amounts;
   fxb?: Amounts;
+  /** Of the portfolio's value, in dollars. */
   ohlc?: Ohlc;
   /** Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. */
   awaits?: string[];
+  /** A report's totals: its worth and the day's income in dollars, its worth in roubles and in bitcoin, the categories in dollars. */
   usd?: number;
   pnl?: number | null;
   rub?: number | null;
   btc?: number | null;
   cats?: Amounts;
+  /** Made by a sum of portfolios from those of its members: it is made anew each time. */
   m?: 1;
+}
+
+/** What exchangers ask and pay for a dollar, by currency. */
+export interface Offers {
+  sell: Amounts;
+  buy: Amounts;
 }
 
 export interface LiveRecord {
   d: Day;
   /** Of the portfolio's value; missing until every held asset has a price. */
   ohlc?: Ohlc;
+  /** Dollars for a unit, by asset: the last that were heard on the day. */
   prices: Amounts;
   /** The last prices of earlier days that aren't closed yet. */
   ended?: Record<Day, Amounts>;
+  /** The exchangers' rates of today and yesterday: nobody can be asked for them afterwards. */
+  offered?: Record<Day, Offers>;
   ts: Ms;
+  /** The rates of that moment, as a closed day has them. */
   fx: number | null;
   btcPx: number | null;
   fxs: Amounts | null;
 }
 
+/** The terms of a stake from a day on; fields as in `Stake`, null where it had none. */
 export interface StakeVersion {
   d: Day;
   qty: number | null;
@@ -192,35 +256,50 @@ export interface StakeVersion {
   autoRenew: boolean | null;
 }
 
+/** A change of a stake's terms, for its journal. */
 export interface StakeChange {
   t: Ms;
   d: Day;
+  /** What changed, from what to what. */
   ch: [key: string, from: unknown, to: unknown][];
+  /** It holds from the start: the entry had been wrong. */
   fix?: true;
+  /** The exchange changed its rate. */
   auto?: true;
 }
 
 export interface Stake {
   id: string;
   asset: string;
+  /** Units put in. */
   qty: number;
   /** Yearly rate in per cent. */
   apr: number;
   /** Days; 0 = flexible. */
   term: number;
   start: Day;
+  /** A key of `STAKE_PAYOUTS`: how often it pays. */
   payout: string;
+  /** Days between payouts, for a period of its own. */
   every?: number;
+  /** Rewards join what is at work. */
   compound?: boolean;
+  /** A term begins anew on the day on which it ends. */
   autoRenew?: boolean;
+  /** The day on which it was closed early, and the moment at which somebody did so. */
   ended?: Day | null;
   endedAt?: Ms;
   createdAt?: Ms;
+  /** When an end without a moment of its own was first seen. */
   endSeenAt?: Ms;
   note?: string;
+  /** The exchange that it lies on. */
   ex?: string | null;
+  /** The exchange's product whose rate it follows: chosen at `at`, asked about at `checked`. */
   src?: { ex: string; id: string; flex: boolean; days: number; cur: string; at: Ms; checked?: Ms } | null;
+  /** Each rate holds from its day on; `apr` is the last. */
   rates?: { d: Day; apr: number }[];
+  /** Each version of the terms holds from its day on, the first from the start. */
   vers?: StakeVersion[];
   log?: StakeChange[];
   /** Only in a sum: by day, the category that took a reward and has been deleted since. */
@@ -229,8 +308,9 @@ export interface Stake {
 
 /** What a stake pays up to a day, made from its terms whenever it is asked. */
 export interface StakePlan {
-  /** `n` runs on over terms and versions; `part` is the share of a period that an end cut short. */
+  /** `q` units of reward; `n` runs on over terms and versions; `part` is the share of a period that an end cut short. */
   pays: { d: Day; q: number; n: number; part?: number }[];
+  /** Units of reward so far. */
   earned: number;
   /** What is at work: the deposit and what was compounded. */
   principal: number;
@@ -238,26 +318,33 @@ export interface StakePlan {
   lockEnd: Day | null;
   termEnd: Day | null;
   next: { d: Day; q: number } | null;
+  /** Terms so far, the running one included. */
   cycles: number;
 }
 
+/** A central bank's rate. */
 export interface OfficialRate {
+  /** Units of the currency for one dollar. */
   value: number;
   date?: string;
   ts?: Ms;
   src?: string;
 }
+/** The best offer of one side. */
 export interface BankSide {
+  /** Units of the currency for one dollar. */
   rate: number;
   exch?: string;
   reviews?: number;
 }
+/** What exchangers offer who work with a bank's cards. */
 export interface BankRate {
   /** When the exchangers offered it. */
   ts?: Ms | null;
   /** When the app fetched it. */
   at?: Ms;
   t?: Ms;
+  /** Who buys dollars pays `buy`, who sells them gets `sell`: that is the rate which counts. */
   buy?: BankSide | null;
   sell?: BankSide | null;
   bank?: number | { id: number; name?: string } | null;
@@ -269,14 +356,18 @@ export interface BankRate {
   pending?: boolean;
   error?: string | null;
 }
+/** Who tells the rate of a country's currency. */
 export interface FiatConfig {
   src?: 'cbr' | 'bestchange' | 'manual';
   bank?: number | null;
   bankName?: string | null;
+  /** The own rate: units for one dollar. */
   manual?: number | null;
 }
 
+/** Corrections of the inflow made by hand, in dollars. */
 export interface InflowEdits {
+  /** What an entry of `flowItems` counts for instead, by its key. */
   items: Amounts;
   extra: { id: string; d: Day; v: number; note: string; t: Ms }[];
 }
@@ -372,7 +463,7 @@ export interface MemberInfo {
   d?: Ms;
 }
 
-/** Holdings at one point of the replay. For every asset, `q` is the sum of its units over `alloc`. */
+/** Holdings at one point of the replay. For every asset, `q` (its units) is the sum over `alloc`. */
 export interface LedgerState {
   q: Amounts;
   alloc: Allocation;
@@ -418,18 +509,23 @@ export interface LedgerWalk {
 }
 
 export interface ViewAsset {
+  /** Units. */
   q: number;
+  /** Dollars for a unit. */
   p: number;
+  /** Dollars: what they are worth. */
   v: number;
 }
 
 /** A day in a currency of its own, not the dollar day converted. */
 export interface CurrencyStep {
+  /** In the currency's units. */
   pnl: number | null;
+  /** A fraction. */
   ret: number;
 }
 
-/** What the engine derives for a day; never stored. */
+/** What the engine derives for a day; never stored. Its rates are called as in `DayRecord`, whose days it stands for. */
 export interface DayView {
   d: Day;
   src: string;
@@ -442,26 +538,38 @@ export interface DayView {
   fxGuess?: true;
   fxGuessed?: string[];
   ohlc: Ohlc | null;
+  /** What the portfolio was worth at its end, in dollars, roubles and bitcoin. */
   usd: number;
   rub: number | null;
   btc: number | null;
+  /** Dollars by category. */
   cats: Amounts | null;
   a?: Record<string, ViewAsset>;
+  /** Dollars: the sum over `a`. */
   assetSum?: number;
+  /** Dollars brought in; below zero when more was taken out. */
   flow: number;
   /** Dollars at work on a day when most of the money brought in left again; `flow` doesn't tell then. */
   passed?: number;
+  /** Dollars: the day's income. */
   pnl: number | null;
+  /** Days since the report before it, when that is so long ago that the history only continues. */
   gap?: number;
+  /** The day's return, a fraction. */
   ret: number;
+  /** What the day before was worth. */
   prevUsd: number | null;
+  /** Income and return by currency. */
   cur: Record<string, CurrencyStep>;
   live?: true;
 }
 
 export interface LiveAsset extends ViewAsset {
+  /** Its price at the last close. */
   prevP: number | null;
+  /** The price came from the market just now. */
   live: boolean;
+  /** The change within 24 hours, a fraction. */
   ch24?: number | null;
 }
 
@@ -472,6 +580,7 @@ export interface LiveView extends DayView {
   a: Record<string, LiveAsset>;
   assetSum: number;
   cats: Amounts;
+  /** Dollars brought in since the last close; `flow` is 0 where the history begins or begins anew. */
   inflow: number;
   ohlc: Ohlc;
 }
