@@ -6,6 +6,10 @@ import { hostByHand } from './host-by-hand';
 
 const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
+const SCRIPT = 'text/javascript; charset=utf-8';
+/** For the page's "server.js": it asks no real exchange then. A test that sets it first has its way. */
+export const MADE_UP = '\nglobalThis.QZ_MADE_UP ??= true;\n';
+
 /** The policy as it stands in the page; a frame's owner can only be named in a header. */
 async function policyOf(pageDir: string): Promise<string> {
   const policy = META.exec(await readFile(join(pageDir, 'index.html'), 'utf8'))?.[1];
@@ -31,6 +35,14 @@ export function page(pageDir: string, simulated: boolean): FastifyPluginAsync {
         if (path.startsWith(forGood)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
       },
     });
-    if (simulated) await server.register(hostByHand(pageDir, headers));
+    if (!simulated) return;
+    await server.register(hostByHand(pageDir, headers));
+    const globals = await readFile(join(pageDir, 'server.js'), 'utf8');
+    server.get('/server.js', (_request, reply) =>
+      reply
+        .headers(headers)
+        .type(SCRIPT)
+        .send(globals + MADE_UP),
+    );
   };
 }

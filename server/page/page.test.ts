@@ -15,6 +15,7 @@ async function serve(simulated: boolean): Promise<FastifyInstance> {
   onTestFinished(() => rmSync(folder, { recursive: true }));
   mkdirSync(join(folder, 'assets'));
   writeFileSync(join(folder, 'index.html'), PAGE);
+  writeFileSync(join(folder, 'server.js'), 'globalThis.QZ_SERVER_BASE = location.origin;');
   writeFileSync(join(folder, 'assets', 'a.js'), SCRIPT);
   await compressPage(folder);
   const server = Fastify();
@@ -43,4 +44,10 @@ test('only the simulated market brings the stand-in of a host, and only when it 
   expect((await simulated.inject('/')).body).toBe(PAGE);
   expect((await live.inject('/?host=android')).body).toBe(PAGE);
   expect((await live.inject('/host.js')).statusCode).toBe(404);
+});
+
+test('a page of the simulated market is told so, before any of its scripts', async () => {
+  const [live, simulated] = [await serve(false), await serve(true)];
+  expect((await live.inject('/server.js')).body).not.toContain('QZ_MADE_UP');
+  expect((await simulated.inject('/server.js')).body).toMatch(/QZ_SERVER_BASE[^]*QZ_MADE_UP/);
 });

@@ -140,9 +140,10 @@ export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
 
 export const nbt = bank('TJS', on('/ru/kurs/export_xml.php', 'date'), valCurs);
 
-/** It answers SOAP only. */
-export const cba: Service = ({ path, body, now }) => {
+/** It answers SOAP only, and finds the operation by its header. */
+export const cba: Service = ({ path, headers, body, now }) => {
   if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
+  if (!headers['soapaction']) return { ...xml('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
   const { date, units } = officialRate('AMD', iso(now));
   return xml(
     `<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/"><soap:Body><ExchangeRatesLatestResponse xmlns="http://www.cba.am/">` +

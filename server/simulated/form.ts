@@ -9,6 +9,8 @@ export interface Asked {
   path: string;
   query: URLSearchParams;
   body: string;
+  /** Names in small letters. */
+  headers: Readonly<Record<string, string>>;
   now: number;
 }
 

@@ -61,9 +61,15 @@ export function isSimulated(address: string): boolean {
 }
 
 export function simulatedMarket(clock: () => number = Date.now): Source {
-  return async ({ url, body }) => {
+  return async ({ url, headers, body }) => {
     const { hostname, pathname, searchParams } = new URL(url);
-    const answer = SERVICES[hostname]?.({ path: pathname, query: searchParams, body: body ?? '', now: clock() });
+    const answer = SERVICES[hostname]?.({
+      path: pathname,
+      query: searchParams,
+      body: body ?? '',
+      headers,
+      now: clock(),
+    });
     if (!answer) return { status: 404, type: 'text/plain', body: Buffer.from('Not found') };
     return { ...answer, body: Buffer.from(answer.body) };
   };

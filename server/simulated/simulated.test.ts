@@ -19,11 +19,11 @@ vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 const market = simulatedMarket();
 
 // The page's own modules read the simulated services as they read the real ones.
-vi.spyOn(net, 'request').mockImplementation(async (method, url, _headers, body) => {
+vi.spyOn(net, 'request').mockImplementation(async (method, url, said = {}, body) => {
   const { status, body: text } = await market({
     method: method === 'POST' ? 'POST' : 'GET',
     url: url ?? '',
-    headers: {},
+    headers: Object.fromEntries(Object.entries(said).map(([name, value]) => [name.toLowerCase(), value])),
     body: body ?? '',
   });
   return { status, text: text.toString() };

@@ -99,16 +99,23 @@ test('the relay is asked for the source with the headers that may travel', async
     `${MAIN}/v1/relay?u=${encodeURIComponent(`${SOURCE}?a=1&b=ы`)}&fresh=1`,
     { method: 'GET', headers: {}, cache: 'no-store' },
   ]);
-  await settle(net.request('POST', SOURCE, { Referer: 'r', 'X-Own': '1' }, 'body'));
+  await settle(net.request('POST', SOURCE, { Referer: 'r', SOAPAction: 'Rates', 'X-Own': '1' }, 'body'));
   expect(fetched.mock.lastCall?.[1]).toMatchObject({
     method: 'POST',
     headers: {
-      'X-Relay-Headers': '{"Referer":"r"}',
+      'X-Relay-Headers': '{"Referer":"r","SOAPAction":"Rates"}',
       'X-App-Version': '5.0.0',
       'Content-Type': 'text/plain; charset=utf-8',
     },
     body: 'body',
   });
+});
+
+test('where the server makes up the market, the real one is never asked', async () => {
+  const { net, asked } = await page({ answer: (url) => (isRelay(url) ? DOWN : ok), servers: [MAIN] });
+  vi.stubGlobal('QZ_MADE_UP', true);
+  expect(await settle(net.get(SOURCE, undefined, { direct: true }))).toContain('Нет соединения');
+  expect(asked()).toEqual(['main']);
 });
 
 test('a broken relay costs one try and then rests; the direct way answers meanwhile', async () => {

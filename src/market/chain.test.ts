@@ -20,13 +20,14 @@ beforeAll(() => {
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
   const market = simulatedMarket();
   const ask = askOver(market);
-  const send = async (method = 'GET', url = '', body = '') => {
-    const answer = await market({ method: method === 'POST' ? 'POST' : 'GET', url, headers: {}, body });
+  const send = async (method = 'GET', url = '', said: Record<string, string> = {}, body = '') => {
+    const headers = Object.fromEntries(Object.entries(said).map(([name, value]) => [name.toLowerCase(), value]));
+    const answer = await market({ method: method === 'POST' ? 'POST' : 'GET', url, headers, body });
     return { status: answer.status, text: answer.body.toString() };
   };
-  vi.spyOn(net, 'request').mockImplementation((method, url, _headers, body) => send(method, url, body ?? ''));
-  vi.spyOn(net, 'requestJson').mockImplementation(async (method, url, _headers, body) =>
-    JSON.parse((await send(method, url, body ?? '')).text),
+  vi.spyOn(net, 'request').mockImplementation((method, url, headers, body) => send(method, url, headers, body));
+  vi.spyOn(net, 'requestJson').mockImplementation(async (method, url, headers, body) =>
+    JSON.parse((await send(method, url, headers, body)).text),
   );
   vi.spyOn(net, 'json').mockImplementation((url, timeoutMs = 1000) => ask(url, timeoutMs));
 });

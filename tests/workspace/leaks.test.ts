@@ -69,7 +69,7 @@ async function alive(page: Page, session: CDPSession): Promise<object> {
 }
 
 test('fifty tabs of four charts come and go, and nothing of them stays', async () => {
-  const page = await atDesk({ width: 1000, height: 600 });
+  const page = await atDesk({ width: 1000, height: 600, globals: { QZ_MADE_UP: false } });
   const session = await page.context().newCDPSession(page);
   // The archive of candles fills by itself after a start, and would count as growth.
   await page.evaluate(() => QZ.candles.sync());

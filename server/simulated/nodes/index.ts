@@ -17,7 +17,7 @@ const NODES = new Map<string, Service>([
 export function askNode(address: string, body: unknown, now: number): Answered {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
-  const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), now });
+  const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });
   return answer ?? { status: 404, type: 'text/plain', body: 'Not found' };
 }
 

@@ -44,6 +44,11 @@ export const DIRECT_HOSTS = {
 
 const RELAYABLE: ReadonlySet<string> = new Set(Object.values(HOSTS));
 
+/** The server plays all sources: at its made-up prices nothing may come from the real ones. */
+export function isMadeUp(): boolean {
+  return (globalThis as { QZ_MADE_UP?: boolean }).QZ_MADE_UP === true;
+}
+
 /** Whether the app's server may ask this address for the page. */
 export function relayable(url: string): boolean {
   const host = /^https:\/\/([^/?#]+)\//.exec(url)?.[1];

@@ -2,6 +2,7 @@
 import { reasonOf } from '../helpers';
 import { T } from '../i18n';
 import { native, nativeTimed, type BridgeResult } from '../native';
+import { isMadeUp, relayable } from './hosts';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
 import { QZ } from '../qz';
 
@@ -26,7 +27,7 @@ export interface Outgoing {
 /** The page's own client may not set these. */
 const HOST_ONLY = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
 /** What the relay hands on to the source. */
-const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer']);
+const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
 /** With another address left, one that hangs is given up sooner. */
@@ -75,6 +76,7 @@ async function fromBrowser(out: Outgoing, ms: number): Promise<NetResult> {
 }
 
 async function send(out: Outgoing, ms: number): Promise<NetResult> {
+  if (isMadeUp() && relayable(out.url)) throw disconnected(hostOf(out.url));
   if (out.headers === null && native.available) return fromHost(await nativeTimed(ms, 'http', out.url, ms));
   if (native.has('httpEx')) {
     const headers = JSON.stringify(out.headers ?? {});

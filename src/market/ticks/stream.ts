@@ -1,3 +1,4 @@
+import { isMadeUp } from '../../foundation/network/hosts';
 import { backOff } from '../../foundation/time/waiting';
 import { connect, type Connection } from './connection';
 import { poll } from './poll';
@@ -63,7 +64,7 @@ export class TradeStream {
     clearTimeout(this.again);
     if (this.closed) return;
     const source = this.sockets[place];
-    if (!source || !('WebSocket' in globalThis)) {
+    if (!source || isMadeUp() || !('WebSocket' in globalThis)) {
       this.poll();
       return;
     }
