@@ -1,4 +1,5 @@
 /** Who may write, how often, and with how many links. Admins are held to no count. */
+import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import type { Account } from '../accounts/records';
@@ -39,7 +40,7 @@ export class Manners {
     const links = text.match(LINK)?.length ?? 0;
     if (links === 0 || this.office.people.isAdmin(account)) return;
     if (links > MOST_LINKS) throw new Refusal(400, 'too_many_links', 'At most three links');
-    if (Date.now() - account.created < HOUR && !this.office.settings.unlimited) {
+    if (!longAgo(account.created, HOUR) && !this.office.settings.unlimited) {
       throw new Refusal(403, 'links_new_account', 'No links in the first hour of an account');
     }
   }

@@ -1,6 +1,7 @@
 /** What exchangers pay and take for USDT at a bank. Their file is large, so it is read only when somebody asks. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
+import { longAgo } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
 import { within } from '../../src/market/asking/waiting';
 import type { Database } from '../database';
@@ -35,7 +36,7 @@ export function bankRates(db: Database, source: Source, waitMs = WAIT_MS): Fasti
     api.get('/fx/rate', asked({ bank: Type.Integer() }), async ({ query }) => {
       await within([keeper.refresh()], waitMs);
       const { data, okAt = 0, error = null } = keeper.kept;
-      if (!data || Date.now() - okAt > GOOD_FOR_MS) {
+      if (!data || longAgo(okAt, GOOD_FOR_MS)) {
         if (!keeper.busy) throw silent();
         return { t: null, buy: null, sell: null, bank: { id: query.bank }, give: null, pending: true, error };
       }

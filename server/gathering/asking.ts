@@ -1,4 +1,5 @@
 /** How a document is asked of its source, and the words for a failure. Devices sort failures by these words. */
+import { longAgo } from '../../src/foundation/time/age';
 import { DAY } from '../../src/foundation/time/durations';
 import type { Source } from '../outside/source';
 
@@ -45,7 +46,7 @@ export class Asking {
 
   /** For a long history, which a document can do without: nothing when it fails, or was read in the last day. */
   async daily<T>(url: string, read: Reader<T>): Promise<T | undefined> {
-    if (Date.now() - (this.readAt.get(url) ?? 0) < DAY) return undefined;
+    if (!longAgo(this.readAt.get(url), DAY)) return undefined;
     try {
       const found = await this.now(url, read);
       this.readAt.set(url, Date.now());

@@ -1,5 +1,6 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
+import { longAgo } from '../../src/foundation/time/age';
 import { makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
 import { lengthOf } from '../../src/market/bars/timeframes';
@@ -67,7 +68,7 @@ function abilitiesOf(venues: Venues): () => Promise<Able> {
     return known;
   };
   return async () => {
-    if (!looked || Date.now() - looked.at > ABLE_MS) looked = { at: Date.now(), result: look() };
+    if (!looked || longAgo(looked.at, ABLE_MS)) looked = { at: Date.now(), result: look() };
     return known ?? (await within([looked.result], FIRST_WAIT_MS))[0] ?? { avg: false, candles: false };
   };
 }
