@@ -35,9 +35,9 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,server,scripts}/**/*.test.ts'],
           environment: 'node',
-          // A machine that does other things as well takes its time.
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: TEST_PATIENCE,
+          hookTimeout: TEST_PATIENCE,
+          expect: { poll: { timeout: PATIENCE } },
         },
       },
       {

@@ -48,7 +48,7 @@ test.each<[string, Parameters<typeof firings>[0], (number | null)[], number[]]>(
 test('a device is told that the server checks rules, and its list is taken', async () => {
   const server = await testServer();
   const device = server.as(await server.newAccount());
-  await expect.poll(async () => (await server.get('/health')).features.alerts, { timeout: 20_000 }).toBe(true);
+  await expect.poll(async () => (await server.get('/health')).features.alerts).toBe(true);
   expect((await device.put('/alerts', { rules: [ABOVE, { ...JUMP, id: 'j' }] })).status).toBe(200);
   expect((await device.put('/alerts', { rules: Array.from({ length: 121 }, () => ABOVE) })).status).toBe(400);
   expect(await device.get('/alerts/events?since=7')).toMatchObject({ items: [], last: 7 });

@@ -111,4 +111,4 @@ test('bad input gets a code, never a 500', async () => {
     return answer.statusCode < 400 || typeof code === 'string' || error === 'This server has no such path';
   });
   await fc.assert(property, { numRuns: 1500 });
-}, 60_000);
+});

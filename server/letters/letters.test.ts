@@ -70,7 +70,7 @@ test('a letter that is still on its way, and then fails, brings no guesses at a 
   Object.assign(mailbox, { down: true, slow: new Promise<void>((go) => (answer = go)) });
   const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   const first = ask();
-  await vi.waitFor(() => expect(mailbox.asked).toBe(1), 20_000);
+  await expect.poll(() => mailbox.asked).toBe(1);
   const guess = await server.post('/auth/register', { email: MAIL, code: '000000', ...randomKeys() });
   const second = await ask();
   answer?.();
@@ -82,7 +82,7 @@ test('a message to the support waits for the mail server, and arrives once, with
   const first = { clientId: 'a', topic: 'bug', text: 'It broke', contact: '@ida', images: [{ data: PICTURE }] };
   mailbox.down = true;
   expect((await server.post('/support/tickets', first)).status).toBe(200);
-  await vi.waitFor(() => expect(complaint).toHaveBeenCalled(), 20_000);
+  await expect.poll(() => complaint).toHaveBeenCalled();
   mailbox.down = false;
   await server.post('/support/tickets', first);
   await server.post('/voice/ideas', { clientId: 'b', title: 'Owls', text: `${'More owls\n'.repeat(20_000)}The end` });

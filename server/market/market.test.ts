@@ -61,15 +61,13 @@ test('a closed pair adds nothing to an average, and a coin that no exchange trad
 });
 
 test('quotes keep coming while exchanges are silent, broken or away', async () => {
-  const { get } = server({ okx: 'silent', gate: 'nonsense', htx: 'refusing' });
-  const began = Date.now();
+  const { asked, get } = server({ okx: 'silent', gate: 'nonsense', htx: 'refusing' });
   const { quotes } = (await get('/avg/quotes?s=BTCUSDT')).json();
-  expect(Date.now() - began).toBeLessThan(9000);
   expect(quotes.BTCUSDT.v).toHaveLength(6);
   expect(quotes.BTCUSDT.f.toSorted()).toEqual(['gate', 'htx', 'okx']);
-  const again = Date.now();
-  await get('/avg/quotes?s=BTCUSDT');
-  expect(Date.now() - again).toBeLessThan(1500);
+  // The next one doesn't wait for the silent exchange again.
+  await get('/avg/quotes?s=ETHUSDT');
+  expect(asked.filter((host) => host === HOSTS.okx)).toHaveLength(1);
 });
 
 test.each(['nonsense', 'politely'] as const)(

@@ -78,11 +78,11 @@ test('a body that hardly moves is given up, one over a slow line is not, nor is 
   void text(listening.body as never).catch(() => (ends.listening = true));
   for (let sent = 1; sent <= 6; sent++) {
     slow.write(Buffer.alloc(50_000));
-    await vi.waitFor(() => expect(got).toBeGreaterThanOrEqual(sent * 50_000));
+    await expect.poll(() => got).toBeGreaterThanOrEqual(sent * 50_000);
     await vi.advanceTimersByTimeAsync(30 * SECOND);
   }
-  await vi.waitFor(() => expect(ends.silent).toBe(true));
+  await expect.poll(() => ends.silent).toBe(true);
   expect(ends).toEqual({ silent: true, slow: false, listening: false });
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
-  await vi.waitFor(() => expect(ends).toEqual({ silent: true, slow: true, listening: false }));
+  await expect.poll(() => ends).toEqual({ silent: true, slow: true, listening: false });
 });

@@ -32,9 +32,7 @@ it('the button that explains a return doesn’t press the card that it stands on
     .querySelector<HTMLElement>('#card svg')
     ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   expect(card).not.toHaveBeenCalled();
-  await vi.waitFor(() =>
-    expect(document.querySelector('.sheet')?.textContent).toContain('TWR — доходность самих активов'),
-  );
+  await expect.poll(() => document.querySelector('.sheet')?.textContent).toContain('TWR — доходность самих активов');
 });
 
 it.each([

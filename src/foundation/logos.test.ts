@@ -53,7 +53,7 @@ test('a coin goes through its pictures, then shows its letters and asks TradingV
   logos.err(picture);
   expect(document.querySelector('img')).toBeNull();
 
-  await vi.waitFor(() => expect(announced).toHaveBeenCalledOnce(), { timeout: 10_000 });
+  await expect.poll(() => announced).toHaveBeenCalledOnce();
   expect(search).toHaveBeenCalledWith('BTCUSDT');
   expect(logos.urls(asset)).toEqual([expect.stringMatching(/crypto\/XTVCBTC\.svg$/)]);
 });
@@ -106,9 +106,9 @@ test('a list of instruments keeps two searches running', async () => {
   QZ.on('logos:quotes', announced);
   const items = Array.from({ length: 12 }, (_, i) => ({ src: 'tv', sym: `NYSE:T${i}`, name: `T${i}` }));
   for (const item of [...items, ...items]) logos.quote(item);
-  await vi.waitFor(() => expect(announced.mock.calls.length).toBeGreaterThanOrEqual(12), { timeout: 10_000 });
+  await expect.poll(() => announced.mock.calls.length).toBeGreaterThanOrEqual(12);
   expect(most).toBe(2);
-  await vi.waitFor(() => expect(logos.quote(items[11]).toString()).toContain('logo-T11.svg'), { timeout: 10_000 });
+  await expect.poll(() => logos.quote(items[11]).toString()).toContain('logo-T11.svg');
 });
 
 test('an asset that TradingView prices gets its logo into the diary, one search a week', async () => {

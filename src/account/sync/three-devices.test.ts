@@ -92,4 +92,4 @@ test('whatever three devices do, they end equal, nothing is lost or comes back, 
     expect(devices[0].ops.filter((id) => !witness.deleted.has(id))).toEqual(kept.toSorted());
   });
   await fc.assert(history, { numRuns: 150 });
-}, 120_000);
+});

@@ -49,6 +49,6 @@ test.each([
   const arrived = vi.fn<() => void>();
   const prints = createPrints(album, arrived);
   prints.hold(['day']);
-  await vi.waitFor(() => expect(arrived).toHaveBeenCalled());
+  await expect.poll(() => arrived).toHaveBeenCalled();
   expect([prints.standing(['day']), prints.get('day')]).toEqual(['ready', { src: 'day' }]);
 });

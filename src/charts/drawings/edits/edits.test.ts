@@ -147,7 +147,7 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
   const board = newBoard();
   const [box, ended, ray] = (['rect', 'trend', 'ray'] as const).map((type) => add(board, { ...TREND, type }).id);
   for (const id of [box, ended, ended, ray]) toggleAlert(board, id ?? '');
-  await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(4));
+  await expect.poll(() => toast).toHaveBeenCalledTimes(4);
   expect(vi.mocked(toast).mock.calls.map(([text, kind]) => [text.slice(0, 24), kind])).toEqual([
     ['Оповещение можно постави', undefined],
     ['Рисунок заканчивается в ', 'alert'],
