@@ -4,7 +4,7 @@ import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
 import { DRAWINGS } from '../foundation/pictures/icon-drawings';
 import { html, type Markup, type Part } from '../foundation/text/markup';
-import { chips, langPick, pick, seg, toggle } from '../foundation/ui/choices';
+import { chips, langPick, pick, seg, switchRow } from '../foundation/ui/choices';
 
 const PERIODS = [
   ['d', 'День'],
@@ -52,8 +52,7 @@ const buttons = card(
   ),
 );
 
-const setting = (title: string, text: string, on: boolean): Markup =>
-  html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${toggle(on, 'flip', title)}</div>`;
+const setting = (title: string, text: string, on: boolean): Markup => switchRow(on, 'flip', title, text);
 
 const choices = card(
   'Выбор',

@@ -5,7 +5,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { enabled } from '../client/addresses';
 import { type Message, outbox, type Picture } from './outbox';
 import { pictureTiles } from './pictures';
-import { toggle, chips } from '../../foundation/ui/choices';
+import { chips, switchRow } from '../../foundation/ui/choices';
 import { relTime } from '../../foundation/time/date-text';
 
 export interface Draft {
@@ -66,6 +66,6 @@ export function supportMarkup({ topic, text, contact, withFacts, pictures }: Dra
     <label class="field">${label(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${label(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
     <div class="field">${label(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>
-    <div class="set"><span><b>${facts}</b><small>${factsNote}</small></span>${toggle(withFacts, 'facts', facts)}</div>
+    ${switchRow(withFacts, 'facts', facts, factsNote)}
     ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waiting()}</div>`;
 }

@@ -1,5 +1,5 @@
 /** The card of the code that opens the app. */
-import { settingBlock, settingRow } from '../../app/kit/setting-rows';
+import { settingBlock, settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Part } from '../../foundation/text/markup';
 import { lock } from '../lock';
@@ -45,7 +45,7 @@ function rows(): Part {
     : T('Приложение откроется только после ввода кода из 4 или 6 цифр');
   const change = button(html`data-secchange`, 'edit', T('Сменить'), 'sm');
   return [
-    settingRow({ key: 'pin', title, note }, toggle(on, 'secpin', title)),
+    settingSwitch({ key: 'pin', title, note }, on, 'secpin'),
     on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(), delayBlock()],
     settingBlock(
       remark(

@@ -1,5 +1,5 @@
 /** The board's third tab: the right to notify, watching without a pause, and the two rules that one tap makes. */
-import { settingRow } from '../../app/kit/setting-rows';
+import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
@@ -59,7 +59,7 @@ export class Setup {
   markup(): Markup {
     const title = T('Резкие движения моих активов');
     const note = T('Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.');
-    const moves = settingRow({ title, note }, toggle(Boolean(myMoves()?.enabled), 'alert=moves', title));
+    const moves = settingSwitch({ title, note }, Boolean(myMoves()?.enabled), 'alert=moves');
     return html`<div class="alert-setup">${allow()}${watching()}${moves}${this.thresholds()}${storm()}</div>`;
   }
 

@@ -1,6 +1,7 @@
 /** What a page of the settings is made of. A `key` is the name by which the settings' search finds a row. */
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { toggle } from '../../foundation/ui/choices';
 import './setting-rows.css';
 
 export interface SettingRow {
@@ -22,6 +23,11 @@ function words({ lead, title, note }: SettingRow): Markup {
 /** What it is, what it does, and its control: beside the words, or under them where there is no room. */
 export function settingRow(row: SettingRow, control?: Part): Markup {
   return html`<div class="setting" ${keyed(row.key)}>${words(row)}${control && html`<div class="setting-c">${control}</div>`}</div>`;
+}
+
+/** `attr`: the switch's own attribute, after "data-". */
+export function settingSwitch(row: SettingRow & { title: string }, on: boolean, attr: string): Markup {
+  return settingRow(row, toggle(on, attr, row.title));
 }
 
 /** A row that is pressed as a whole and leads on. `action` is its attribute: html`data-s="tour"`. */

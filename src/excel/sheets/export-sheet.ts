@@ -8,7 +8,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { exporter } from '../exporter';
 import { XLSX_TYPE } from '../write/package';
 import { checkedDays, type Days, periodFields, type Preset, presetDays, typedDays, watchPeriod } from './period-fields';
-import { flip, toggle } from '../../foundation/ui/choices';
+import { flip, switchRow } from '../../foundation/ui/choices';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
@@ -18,10 +18,6 @@ import { reasonOf } from '../../foundation/helpers';
 /** The veil is drawn before the work takes the page's thread. */
 const VEIL_MS = 40;
 const SAVED_MS = 3200;
-
-function option(name: string, title: string, text: string): Markup {
-  return html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${toggle(true, name, title)}</div>`;
-}
 
 function body(): Markup {
   const presets: [Preset, string][] = [
@@ -34,8 +30,8 @@ function body(): Markup {
     'Файл в формате ваших книг: «Активы», «Динамика всех активов», «Распределение активов», «Общая динамика», «Состав портфеля», графики и журнал операций.',
   );
   const options = [
-    option('charts', T('Листы с графиками'), T('Линейные графики стоимости и категорий')),
-    option('today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
+    switchRow(true, 'charts', T('Листы с графиками'), T('Линейные графики стоимости и категорий')),
+    switchRow(true, 'today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
   ];
   return html`<div class="form period-form"><p class="export-about">${about}</p>
     ${periodFields(presets, 'm0', presetDays('m0'))}<div>${options}</div>

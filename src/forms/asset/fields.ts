@@ -14,12 +14,11 @@ import { KNOWN } from './known-coins';
 import { NEW_CATEGORY } from '../fields/lists';
 import type { FormView } from '../fields/form-view';
 import { fmtPx } from '../fields/number-text';
-import { switchRow } from '../operation/fields';
 import type { Pending } from './pick-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
 import { summaryHtml, summaryOf } from '../operation/summary';
 import { equation, feeAndMoney } from '../fields/trade-fields';
-import { seg } from '../../foundation/ui/choices';
+import { seg, switchRow } from '../../foundation/ui/choices';
 import { moneyText, usdText } from '../../foundation/text/money';
 
 export interface AssetView {

@@ -18,7 +18,7 @@ import { converted } from '../draft/final-amounts';
 import { catWorth } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
 import { equation, feeAndMoney } from '../fields/trade-fields';
-import { seg, toggle, chips } from '../../foundation/ui/choices';
+import { chips, seg, switchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
 import { moneyText, curSym } from '../../foundation/text/money';
 
@@ -194,10 +194,6 @@ function realloc({ fields, ground, draft }: FormView): Markup {
   return html`${fromAndTo}
     ${fields.amount('value', T('Сумма, $'), draft.value, { format: decimals(2) })}
     ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
-}
-
-export function switchRow(on: boolean, name: string, label: string, text: string): Markup {
-  return html`<div class="set"><span><b>${label}</b><small>${text}</small></span>${toggle(on, name, label)}</div>`;
 }
 
 function adjust(view: FormView): Markup {

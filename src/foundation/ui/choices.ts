@@ -29,6 +29,11 @@ export function toggle(on: boolean, attr: string, label?: string): Markup {
   return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${label && html`aria-label="${label}"`}></button>`;
 }
 
+/** A switch with its words before it, in a form. */
+export function switchRow(on: boolean, attr: string, title: string, note?: string): Markup {
+  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(on, attr, title)}</div>`;
+}
+
 /** Turns a switch over and gives its new state. */
 export function flip(button: Element): boolean {
   const on = button.classList.toggle('on');

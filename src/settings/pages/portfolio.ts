@@ -1,6 +1,13 @@
 /** The open portfolio, the list of all of them, and what the open one is made of. */
 import { app } from '../../app/app';
-import { settingBlock, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
+import {
+  settingBlock,
+  settingCard,
+  settingColumns,
+  settingLink,
+  settingRow,
+  settingSwitch,
+} from '../../app/kit/setting-rows';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../diary/pf';
@@ -16,7 +23,6 @@ import { tour } from '../../views/tour/tour';
 import { redraw, type SettingsPage } from '../frame/page';
 import { haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { toggle } from '../../foundation/ui/choices';
 
 const KINDS = {
   sum: ['Общий портфель', 'Сумма нескольких портфелей — только просмотр'],
@@ -80,7 +86,7 @@ function insideCard(): Markup {
   const note = T('Выключено — активы одним списком, вкладка «Портфель» скрыта');
   const n = engine.get()?.categories.length ?? 0;
   return settingCard({ title: T('Структура портфеля'), key: 'pfinside' }, [
-    settingRow({ key: 'usecats', title, note }, toggle(app.categoriesOn(), 'usecats', title)),
+    settingSwitch({ key: 'usecats', title, note }, app.categoriesOn(), 'usecats'),
     app.categoriesOn() && link('cats', T('Категории и план структуры'), T('{n} категорий · доли по плану', { n })),
     kindNow() === 'ordinary' && link('assets', T('Активы и символы'), T('Категория, тикер, архив')),
     link('tour', T('Краткое обучение'), T('Показать подсказки по вкладкам ещё раз')),

@@ -1,7 +1,7 @@
 /** How often and by which way prices come, the candles on the device, and the Windows program's own switches. */
 import { server } from '../../account/server';
 import { app } from '../../app/app';
-import { settingBlock, settingCard, settingColumns, settingRow } from '../../app/kit/setting-rows';
+import { settingBlock, settingCard, settingColumns, settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
@@ -15,16 +15,12 @@ import { choose, redraw, type SettingsPage } from '../frame/page';
 import { dotted } from '../texts';
 import { candleActions, candlesCard } from './candle-stores';
 import { $, setText } from '../../foundation/ui/elements';
-import { flip, seg, chips, toggle } from '../../foundation/ui/choices';
+import { flip, seg, chips } from '../../foundation/ui/choices';
 import { reasonOf } from '../../foundation/helpers';
 import { fmtPrice } from '../../foundation/text/numbers';
 
 const INTERVALS = [3, 5, 10, 30];
 const LAST_WAY = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
-
-function switchRow(key: string, title: string, note: string, on: boolean, attr: string): Markup {
-  return settingRow({ key, title, note }, toggle(on, attr, title));
-}
 
 function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const intervals = INTERVALS.map((n) => [n, T('{n} сек', { n })] as const);
@@ -32,7 +28,11 @@ function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
   return settingCard({}, [
     settingRow({ key: 'poll', title: T('Частота обновления'), note: often }, chips(intervals, pollSec, 'poll')),
-    switchRow('keepon', T('Не гасить экран'), T('Удобно, когда терминал открыт на подставке'), keepScreenOn, 'keepon'),
+    settingSwitch(
+      { key: 'keepon', title: T('Не гасить экран'), note: T('Удобно, когда терминал открыт на подставке') },
+      keepScreenOn,
+      'keepon',
+    ),
     settingRow(
       { key: 'ping', title: T('Проверить соединение'), note: status },
       html`<button type="button" class="btn sm" data-s="ping">${icon('globe')}${T('Проверить')}</button>`,
@@ -66,8 +66,12 @@ function desktopCard(): Part {
   const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
   const hidden = T('Приложение стартует свёрнутым в трей');
   return settingCard({ title: 'Windows' }, [
-    switchRow('tray', T('Закрывать в трей'), tray, facts?.closeToTray !== false, 'dtray'),
-    switchRow('auto', T('Запускать вместе с Windows'), hidden, facts?.autostart === true, 'dauto'),
+    settingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: tray }, facts?.closeToTray !== false, 'dtray'),
+    settingSwitch(
+      { key: 'auto', title: T('Запускать вместе с Windows'), note: hidden },
+      facts?.autostart === true,
+      'dauto',
+    ),
     settingBlock(html`<p class="hint">${keys}</p>`),
   ]);
 }

@@ -1,9 +1,9 @@
 /** The controls that themes share. Each writes one field of its theme's settings. */
 import { app } from '../../app/app';
-import { settingRow } from '../../app/kit/setting-rows';
+import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { toggle, seg } from '../../foundation/ui/choices';
+import { seg } from '../../foundation/ui/choices';
 
 /** What any control asks of its theme. */
 export interface Tunable {
@@ -45,10 +45,7 @@ export function themeSwitch(field: string, title: string, note?: string, drops =
   return {
     field,
     markup: (theme) =>
-      settingRow(
-        { title: T(title), note: note && T(note) },
-        toggle(Boolean(settingsOf(theme)[field]), `th-${field}`, T(title)),
-      ),
+      settingSwitch({ title: T(title), note: note && T(note) }, Boolean(settingsOf(theme)[field]), `th-${field}`),
     press(theme) {
       const settings = settingsOf(theme);
       settings[field] = !settings[field];

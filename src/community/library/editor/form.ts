@@ -11,7 +11,7 @@ import { button, cover, field } from '../pieces';
 import type { Draft } from '../ways';
 import type { Manuscript } from './manuscript';
 import './editor.css';
-import { seg, toggle } from '../../../foundation/ui/choices';
+import { seg, switchRow } from '../../../foundation/ui/choices';
 
 function coverRow(article: Draft): Markup {
   const buttons = article.cover
@@ -29,7 +29,7 @@ function facts(article: Draft): Markup {
   const pin = T('Закрепить вверху списка');
   return html`<section class="card lib-form">${field(T('Заголовок'), title)}${field(T('Коротко о статье'), summary, T('видно в списке'))}
     ${field(T('Теги через запятую'), tags)}${coverRow(article)}
-    <div class="set"><span><b>${pin}</b></span>${toggle(article.pinned, 'libpin', pin)}</div></section>`;
+    ${switchRow(article.pinned, 'libpin', pin)}</section>`;
 }
 
 function tool(press: string, value: string, sign: Part, label: string): Markup {

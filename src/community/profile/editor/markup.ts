@@ -4,6 +4,7 @@ import { actions, aside, digitsField, lead, warning, whereTheLetterIs } from '..
 import { rich, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { switchRow } from '../../../foundation/ui/choices';
 import { avatar } from '../../people/avatar';
 import { LONGEST } from '../../rules/limits';
 import { ratingOf } from '../../rules/ranks';
@@ -14,7 +15,6 @@ import { banWarning, dayOf, textField } from '../pieces';
 import { type Changes, type Edits, nameLocked } from './edits';
 import { lookSection } from './look-picker';
 import './editor.css';
-import { toggle } from '../../../foundation/ui/choices';
 
 /** A new name waits for the code from a letter; nothing is saved until then. */
 export interface CodeStep {
@@ -67,7 +67,7 @@ function nameField(saved: ProfileRecord): Markup {
 function depositRow(on: boolean): Markup {
   const title = T('Показывать депозит');
   const note = T('Стоимость открытого портфеля видна в профиле. Обновляется, когда приложение открыто.');
-  return html`<div class="set"><span><b>${title}</b><small>${note}</small></span>${toggle(on, 'deposit', title)}</div>`;
+  return switchRow(on, 'deposit', title, note);
 }
 
 export function formHtml(saved: ProfileRecord, edits: Edits, reason: string | undefined, drafted: boolean): Markup {
