@@ -52,7 +52,8 @@ async function timeStart(context: BrowserContext, address: string): Promise<numb
 
 /** Of a device that holds what this page holds. */
 async function measureStart(name: string, first: Page): Promise<void> {
-  const [context, address] = [first.context(), new URL(first.url()).origin];
+  const context = first.context();
+  const address = new URL(first.url()).origin;
   await first.close();
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) times.push(await timeStart(context, address));

@@ -89,7 +89,8 @@ try {
     await Promise.all(Array.from({ length: AT_ONCE }, (_, i) => listen(first + i)));
   }
 
-  const [before, began] = [await server.load(), performance.now()];
+  const before = await server.load();
+  const began = performance.now();
   const [polls, uploads] = await Promise.all([
     steadily(DEVICES / (POLL_MS / 1000), async (turn) => text(await ask(turn % DEVICES, '/me', shared))),
     steadily(UPLOADS_A_SECOND, async (account) => {

@@ -38,7 +38,8 @@ function told(place: number): Told {
 
 /** The longest time in which nothing else could have been served. */
 async function heldBy(job: () => Promise<unknown>): Promise<number> {
-  let [longest, since] = [0, performance.now()];
+  let longest = 0;
+  let since = performance.now();
   const look = () => {
     longest = Math.max(longest, performance.now() - since);
     since = performance.now();
@@ -95,7 +96,8 @@ try {
     'the list of coins': '/liq/syms',
   };
   for (const [name, url] of Object.entries(hard)) {
-    const [began, holds] = [performance.now(), [] as number[]];
+    const began = performance.now();
+    const holds = [] as number[];
     for (let run = 0; run < RUNS; run++) holds.push(await heldBy(asking(url)));
     holds.sort((a, b) => a - b);
     measured.push({

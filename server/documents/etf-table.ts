@@ -57,7 +57,8 @@ export function readFlowTable(page: Buffer): FlowTable {
 
   const whole = rows.filter((cells) => cells.length === head.length);
   const days = whole.flatMap((cells): FlowDay[] => {
-    const [day, flows] = [dayOf(cells[0]), flowsOf(cells)];
+    const day = dayOf(cells[0]);
+    const flows = flowsOf(cells);
     // A holiday has a row without a report.
     return day && flows.funds.size > 0 ? [[day, flows]] : [];
   });

@@ -110,7 +110,8 @@ async function readOffers(archive: Buffer): Promise<Offers> {
 
   const fourKinds = means.every((row) => !(Number(row[5]) > 3));
   const banks = means.flatMap(([id, , name = '', , code, kind]): Bank[] => {
-    const [cur, type] = [currencies.get(code), typeOf(Number(kind), name, fourKinds)];
+    const cur = currencies.get(code);
+    const type = typeOf(Number(kind), name, fourKinds);
     const best = bestOf(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
     return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
   });

@@ -11,7 +11,8 @@ export type Otherwise = number | string | Uint8Array | null | Promise<never>;
 export function gathering(routes: (db: Database, source: Source) => FastifyPluginAsync, now: number) {
   vi.useFakeTimers({ now, toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  const [db, market] = [openDatabase(':memory:'), simulatedMarket()];
+  const db = openDatabase(':memory:');
+  const market = simulatedMarket();
   /** By a part of the address. */
   const otherwise = new Map<string, Otherwise>();
   const asked: string[] = [];

@@ -44,7 +44,8 @@ function printable(text: string): string {
 
 /** One text file for each letter, named so that the newest sorts last. */
 export function intoFolder(folder: string, aloud: boolean, mostBytes = MOST_BYTES): Carrier {
-  let [count, written] = [0, Infinity];
+  let count = 0;
+  let written = Infinity;
   return async ({ to, subject, text, pictures = [] }) => {
     const moment = new Date().toISOString().replaceAll(':', '-');
     const name = join(folder, `${moment}-${String(++count).padStart(6, '0')}`);

@@ -36,21 +36,24 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
 
   return async (api) => {
     api.post('/library/:id/media', PICTURE, async (request) => {
-      const [owner, { data }] = [{ article: articleAt(shelf, request).id }, request.body.image];
+      const owner = { article: articleAt(shelf, request).id };
+      const { data } = request.body.image;
       const print = printOf(data);
       const first = files.of(owner).find((file) => file.print === print && Date.now() - file.at < REPEAT_MS);
       return attachmentOf(first ?? files.addPicture(owner, readJpeg(data), print));
     });
 
     api.post('/library/:id/video', sent({ size: Type.Integer({ minimum: 1 }) }), async (request) => {
-      const [{ id }, { size }] = [articleAt(shelf, request), request.body];
+      const { id } = articleAt(shelf, request);
+      const { size } = request.body;
       if (size > VIDEO_BYTES) throw new Refusal(413, 'too_large', 'A video has at most 100 MB');
       return { upload: files.begin({ article: id }, { size }), chunk: CHUNK };
     });
 
     api.post('/library/:id/video/:upload', PART, async (request) => {
       const { id, size } = uploadAt(request);
-      const [got, bytes] = [files.held(id), Buffer.from(request.body.data, 'base64')];
+      const got = files.held(id);
+      const bytes = Buffer.from(request.body.data, 'base64');
       if (request.body.at !== got) throw badOffset(got);
       if (got + bytes.length > size) throw new Refusal(413, 'too_large', 'The video is longer than was said');
       files.append(id, bytes);

@@ -53,7 +53,8 @@ export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
   const { people, articles, tasks, post } = shelf;
   return async (api) => {
     api.post('/library', ARTICLE, async (request) => {
-      const [author, fields] = [people.admin(request).account.id, tidied({ ...BLANK, ...request.body })];
+      const author = people.admin(request).account.id;
+      const fields = tidied({ ...BLANK, ...request.body });
       const print = printOf(author, fields);
       return wholeArticle(shelf, articles.justMade(print) ?? articles.add(author, fields, print));
     });
@@ -70,7 +71,8 @@ export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
     });
 
     api.post('/library/:id/task', TASK, async (request) => {
-      const [{ id }, { action }] = [articleAt(shelf, request), request.body];
+      const { id } = articleAt(shelf, request);
+      const { action } = request.body;
       const note = textWithin(request.body.note, Number(action === 'update'), LONGEST.taskNote);
       const { again, repeated } = tasks.add(id, action, note);
       if (!repeated) {

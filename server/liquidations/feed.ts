@@ -39,7 +39,9 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   );
 
   const items: Liquidation[] = [];
-  let [total, beyond, capped] = [0, 0, false];
+  let total = 0;
+  let beyond = 0;
+  let capped = false;
   for await (const slice of search.slices({ after, before: paging.before, newestFirst })) {
     if (total > offset + limit) {
       beyond += SLICE;

@@ -92,7 +92,8 @@ test('a summary in columns always says which ones, also when it is empty or had 
 const facts = (list: readonly Told[]) => list.map(({ at, ex, sym, side, usd }) => `${at} ${ex} ${sym} ${side} ${usd}`);
 
 test('what happens at six exchanges arrives through their streams, whole and once, and is written together', async () => {
-  const [{ last }, began] = [await get('/liq?limit=1'), Date.now()];
+  const { last } = await get('/liq?limit=1');
+  const began = Date.now();
   const writes = vi.spyOn(record, 'add');
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
   expect(writes.mock.calls.length).toBeLessThanOrEqual(5);

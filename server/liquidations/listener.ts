@@ -81,7 +81,9 @@ export class Listener {
   private listen(): void {
     const { stream } = this;
     const began = performance.now();
-    let [heardAt, unread, over] = [began, 0, false];
+    let heardAt = began;
+    let unread = 0;
+    let over = false;
     const send = (messages: readonly unknown[] = []) => {
       for (const one of messages) socket.send(typeof one === 'string' ? one : JSON.stringify(one));
     };

@@ -86,7 +86,8 @@ export async function summary(record: LiquidationRecord, filter: Filter, { step 
   const chart = step ? columnsFor(filter, step) : undefined;
   const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
   const gather = () => gathered(record, { ...filter, ...span }, chart?.step);
-  let [totalled, found] = [record.totalled(), await gather()];
+  let totalled = record.totalled();
+  let found = await gather();
   // Some were added up meanwhile, and so counted twice or not at all.
   while (record.totalled() !== totalled) [totalled, found] = [record.totalled(), await gather()];
 

@@ -11,7 +11,9 @@ const MOST_PARTS = 20_000;
  * everybody else up for many seconds.
  */
 export function isEasy(json: string): boolean {
-  let [depth, parts, quoted] = [0, 0, false];
+  let depth = 0;
+  let parts = 0;
+  let quoted = false;
   for (let at = 0; at < json.length; at++) {
     const sign = json[at];
     if (quoted) {

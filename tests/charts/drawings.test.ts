@@ -200,7 +200,8 @@ test('a finger draws and moves without panning, the pill takes it back, and the 
     await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   };
   const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
-  const [at, before] = [await plotOf(page), await right()];
+  const at = await plotOf(page);
+  const before = await right();
   await page.tap('[data-ck="trend"]');
   await swipe(at(0.2, 0.6), at(0.8, 0.4));
   const drawn = await stored(page);

@@ -44,7 +44,8 @@ export async function holdBack(page: Page, method: string, path: RegExp) {
   await page.route(path, async (route) => {
     if (taken || route.request().method() !== method) return route.fallback();
     taken = true;
-    const [response, how] = [await route.fetch(), await ended];
+    const response = await route.fetch();
+    const how = await ended;
     await (how === 'lost' ? route.abort() : route.fulfill({ response }));
   });
   return end;

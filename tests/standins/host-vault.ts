@@ -68,7 +68,8 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
         const wrong = fault(ex, fields);
         if (wrong) return failed(wrong);
         const { key, host } = fields;
-        const [signer, pub] = [signerOf(ex, fields), ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {}];
+        const signer = signerOf(ex, fields);
+        const pub = ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {};
         // The same key has the same id and hint everywhere; with a mistyped secret it doesn't take the good one's place.
         const id = `k${chance([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
         const saved = { id, ex, hint: `${key.slice(0, 4)}…${key.slice(-4)}`, pub } as const;

@@ -11,7 +11,8 @@ export function onDisk(page: Page, put: Readonly<Record<string, unknown>> = {}):
         opening.addEventListener('success', () => {
           const table = opening.result.transaction('texts', 'readwrite').objectStore('texts');
           for (const [name, value] of Object.entries(put)) table.put(value, name);
-          const [names, texts] = [table.getAllKeys(), table.getAll()];
+          const names = table.getAllKeys();
+          const texts = table.getAll();
           table.transaction.addEventListener('complete', () => {
             opening.result.close();
             done(Object.fromEntries(names.result.map((name, i) => [String(name), texts.result[i]])));

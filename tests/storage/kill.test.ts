@@ -18,7 +18,9 @@ test('three large portfolios open, switch and save, and a kill right after the a
 
   const confirmed = await page.evaluate(async () => {
     // Ten years' operations and more bytes than the local storage takes, but no days: deriving those takes seconds.
-    const [db, d, long] = [QZ.engine.newDb(), QZ.util.today(), 'n'.repeat(500)];
+    const db = QZ.engine.newDb();
+    const d = QZ.util.today();
+    const long = 'n'.repeat(500);
     db.ops = Array.from({ length: 10_000 }, (_, i) => ({ id: `op${i}`, d, t: 0, type: 'note', note: long }));
     await QZ.pf.restoreSet({ db, portfolios: ['p1', 'p2'].map((id) => ({ id, name: id, db })) });
     const enter = (note: string): Promise<boolean> => {

@@ -65,7 +65,8 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
   await page.waitForFunction(() => QZ.fb.ready() && QZ.fb.state().ready && QZ.fb.state().pics === 'stadium-night');
   await stopTime(page);
   await page.clock.runFor(2000);
-  const [before, atRest] = [await bakes(page), await picture(page)];
+  const before = await bakes(page);
+  const atRest = await picture(page);
   await setChange(page, -0.0042);
   await page.clock.runFor(100);
   expect([await bakes(page), (await picture(page)) === atRest]).toEqual([before, false]);

@@ -24,7 +24,9 @@ function watch(): void {
     };
   }
   // All themes set their timers in one place of the script; a preview of an odd length shows which.
-  const [set, clear, odd] = [window.setTimeout, window.clearTimeout, 987_654];
+  const set = window.setTimeout;
+  const clear = window.clearTimeout;
+  const odd = 987_654;
   let place: string | undefined;
   Object.assign(globalThis, {
     seen: counted,

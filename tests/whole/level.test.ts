@@ -64,7 +64,8 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
 
   // What a page sets up at its first visits stays.
   await wander(page, pages, 2 * pages.length);
-  const [before, heldBefore] = [await alive(), await held()];
+  const before = await alive();
+  const heldBefore = await held();
   await wander(page, pages, TICKS_AN_HOUR);
 
   await expect.poll(alive).toEqual({ ...before, repeatedTimers: [] });

@@ -78,7 +78,8 @@ test('fifty tabs of four charts come and go, and nothing of them stays', async (
   expect(await page.evaluate(rounds, 3)).toBeGreaterThan(0);
   const atRest = { charts: 0, sockets: 0, repeatedTimers: [], floating: 0, watch: [] };
   await expect.poll(() => alive(page, session)).toMatchObject(atRest);
-  const [before, heapBefore] = [{ ...(await alive(page, session)), ...atRest }, await heapOf(session)];
+  const before = { ...(await alive(page, session)), ...atRest };
+  const heapBefore = await heapOf(session);
 
   await page.evaluate(rounds, 50);
   await expect.poll(() => alive(page, session)).toEqual(before);

@@ -32,7 +32,8 @@ async function resetCode(server: TestServer, { user }: SignedIn) {
 test('a reset asks for the authenticator, keeps key and copy, and signs everybody else out', async () => {
   const { server, ida, device } = await withCopy();
   const { next } = await authenticator(server, ida);
-  const [proof, password] = [await resetCode(server, ida), newPasswordFields()];
+  const proof = await resetCode(server, ida);
+  const password = newPasswordFields();
   expect(await server.post('/auth/reset/key', proof)).toEqual({ status: 200, totpRequired: true });
   expect(await server.post('/auth/reset', { ...proof, ...password })).toEqual({ status: 200, totpRequired: true });
   const both = { ...proof, totp: next() };

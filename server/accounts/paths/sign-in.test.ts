@@ -125,10 +125,10 @@ test('a server whose clock was put back sends letters at once', async () => {
 
 test('a stranger to the server is told once that somebody mistook their address, and never pestered', async () => {
   const server = await testServer();
-  const [known, ask] = [await server.newAccount(), (email: string) => ({ email, purpose: 'reset' })];
+  const known = await server.newAccount();
   for (const mail of [MAIL, MAIL, 'a@mail.example', 'b@mail.example', 'c@mail.example', known.user.mail]) {
     later(MINUTE);
-    expect((await server.post('/auth/mail/code', ask(mail))).status).toBe(200);
+    expect((await server.post('/auth/mail/code', { email: mail, purpose: 'reset' })).status).toBe(200);
   }
   const told = letters(server.dataDir).filter(({ subject }) => subject === 'Jovimar' || subject.includes('password'));
   expect(told.flatMap(({ to }) => to)).toEqual([MAIL, 'a@mail.example', 'b@mail.example', known.user.mail]);

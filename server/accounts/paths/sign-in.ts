@@ -45,7 +45,8 @@ export function signIn(office: Office): FastifyPluginAsyncTypebox {
 
     api.post('/auth/login', sent(SIGN_IN), async (request) => {
       const { body } = request;
-      const [mail, caller] = [mailOf(body), callerOf(request)];
+      const mail = mailOf(body);
+      const caller = callerOf(request);
       const known = sessions.trusted(accounts.byMail(mail)?.id, body.deviceKey);
       const account = guesses.signIn(mail, body.authKey, caller, known);
 

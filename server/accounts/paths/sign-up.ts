@@ -15,7 +15,8 @@ export function signUp(office: Office): FastifyPluginAsyncTypebox {
     const asking = sent({ email: Mail, purpose: Type.Enum(['register', 'change', 'reset']) });
     api.post('/auth/mail/code', asking, async (request) => {
       const { purpose } = request.body;
-      const [mail, caller] = [mailbox(request.body.email), callerOf(request)];
+      const mail = mailbox(request.body.email);
+      const caller = callerOf(request);
       const account = purpose === 'change' ? people.signedIn(request).account.id : undefined;
       const nobody = purpose === 'reset' && !accounts.byMail(mail);
       await codes.send({ mail, purpose, account }, caller, nobody ? noAccountLetter(caller.language) : undefined);

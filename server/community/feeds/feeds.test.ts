@@ -218,7 +218,8 @@ test("news stand under their outlet's name, and their article is their own text"
 
 test("an idea with a device's id goes to the team and not into the feed", async () => {
   const server = await testSquare();
-  const [anna, before] = [await server.member('Anna'), await server.get('/voice/ideas')];
+  const anna = await server.member('Anna');
+  const before = await server.get('/voice/ideas');
   expect((await anna.post('/voice/ideas', { clientId: 'c1', title: 'Dark', text: 'A darker theme' })).status).toBe(200);
   expect(await server.get('/voice/ideas')).toEqual(before);
   await expect.poll(() => server.toAdmins()[0]?.text).toContain('A darker theme');

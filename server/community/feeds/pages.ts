@@ -37,7 +37,8 @@ export async function postsPage(
   const coin = about ? coinOf(about) : null;
   const question = coin ? questionAbout(selection.feed, coin) : undefined;
   if (question === null) return { items: [], next: null };
-  const [wanted, pause] = [coin ? speaksOf(coin) : () => true, pace()];
+  const wanted = coin ? speaksOf(coin) : () => true;
+  const pause = pace();
   const found: StoredRecord[] = [];
   const page = (next: string | null) => ({ items: found.map((post) => itemOf(desk, post, viewer)), next });
   let before = Number(cursor ?? Number.MAX_SAFE_INTEGER);

@@ -78,7 +78,8 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
   const { people, records, manners } = desk;
   return async (api) => {
     api.post('/voice/:feed', { bodyLimit: LARGEST }, async (request) => {
-      const [feed, { body }] = [feedAt(placeOf(request)), request];
+      const feed = feedAt(placeOf(request));
+      const { body } = request;
       // With a `clientId` an idea is a private message to the team, and never appears in the feed.
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
       const { account } = feed === 'news' ? people.admin(request) : people.signedIn(request);
@@ -89,7 +90,8 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       const { account } = people.signedIn(request);
       manners.refuseBanned(account);
       manners.refuseNameless(account);
-      const [place, cid] = [placeOf(request), request.body.replyTo || null];
+      const place = placeOf(request);
+      const cid = request.body.replyTo || null;
       const { id: parent, feed } = recordAt(records, place);
       const text = textWithin(request.body.text, 1, LONGEST.reply);
       const print = printOf(parent, cid, text);

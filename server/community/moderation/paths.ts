@@ -18,10 +18,8 @@ const REASONS = REPORT_REASONS.map(([id]) => id);
 const REPORT = sent({ reason: Type.Enum(REASONS), commentId: Maybe(Type.String()) });
 
 function tellOfHidden(desk: Desk, target: Target): void {
-  const [handle, owner] = [
-    handleOf(desk, target),
-    target.record ? { record: target.record } : { profile: target.profile ?? '' },
-  ];
+  const handle = handleOf(desk, target);
+  const owner = target.record ? { record: target.record } : { profile: target.profile ?? '' };
   void desk.post.toAdmins({
     subject: 'Jovimar: hidden after reports',
     text: `${reportCase(desk, target)}\n\nnpm run admin restore ${handle}\nnpm run admin hide ${handle}`,

@@ -19,7 +19,8 @@ const PHOTO = { ...sent({ image: Type.String(refusedAs('bad_image')) }), bodyLim
 
 function recordOf({ profiles, bans, people }: Desk, account: Account): ProfileRecord {
   const profile = profiles.of(account.id);
-  const [ban, until] = [bans.current(account.id), nameLockedUntil(profile)];
+  const ban = bans.current(account.id);
+  const until = nameLockedUntil(profile);
   return {
     ...cardOf(profile, account),
     // The editor holds the look as it was chosen, also while it isn't shown.

@@ -79,7 +79,8 @@ test('a new photo has a new path, and the old one is gone', async () => {
   const anna = await server.member('Anna');
   const upload = (side: number) => anna.post('/profile/avatar', { image: jpeg(side, side) });
   expect((await upload(513)).code).toBe('bad_image');
-  const [old, { avatar, user }] = [await upload(64), await upload(512)];
+  const old = await upload(64);
+  const { avatar, user } = await upload(512);
   expect(user.avatar).toMatch(/^\/v1\/avatars\/[\w-]+\/\d+$/);
   expect((await server.file(avatar)).rawPayload.toString('base64')).toBe(jpeg(512, 512));
   expect((await server.file(old.avatar)).statusCode).toBe(404);

@@ -24,7 +24,8 @@ export function publicProfiles(desk: Desk): FastifyPluginAsyncTypebox {
     api.get('/users/:id', async (request): Promise<PublicProfile> => {
       const [viewer, member] = [people.visitor(request)?.account, memberAt(desk, request)];
       const { id, role, created } = people.user(member);
-      const [profile, written] = [profiles.of(id), records.writtenBy(id)];
+      const profile = profiles.of(id);
+      const written = records.writtenBy(id);
       return {
         id,
         role,

@@ -58,7 +58,8 @@ export class Search {
       .prepare('SELECT min(first_id) AS low, max(last_id) AS high FROM liquidation_hours WHERE t BETWEEN ? AND ?')
       .get(startOf(this.filter.from, HOUR), this.filter.to) as Slice | { low: null };
     if (ids.low === null) return;
-    let [low, high] = [Math.max(ids.low, Math.floor(after) + 1), Math.min(ids.high, Math.ceil(before) - 1)];
+    let low = Math.max(ids.low, Math.floor(after) + 1);
+    let high = Math.min(ids.high, Math.ceil(before) - 1);
     const farEnd = this.db
       .prepare<object, number>(
         `SELECT id FROM ${this.list} AND id BETWEEN :low AND :high

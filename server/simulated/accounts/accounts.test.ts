@@ -41,7 +41,9 @@ function device(ex: Exchange, rights: Rights = 'trade') {
     /** Some time later. Answers the operations that came. */
     async sync(after: number) {
       vi.setSystemTime(Date.now() + after);
-      const [at, deep, had] = [Date.now(), !doc.api.since, new Set(doc.ops)];
+      const at = Date.now();
+      const deep = !doc.api.since;
+      const had = new Set(doc.ops);
       const prices = new Map(pairs('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
         ? readOkx(ask, at, deep, readsFrom(doc.api))

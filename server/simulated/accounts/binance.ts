@@ -79,11 +79,9 @@ function capital(request: Signed, kind: 'deposit' | 'withdrawal'): Answered {
 /** Without a row, the list itself is left out. */
 function transfers(request: Signed): Answered {
   const { params } = request;
-  const [type, size, current] = [
-    params.get('type'),
-    number(params.get('size')) ?? 10,
-    number(params.get('current')) ?? 1,
-  ];
+  const type = params.get('type');
+  const size = number(params.get('size')) ?? 10;
+  const current = number(params.get('current')) ?? 1;
   const all = within(request, TRANSFERS.get(type)) ?? [];
   const rows = all.slice((current - 1) * size, current * size).map(({ code, qty, ts }) => ({
     asset: code,

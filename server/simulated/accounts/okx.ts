@@ -164,7 +164,8 @@ function ofOrder(result: number | Refused): Answered {
 }
 
 function act({ account, params, now }: Signed, path: string): Answered | undefined {
-  const [ordId, size] = [params.get('ordId'), number(params.get('sz'))];
+  const ordId = params.get('ordId');
+  const size = number(params.get('sz'));
   if (path === 'trade/cancel-order') return ofOrder(account.cancel(Number(ordId)));
   if (path === 'trade/order') {
     const side = params.get('side') === 'sell' ? 'sell' : 'buy';

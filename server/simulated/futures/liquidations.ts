@@ -44,7 +44,8 @@ function drawn(start: number, { slot, perHour, spread, bar }: Grain): Told[] {
   return Array.from({ length: count }, () => start + Math.floor(luck() * slot))
     .toSorted((a, b) => a - b)
     .flatMap((at): Told[] => {
-      const [coin, ex] = [coinBy(luck), EXCHANGES[Math.floor(luck() * EXCHANGES.length)]];
+      const coin = coinBy(luck);
+      const ex = EXCHANGES[Math.floor(luck() * EXCHANGES.length)];
       if (!coin || !ex) return [];
       const { price, rising } = priceAt(coin.path, at, bar);
       const usd = 10 + Math.round((DOLLARS_AN_HOUR / perHour) * wild * Math.exp(spread * (normal(luck) - spread / 2)));

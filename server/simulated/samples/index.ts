@@ -39,7 +39,8 @@ function addPosts({ records, reactions }: Square, ids: Record<Name, string>): vo
 /** Once: samples that an admin has deleted stay away. */
 export function addSamples(office: Office): void {
   if (office.sql('SELECT 1 FROM profiles').get()) return;
-  const [square, articles] = [openSquare(office), new Articles(office)];
+  const square = openSquare(office);
+  const articles = new Articles(office);
   atOnce(office, () => {
     const ids = addPeople(office, square);
     addPosts(square, ids);

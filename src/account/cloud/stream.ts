@@ -26,7 +26,8 @@ function backupEvent(text: string): Meta | null {
 }
 
 async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, onEvent: (text: string) => void) {
-  const [reader, decoder] = [body.getReader(), new TextDecoder()];
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
   let buffer = '';
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
     onData();
@@ -41,7 +42,9 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
 /** Reconnects by itself for as long as its session lasts. Answers what stops it. */
 export function watchBackups(onBackup: (meta: Meta) => void): () => void {
   const { token } = account();
-  let [since, delay, stopped] = [0, FIRST_DELAY, false];
+  let since = 0;
+  let delay = FIRST_DELAY;
+  let stopped = false;
   let request: AbortController | undefined;
   /** The watchdog while a request is open, the wait for the next one afterwards. */
   let timer: ReturnType<typeof setTimeout> | undefined;

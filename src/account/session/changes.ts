@@ -21,7 +21,8 @@ export function security(): Promise<Security> {
 
 /** The keys of what was typed as the account's password; whether it is, the server tells by them. */
 export async function checkPassword(password: string): Promise<PasswordKeys> {
-  const [who, { token }] = [user(), account()];
+  const who = user();
+  const { token } = account();
   if (!who) throw failure('register_required', T('Войдите в аккаунт'), { status: 403 });
   const made = await accountKeys(who.mail ? { email: who.mail } : { login: who.login ?? '' }, password);
   if (account().token !== token) throw cancelled();

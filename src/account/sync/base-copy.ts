@@ -46,7 +46,8 @@ export class BaseCopy {
 
   /** A failure costs no data: without a base, two changed sides are a conflict. */
   async keep(kept: Kept): Promise<void> {
-    const [stamp, [base, sent]] = [this.stamp(kept), this.names()];
+    const stamp = this.stamp(kept);
+    const [base, sent] = this.names();
     const [, saved] = await Promise.all([this.ports.shelf.clearBig(sent), this.ports.shelf.saveBig(base, kept)]);
     this.there = saved ? stamp : '';
   }

@@ -32,7 +32,8 @@ async function stored(ports: Ports): Promise<Item[]> {
 export async function keepRecovery(job: Job, local: Copy, remote: Downloaded | null, chosen: boolean): Promise<void> {
   const { ports } = job.session;
   const [sealed, older] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
-  const [pair, at] = [uid(), ports.clock.now()];
+  const pair = uid();
+  const at = ports.clock.now();
   const item = (source: Item['source'], rev: number, data: string, copy: Copy): Item => {
     return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen };
   };

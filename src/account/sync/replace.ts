@@ -23,7 +23,8 @@ export function appWroteSince(job: Job, before: Prints, remote: Downloaded): boo
 async function putInPlace(job: Job, copy: Copy, by?: Pick<Placing, 'rev' | 'hash'>): Promise<void> {
   const { session } = job;
   const { unrelated, newer, sent } = job.state;
-  const [over, before] = [session.local.hash(), { unrelated, newer, sent }];
+  const over = session.local.hash();
+  const before = { unrelated, newer, sent };
   session.update({ unrelated: true, newer: null, sent: [], placing: by ? { ...by, over, before } : null });
   session.applying++;
   try {

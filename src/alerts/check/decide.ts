@@ -34,7 +34,8 @@ export function decide(rules: readonly Rule[], last: Memory, facts: Facts): { fi
 
   // The side is followed also while the rule rests: a crossing in that minute is dropped, not told later.
   const crossed = (rule: Rule): Notice | null => {
-    const [lines, before] = [facts.lines(rule), last.sides.get(rule.id)];
+    const lines = facts.lines(rule);
+    const before = last.sides.get(rule.id);
     const { sides, notice } = lines ? crossing(rule, lines, before) : { sides: before, notice: null };
     if (sides) memory.sides.set(rule.id, sides);
     return notice;

@@ -35,7 +35,8 @@ function byCandles(drawing: Drawing, { key }: Instrument, now: Ms): number[] | n
 }
 
 export function linesOf({ key = '', draw }: Rule, now: Ms): Lines | null {
-  const [drawing, market] = [findDrawing(key, draw), splitKey(key)];
+  const drawing = findDrawing(key, draw);
+  const market = splitKey(key);
   if (!drawing || !market) return null;
   const inst = instrumentKept(key, () => candles.instrument(market.src, market.sym));
   const quote = liveQuote(inst);

@@ -20,7 +20,8 @@ export function hostFile(name: string): string | null {
 }
 
 function takeOver({ id, t, title, body }: Reported): void {
-  const [alert, at] = [id ? String(id) : null, Number(t) || Date.now()];
+  const alert = id ? String(id) : null;
+  const at = Number(t) || Date.now();
   addEntry({ alert, t: at, title: String(title ?? ''), body: String(body ?? ''), bg: true, vol: isVol({ alert }) });
   const rule = active().find((one) => one.id === alert);
   if (rule) noteFired(rule, Math.max(at, rule.lastFired ?? 0));

@@ -42,7 +42,8 @@ export function historyList(links: boolean): Markup {
   if (entries.length === 0)
     return nothing(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));
   const rows = entries.map((entry, i) => {
-    const [day, before] = [dayOf(entry), entries[i - 1]];
+    const day = dayOf(entry);
+    const before = entries[i - 1];
     const name = day === dayNow() ? T('Сегодня') : fmtDate(day, 'short');
     const head = (!before || dayOf(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
     return html`${head}${entryCard(entry, links && chartOf(entry) !== null)}`;

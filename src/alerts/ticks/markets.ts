@@ -32,7 +32,8 @@ function summaryOf(sources: Sources, name: string): Summary {
 }
 
 export function mkMarks(sources: Sources): MarketMarks {
-  const [{ last }, { d, total }] = [summaryOf(sources, 'difficulty'), summaryOf(sources, 'etf')];
+  const { last } = summaryOf(sources, 'difficulty');
+  const { d, total } = summaryOf(sources, 'etf');
   return { diff: last ? String(last.height || last.d || '') : null, etf: d && total != null ? d : null };
 }
 

@@ -81,7 +81,8 @@ describe('live prices', () => {
 
 it('follows the parameters, candles dropped in front, and what the owner of the server closes', () => {
   openDiary({ chartStudies: ['sma20', 'liqheat'] });
-  const [host, points] = [hostOf(), wandering(30)];
+  const host = hostOf();
+  const points = wandering(30);
   const firstKnown = (): number | undefined =>
     values(host, points)
       .get('sma20')
@@ -101,7 +102,8 @@ describe('big trades and liquidations', () => {
     ['liqmap', 30_000],
   ] as const)('%s stay through new candles and are asked for again after %i ms', async (id, every) => {
     openDiary({ chartStudies: [id] });
-    const [host, coming] = [hostOf(), wandering(12)];
+    const host = hostOf();
+    const coming = wandering(12);
     const points = coming.splice(0, 10);
     values(host, points);
     points.push(...coming.splice(0, 1));
@@ -133,7 +135,8 @@ describe('big trades and liquidations', () => {
 
   it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
     openDiary({ chartStudies: ['bigtrades'] });
-    const [host, points] = [hostOf(), wandering(10)];
+    const host = hostOf();
+    const points = wandering(10);
     values(host, points.slice(5));
     asked[0]?.answer({ bigtrades: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);

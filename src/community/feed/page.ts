@@ -34,7 +34,8 @@ function write(host: HTMLElement, feed: Feed, body: Markup): void {
 
 /** Paging starts over. */
 function draw(): void {
-  const [host, feed] = [root, sub()];
+  const host = root;
+  const feed = sub();
   list?.destroy();
   list = null;
   if (!host) return;

@@ -38,7 +38,10 @@ export async function video(
   );
   const path = `${pathOf(id)}/video/${encodeURIComponent(begun.upload)}`;
   const part = begun.chunk || PART_BYTES;
-  let [at, failures, standstills, stepsBack] = [0, 0, 0, 0];
+  let at = 0;
+  let failures = 0;
+  let standstills = 0;
+  let stepsBack = 0;
 
   /** Null after a passing fault: the part is worth another try. */
   async function send(): Promise<{ got?: unknown } | null> {

@@ -89,7 +89,11 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     pnl: pnlIn(view, code) ?? 0,
   }));
   const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
-  let [best, worst, index, peak, maxDd] = [start, start, 1, -Infinity, 0];
+  let best = start;
+  let worst = start;
+  let index = 1;
+  let peak = -Infinity;
+  let maxDd = 0;
   for (const day of results) {
     if (day.ret > best.ret) best = day;
     if (day.ret < worst.ret) worst = day;

@@ -114,7 +114,9 @@ function hold(written: boolean): void {
 
 /** The portfolio to open is written last, into the main file: until then the old one opens. Answers what undoes it. */
 function carryOut({ docs, chosen, registry: next }: Plan): () => void {
-  const [before, closing, closingId] = [registry(), get(), current()];
+  const before = registry();
+  const closing = get();
+  const closingId = current();
   const files = new Map<string, Diary | null>();
   try {
     for (const { id, db } of docs) {

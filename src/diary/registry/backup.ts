@@ -49,7 +49,8 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
   const found = new Map<string, Incoming>([[idOf({ db: opened }), { id: '', db: opened }]]);
   const unusable: string[] = [];
   for (const one of others) {
-    const [id, db] = [idOf(one), documentOf(one)];
+    const id = idOf(one);
+    const db = documentOf(one);
     if (!isDiary(db)) unusable.push(id);
     else if (!found.has(id)) found.set(id, { id: '', db, ...(typeof one.name === 'string' && { name: one.name }) });
   }

@@ -31,7 +31,8 @@ export function redBelowZero(fmt: string): string {
 
 /** A column keeps its usual width unless a figure wouldn't fit: a spreadsheet shows "###" in its place then. */
 export function fittingWidth(usual: number, figures: readonly unknown[], fmt: string): number {
-  let [least, most] = [0, 0];
+  let least = 0;
+  let most = 0;
   for (const value of figures) {
     if (typeof value !== 'number' || !Number.isFinite(value)) continue;
     least = Math.min(least, value);

@@ -33,7 +33,8 @@ export function parseCategories(sheet: Sheet): CategoryRow[] | null {
   return dayRows(sheet, FIRST_DAY_ROW, days).flatMap(([row, d]) => {
     const cats = amounts();
     for (const [column] of storedCells(sheet, row)) {
-      const [name, value] = [names.get(column), numberAt(sheet, row, column)];
+      const name = names.get(column);
+      const value = numberAt(sheet, row, column);
       if (name !== undefined && value !== undefined) cats[name] = (cats[name] ?? 0) + value;
     }
     return Object.keys(cats).length > 0 ? { d, cats } : [];

@@ -34,7 +34,8 @@ export function parsePlan(sheet: Sheet): Amounts | null {
 function groupShares(sheet: Sheet, row: number, label: number): Amounts | null {
   const shares = amounts();
   for (let column = label + 1; column <= label + GROUP_COLUMNS; column++) {
-    const [ticker, share] = [textOf(sheet.get(row - 1, column)), numberAt(sheet, row, column)];
+    const ticker = textOf(sheet.get(row - 1, column));
+    const share = numberAt(sheet, row, column);
     if (ANCHORS.groupTotal.test(ticker)) break;
     if (ticker && share !== undefined) shares[normTicker(ticker)] = share;
   }

@@ -37,7 +37,8 @@ function rowXml({ rows, heights }: Sheet, row: number, stringIndex: StringIndex)
 }
 
 function lastCell({ rows }: Sheet): string {
-  let [lastRow, lastColumn] = [0, 0];
+  let lastRow = 0;
+  let lastColumn = 0;
   for (const [row, cells] of rows) {
     lastRow = Math.max(lastRow, row);
     for (const column of cells.keys()) lastColumn = Math.max(lastColumn, column);

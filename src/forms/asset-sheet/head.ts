@@ -45,7 +45,9 @@ function source(asset: Asset): string {
 
 /** The price has a place of its own: it alone follows every tick. */
 export function priceBlock(asset: Asset, row: AssetRow | null): (price: Markup) => Markup {
-  const [badge, from, pill] = [coin(asset), source(asset), row && vc.pctPill(row.dayPct)];
+  const badge = coin(asset);
+  const from = source(asset);
+  const pill = row && vc.pctPill(row.dayPct);
   return (price) => {
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
     return html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${unquoted}${from}</p></div>`;

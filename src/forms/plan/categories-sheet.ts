@@ -51,7 +51,8 @@ function write(rows: readonly Row[]): string | null {
     );
   if (taken !== null) return taken;
   for (const row of rows) {
-    const [name, plan] = [nameOf(row), (row.plan.value ?? 0) / 100];
+    const name = nameOf(row);
+    const plan = (row.plan.value ?? 0) / 100;
     const stored = engine.category(name);
     if (stored) Object.assign(stored, { color: row.color }, row.plan.touched && { plan });
     else doc.categories.push({ name, plan, color: row.color });

@@ -37,7 +37,8 @@ export async function trades(ask: Ask, pair: Pair, fromId = 0): Promise<Trade[]>
 /** What a held unit has cost in dollars, on average; null when the trades leave none. */
 export function avgCost(all: readonly Trade[], code: string): number | null {
   const own = all.filter(({ base, quote }) => base === code && USD_LIKE.has(quote));
-  let [held, cost] = [0, 0];
+  let held = 0;
+  let cost = 0;
   for (const { side, qty, px, fee, feeCcy } of own.toSorted((a, b) => a.ts - b.ts || (a.n ?? 0) - (b.n ?? 0))) {
     const feeUnits = feeCcy === code ? fee : 0;
     if (side === 'buy') {

@@ -69,7 +69,8 @@ function conversion(row: Row): Trade[] {
 
 /** Only one that has been credited, or completed. */
 function move(row: Row, kind: AccountMove['kind']): AccountMove[] {
-  const [code, qty] = [codeOf(row['ccy']), positive(row['amt'])];
+  const code = codeOf(row['ccy']);
+  const qty = positive(row['amt']);
   if (textOf(row['state']) !== '2' || !code || !qty) return [];
   const [letter, own, fee] = kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], positive(row['fee'])];
   return [{ id: letter + textOf(own, row['txId'], row['ts']), ts: momentOf(row), code, kind, qty, fee }];

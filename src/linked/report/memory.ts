@@ -24,7 +24,8 @@ let known: Memory | undefined;
 export function memory(): Memory {
   if (known) return known;
   const stored = recordOr(store.loadAux(FILE));
-  const [dev, ack] = [textOf(stored['dev']), stored['ack']];
+  const dev = textOf(stored['dev']);
+  const ack = stored['ack'];
   known = { ...stored, dev: /^[0-9a-f]{8}$/.test(dev) ? dev : hex(random(4)), ack: Array.isArray(ack) ? ack : [] };
   // Before it is first sent: a report whose answer is lost would else leave its links on the server for good.
   if (known.dev !== dev) store.saveAux(FILE, known);

@@ -16,7 +16,8 @@ let running: Promise<unknown> | null = null;
 
 async function send(force: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
-  const [last, who] = [memory(), textOf(user()?.id)];
+  const last = memory();
+  const who = textOf(user()?.id);
   const confirming = last.ack.length > 0;
   if (own.length === 0 && !(last.had && last.user === who) && !confirming) return null;
   const links = await Promise.all(own.map((key) => reportOf(key, last.dev)));

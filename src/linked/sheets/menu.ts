@@ -91,7 +91,8 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
       ];
   if (!(await askToConfirm(title, text, T('Отключить'), true))) return;
   sheet.close();
-  const [doc, of] = [engine.get(), linkNow()];
+  const doc = engine.get();
+  const of = linkNow();
   if (!doc || !of) return;
   const { ex, hint, chain, addr, since } = of;
   doc.apiWas = { ex, ...(wallet ? { chain, addr } : { hint }), since, until: Date.now() };

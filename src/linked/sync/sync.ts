@@ -37,7 +37,9 @@ export function apply(into: ApiLink, snapshot: Snapshot): Applied {
 }
 
 async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean): Promise<Synced> {
-  const [at, { pfId }, { hint }] = [Date.now(), doc, of];
+  const at = Date.now();
+  const { pfId } = doc;
+  const { hint } = of;
   const isStillOpen = (): boolean => engine.get() === doc && doc.pfId === pfId && link(doc) === of && of.hint === hint;
   let applied: Applied;
   try {
@@ -61,7 +63,8 @@ async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean): Prom
 
 export function sync({ history = false }: { history?: boolean } = {}): Promise<Synced> {
   if (running) return running.done;
-  const [doc, of] = [engine.get(), link()];
+  const doc = engine.get();
+  const of = link();
   if (!doc || !of) return Promise.reject(new LinkError(T('Это не API-портфель'), 'noapi'));
   const key = keyFor(of);
   if (!key) {

@@ -46,7 +46,8 @@ function step(): void {
 function take(answer: unknown, sent: number): boolean {
   const cfg = readConfig(answer);
   if (!cfg) return false;
-  const [at, before] = [Date.now(), stateNow()];
+  const at = Date.now();
+  const before = stateNow();
   // The server read its clock halfway between the question and the answer.
   const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sent + at) / 2);
   copy.change({ cfg, skew, at });
@@ -78,7 +79,8 @@ export function catchUp(): void {
 
 /** True when the state is another one now. */
 export function setService(given: unknown): boolean {
-  const [cfg, service] = [config(), readService(given)];
+  const cfg = config();
+  const service = readService(given);
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) copy.change({ cfg: { ...cfg, service } });

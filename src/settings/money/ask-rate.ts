@@ -42,7 +42,8 @@ export async function refreshRates(): Promise<void> {
 }
 
 export async function loadFx(code: string, kind: RateKind): Promise<void> {
-  const [began, { bank }] = [Date.now(), engine.fiatCfg(code)];
+  const began = Date.now();
+  const { bank } = engine.fiatCfg(code);
   await refreshRates();
   if (bank !== engine.fiatCfg(code).bank) return;
   const error = app.fxError(code, kind, began);

@@ -36,7 +36,8 @@ function themeRow(chosen: string): Markup {
 }
 
 function skinRow(): Markup {
-  const [skin, layer] = [app.skin(), app.mood()];
+  const skin = app.skin();
+  const layer = app.mood();
   const mode = layer?.NAMES?.[layer.mode?.() ?? ''];
   const lead = html`<span class="skin-sample" style="background:${skin.colors[0]}">${skin.thumb()}</span>`;
   const note = dotted(T(skin.name), mode && T(mode));

@@ -189,7 +189,8 @@ export class Account {
   private stand(order: Order, mkt: Price, at: number, change: Paper.Change): Result {
     const outcome = positive(mkt) ? this.meet(order.key, { price: mkt, hi: mkt, lo: mkt, at }) : null;
     this.changed(change);
-    const [made, unpaid] = [outcome?.filled.get(order), outcome?.unpaid.get(order)];
+    const made = outcome?.filled.get(order);
+    const unpaid = outcome?.unpaid.get(order);
     return unpaid ? refuse(unpaid) : { ok: true, order, ...(made && { fill: made }) };
   }
 

@@ -78,7 +78,8 @@ export function addBracket(
 }
 
 function attachBrackets(d: PaperRecord, position: Position, order: Order, at: number): void {
-  const [oco, qty] = [uid(), Math.min(order.qty, Math.abs(position.qty))];
+  const oco = uid();
+  const qty = Math.min(order.qty, Math.abs(position.qty));
   for (const role of ROLES) {
     const price = order[role];
     if (positive(price)) addBracket(d, order.key, position, { role, price, qty, oco, at });

@@ -65,7 +65,8 @@ export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, pr
 
 /** Where the equity falls to the maintenance margin of all positions. */
 function crossLiqPrice(d: PaperRecord, key: string, { qty, avg }: Position, priceOf?: PriceOf): number {
-  let [result, value] = [0, 0];
+  let result = 0;
+  let value = 0;
   for (const [otherKey, other] of positions(d)) {
     if (otherKey === key) continue;
     const known = priceOf?.(otherKey);

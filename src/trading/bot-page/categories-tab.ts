@@ -61,7 +61,8 @@ export class CategoriesTab {
   }
 
   private plot(): void {
-    const [place, result] = [$('.bot-chart .chart', this.root), last?.result];
+    const place = $('.bot-chart .chart', this.root);
+    const result = last?.result;
     if (!place || !result || 'err' in result) return;
     if (this.plotted?.place === place && this.plotted.result === result) return;
     this.plotted = { place, result };

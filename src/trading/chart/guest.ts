@@ -20,7 +20,8 @@ function accountLines(widget: AssetChart): RefLine[] {
 }
 
 function standing(widget: AssetChart): string {
-  const [account, key] = [widget.tradeAccount(), widget.paperKey()];
+  const account = widget.tradeAccount();
+  const key = widget.paperKey();
   return JSON.stringify([account.position(key), account.openOrders(key)]);
 }
 

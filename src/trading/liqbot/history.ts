@@ -105,7 +105,8 @@ export async function history(widget: Charted, asked: Wish | number): Promise<Bo
 
   const scope = wish.scope === 'venue' ? 'venue' : 'all';
   let liq: Liquidated[] = [];
-  let [since, source] = [0, ''];
+  let since = 0;
+  let source = '';
   for (const piece of cut({ from: 0, to: all.length }, CANDLES_A_PIECE)) {
     const found = await liquidationsOf(widget.source.own.key, all.slice(piece.from, piece.to), tf, scope);
     liq = liq.concat(found.liq);

@@ -94,7 +94,10 @@ export class LiveBot {
   private act(): void {
     const { widget, candle } = this;
     const { say } = this.reporter;
-    const [account, key, cfg, now] = [demo(), widget.paperKey(), settings(), Date.now()];
+    const account = demo();
+    const key = widget.paperKey();
+    const cfg = settings();
+    const now = Date.now();
     const price = this.price();
     const due = this.openAt !== null && now - this.openAt >= termsOf(cfg).bars * this.length;
     if (due && price) leave(account, key, price, now, say);

@@ -53,7 +53,9 @@ export class SimulatorBot {
     const replay = this.current();
     if (!replay) return;
     const { say } = this.reporter;
-    const [account, key, cfg] = [replay.acct, this.widget.paperKey(), settings()];
+    const account = replay.acct;
+    const key = this.widget.paperKey();
+    const cfg = settings();
     const { deposit, leverage, bars } = termsOf(cfg);
     if (!account.funded()) {
       account.fund(deposit);

@@ -64,7 +64,8 @@ export class Ticket {
   }
 
   private flipUnit(): void {
-    const [deal, qty] = [this.deal(), this.qty()];
+    const deal = this.deal();
+    const qty = this.qty();
     this.unit = this.unit === 'qty' ? 'usd' : 'qty';
     if (positive(deal.price)) this.offer(inUnit(qty, this.unit, deal));
   }
@@ -102,7 +103,9 @@ export class Ticket {
 
   markup(): Markup {
     const { price, amount, tp, sl } = this.fields;
-    const [deal, qty, unit] = [this.deal(), this.qty(), unitTexts(this.unit)];
+    const deal = this.deal();
+    const qty = this.qty();
+    const unit = unitTexts(this.unit);
     const sides = SIDES.map((side) => [side, sideVerb(side)] as const);
     const shares = SHARES.map(
       (share) => html`<button type="button" class="chip" data-ppshare="${share}">${share}%</button>`,

@@ -86,7 +86,8 @@ function writeSheets(book: Book, account: Account, priceOf?: PriceOf): void {
   if (fills.length === 0) trades.set(1, 0, 'Сделок нет', NOTE);
   writeTable(book.sheet('Движение средств'), MOVES, moves);
 
-  const [summary, totals] = [account.summary(priceOf), account.totals()];
+  const summary = account.summary(priceOf);
+  const totals = account.totals();
   const rows: [label: string, value: string | number, style: Style][] = [
     ['Счёт', WORDS[account.kind], B],
     ['Депозит ($)', summary.start, USD],

@@ -22,8 +22,10 @@ export function stats(series: Series): Figures | null {
   if (!first || later.length === 0) return null;
   const returns: number[] = [];
   const gaps: number[] = [];
-  let [time, value] = first;
-  let [peak, maxDd] = [value, 0];
+  let time = first[0];
+  let value = first[1];
+  let peak = value;
+  let maxDd = 0;
   for (const [t, v] of later) {
     returns.push(v / value - 1);
     gaps.push(t - time);

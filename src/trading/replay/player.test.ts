@@ -75,7 +75,9 @@ it.each([0, 700])('the same orders end alike at every speed, and when stepped, %
   const outcomes = [];
   for (const speed of [...SPEEDS, null]) {
     await start();
-    const [account, key, mkt] = [widget.tradeAccount(), widget.paperKey(), session().price()];
+    const account = widget.tradeAccount();
+    const key = widget.paperKey();
+    const mkt = session().price();
     account.setMargin(100);
     for (const part of [0.002, 0.004, 0.007, 0.01]) {
       const price = mkt * (1 - part);
@@ -153,7 +155,8 @@ describe('another timeframe', () => {
   it('waits for the lower candles of a bar whose beginning it has not seen', async () => {
     await start();
     await turnTo('1m');
-    const [late, { moment }] = [later<Candle[]>(), session()];
+    const late = later<Candle[]>();
+    const { moment } = session();
     vi.mocked(candles.direct).mockReturnValueOnce(late.answer);
     await turnTo('1W');
     await playFor(2000);
@@ -256,7 +259,8 @@ it('the liquidation that the chart was opened for is still to come in a replay',
 
 it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {
   await start();
-  const [account, entry] = [widget.tradeAccount(), session().price()];
+  const account = widget.tradeAccount();
+  const entry = session().price();
   account.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 50, mkt: entry });
   await playFor(500);
   const result = 50 * (session().price() - entry) - account.fees();

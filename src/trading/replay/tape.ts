@@ -177,7 +177,8 @@ export class Tape {
     const begun = countBefore(bars, moment);
     const latest = bars[begun - 1];
     if (!latest) return false;
-    const [seen, seenTf] = [this.shown(), this.tf];
+    const seen = this.shown();
+    const seenTf = this.tf;
     const ended = endOf(latest.t, tf) <= moment;
     Object.assign(this, { all: bars.map(copyBar), idx: begun - (ended ? 1 : 2), tf, anim: null });
     this.t = Math.max(this.t, latest.t);

@@ -130,7 +130,8 @@ export class TabView implements Charts {
 
   /** The active cell shows another instrument; the other charts and the side panel's lists stay as they are. */
   swapActive(): void {
-    const [old, cell] = [this.active(), this.tab.cells[this.activeAt]];
+    const old = this.active();
+    const cell = this.tab.cells[this.activeAt];
     if (!cell) return;
     old.destroy();
     this.cells[this.activeAt] = this.showCell(cell, (element) => old.element.replaceWith(element));

@@ -70,7 +70,8 @@ export function inOutline({ x, y }: Point, points: readonly Point[]): boolean {
 
 /** The part inside the box, by Liang and Barsky. */
 export function clipped([a, b]: Segment, box: Box): Segment | null {
-  let [enters, leaves] = [0, 1];
+  let enters = 0;
+  let leaves = 1;
   const edges = [
     [a.x - b.x, a.x - box.left],
     [b.x - a.x, box.right - a.x],

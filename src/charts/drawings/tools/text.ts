@@ -7,7 +7,8 @@ export const text: Tool = {
   pts: 1,
   handles: onlyPoint,
   figure({ drawing, style, a, lettering }) {
-    const [said, size] = [drawing.text ?? '', style.textSize];
+    const said = drawing.text ?? '';
+    const size = style.textSize;
     const box = {
       left: a.x,
       top: a.y - 0.7 * size,

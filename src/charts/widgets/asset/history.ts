@@ -140,7 +140,8 @@ export class History {
     const { chart, source } = this.stage;
     const again = this.drawn === 'candles';
     const points = withOlder(fresh, again ? chart.points() : [], this.bar);
-    const [last, quote] = [points.at(-1), source.quote()];
+    const last = points.at(-1);
+    const quote = source.quote();
     if (last && quote && isCurrent(quote) && !isTradingView(this.inst) && this.tf !== '1s')
       if (liesIn(Date.now(), last, this.tf) && liesIn(quote.ts, last, this.tf))
         points[points.length - 1] = closedAt(last, quote.p);

@@ -79,7 +79,8 @@ export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const of = api.link();
   if (!of) return html``;
-  const [{ cls, text }, still] = [stateOf(of), whyStill(of)];
+  const { cls, text } = stateOf(of);
+  const still = whyStill(of);
   const update = html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
   return html`<section class="card api-card" data-apicard>
     <div class="card-head">${icon(api.isWallet(of) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(of)}</h2>${!still && update}</div>

@@ -83,7 +83,8 @@ export function catSheet(name: string): Sheet | undefined {
       swatch.setAttribute('aria-pressed', String(swatch.dataset['color'] === choices.color));
     const row = tickedRow(event);
     if (!row) return;
-    const [id, on] = [row.dataset['tick'] ?? '', row.getAttribute('aria-checked') !== 'true'];
+    const id = row.dataset['tick'] ?? '';
+    const on = row.getAttribute('aria-checked') !== 'true';
     haptic();
     choices.ticks.set(id, on);
     row.setAttribute('aria-checked', String(on));

@@ -135,7 +135,8 @@ export function connect(wanted: NewLinked | { relink: true }): Sheet | null {
       ),
     );
   if (!('relink' in wanted)) return keySheet(null, (accepted) => newPortfolio(wanted, accepted));
-  const [of, linkNow] = [api.link(), stillOpen()];
+  const of = api.link();
+  const linkNow = stillOpen();
   if (of && api.retired(of.ex)) return refuse(unserved(of).message);
   return of && keySheet(of, (accepted) => replaceKey(linkNow(), accepted));
 }

@@ -34,7 +34,9 @@ function entry(trade: TestTrade, number: number, after: number | undefined): Mar
 }
 
 export function allTrades({ trades, equity }: TestResult): void {
-  let [filter, newestFirst, page] = [0, true, 0];
+  let filter = 0;
+  let newestFirst = true;
+  let page = 0;
   const { body } = openSheet({ title: `${T('Сделки бота')} · ${trades.length}`, cls: 'lb-all', body: html`` });
   const draw = (): void => {
     const filters = FILTERS.map(

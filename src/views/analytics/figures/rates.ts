@@ -29,7 +29,8 @@ export function revaluation(
 ): DayPoint[] {
   const waiting = [...deposits];
   const points: DayPoint[] = [];
-  let [paid, dollars] = [0, 0];
+  let paid = 0;
+  let dollars = 0;
   for (const view of all) {
     for (let next = waiting.at(-1); next && next.op.d <= view.d; next = waiting.at(-1)) {
       paid += next.rub;

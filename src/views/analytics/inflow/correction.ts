@@ -89,7 +89,8 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
   }
 
   function store(): void {
-    const [v, d] = [amount.value, typed('day')];
+    const v = amount.value;
+    const d = typed('day');
     if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
     else if (fixed) commit(counted(fixed, v));
     else if (!isDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');

@@ -82,7 +82,9 @@ class PortfolioTable implements Mode {
   }
 
   private drawRows(sorted: readonly AssetRow[], columns: ColumnSet): void {
-    const [shown, by, active] = [columns.shown(), grouping(), this.charts.active().meta.key];
+    const shown = columns.shown();
+    const by = grouping();
+    const active = this.charts.active().meta.key;
     const line = (row: AssetRow) => [rowKey(row), assetRow(row, shown, by === 'gain', active)] as const;
     this.rows.draw(
       by === 'none'
