@@ -14,18 +14,18 @@ import { QZ } from '../../foundation/qz';
 import { shownSign, pct } from '../../foundation/text/numbers';
 import { emptyState } from '../../foundation/ui/empty';
 import { byCategory, matching } from './find';
-import { RowsInSight } from './rows-in-sight';
 import { sortByFigures } from './sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 import { fitAll } from '../../foundation/ui/fitting';
+import { InSight } from '../../foundation/ui/in-sight';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 import { pressedIn } from '../../foundation/ui/presses';
 
 let shown: HTMLElement | null = null;
-let sight: RowsInSight | null = null;
+let sight: InSight | null = null;
 /** Stays while the app runs: who comes back finds the same search. */
 let query = '';
 
@@ -119,7 +119,7 @@ function press(event: Event): void {
 views['assets'] = {
   render(host) {
     shown = host;
-    sight = new RowsInSight();
+    sight = new InSight('asset');
     setHtml(host, layout());
     host.addEventListener('click', press);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {

@@ -10,7 +10,7 @@ import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { iconButton, LEAST_GAP } from './against-plan';
 import type { Group } from './groups';
-import type { InSight } from './in-sight';
+import type { RowLists } from './row-lists';
 import { sum } from '../../foundation/lists';
 import { num, fmtQtyShort } from '../../foundation/text/numbers';
 
@@ -43,7 +43,7 @@ function plannedOnly({ items, shares }: Group): [id: string, share: number][] {
   return Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
 }
 
-function block(group: Group, live: LiveView, lists: InSight): Markup {
+function block(group: Group, live: LiveView, lists: RowLists): Markup {
   const { name, color, value, known, items } = group;
   const planned = plannedOnly(group);
   const held = lists.places(`held ${name}`, 'pf-rows held', items, (item) => heldRow(item, live));
@@ -63,7 +63,7 @@ function inColumns(groups: readonly Group[]): Group[][] {
   return [groups.slice(0, first), groups.slice(first)];
 }
 
-export function composition(groups: readonly Group[], live: LiveView, lists: InSight): Markup {
+export function composition(groups: readonly Group[], live: LiveView, lists: RowLists): Markup {
   const column = (some: Group[]): Markup => html`<div>${some.map((group) => block(group, live, lists))}</div>`;
   return groups.length > 0 ? html`${inColumns(groups).map(column)}` : html`<p class="hint">${T('Активов нет')}</p>`;
 }

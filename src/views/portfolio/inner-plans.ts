@@ -12,7 +12,7 @@ import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
 import type { Group } from './groups';
-import type { InSight } from './in-sight';
+import type { RowLists } from './row-lists';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { num } from '../../foundation/text/numbers';
 import { pressedIn } from '../../foundation/ui/presses';
@@ -42,7 +42,7 @@ function row({ id, v, plan, target, share }: SubRow, whole: number, priced: bool
     <span class="plan-line"><span class="num"><b>${roundMoney(priced ? v : null, live)}</b>${plan > 0 && ` / ${roundMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
-function block(group: Group, live: LiveView, lists: Pick<InSight, 'places'>): Markup {
+function block(group: Group, live: LiveView, lists: Pick<RowLists, 'places'>): Markup {
   const { name, color, value } = group;
   const { base, sum, list } = subRows(group, group.shares, group.items);
   const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
@@ -54,7 +54,7 @@ function block(group: Group, live: LiveView, lists: Pick<InSight, 'places'>): Ma
     ${uneven}${rows}</section>`;
 }
 
-export function innerPlans(groups: readonly Group[], live: LiveView, lists: Pick<InSight, 'places'>): Markup {
+export function innerPlans(groups: readonly Group[], live: LiveView, lists: Pick<RowLists, 'places'>): Markup {
   const blocks = groups.filter(hasShares).map((group) => block(group, live, lists));
   return blocks.length > 0 ? html`${blocks}` : html`<p class="hint">${T('Доли не заданы')}</p>`;
 }

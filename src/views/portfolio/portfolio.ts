@@ -14,7 +14,7 @@ import { iconButton } from './against-plan';
 import { composition } from './composition';
 import { type Group, groupsOf } from './groups';
 import { help } from './help';
-import { InSight } from './in-sight';
+import { RowLists } from './row-lists';
 import { hasShares, innerPlans, pickSubCat, withoutShares } from './inner-plans';
 import { strategy } from './strategy';
 import './portfolio.css';
@@ -26,7 +26,7 @@ interface Shown {
   ring: StructureRing;
   /** The ring and the strategy. */
   top: WhenSeen;
-  lists: InSight;
+  lists: RowLists;
   sizes: ResizeObserver;
   /** What the last tick brought. */
   latest?: { live: LiveView; groups: Group[] };
@@ -80,7 +80,7 @@ function update(live: LiveView): void {
   shown.offered = withoutShares(groups);
   renew($('#pf-comp-in', host), composition(groups, live, lists));
   renew($('#pf-sub-in', host), innerPlans(groups, live, lists));
-  lists.draw();
+  lists.draw(host);
   const offers = shown.offered.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
   $('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
@@ -120,7 +120,7 @@ function render(host: HTMLElement): void {
   if (!app.live || !place || !beside) return;
   const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
   const top = new WhenSeen(() => $('.pf-top', host), writeTop);
-  shown = { host, ring, top, lists: new InSight(host), sizes: new ResizeObserver(fitStruct), offered: [] };
+  shown = { host, ring, top, lists: new RowLists(), sizes: new ResizeObserver(fitStruct), offered: [] };
   host.addEventListener('click', press);
   update(app.live);
   shown.sizes.observe(beside);
