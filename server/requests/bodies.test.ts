@@ -49,7 +49,7 @@ test('large bodies are read from members, and from others as messages to the sup
   for (const path of ['/v1/voice/ideas', '/v1/profile/avatar']) {
     expect(await firstAnswer(begin(address, path, large))).toBe('401');
   }
-  for (let i = 0; i < 8; i++) begin(address, '/v1/support/tickets', large);
+  for (let i = 0; i < 3; i++) begin(address, '/v1/support/tickets', large);
   expect(await firstAnswer(begin(address, '/v1/support/tickets', large))).toBe('403');
   const message = { clientId: 'a', text: 'Hello', contact: '@'.repeat(400_000) };
   expect((await as(undefined, '10.0.0.2').post('/support/tickets', message)).status).toBe(200);

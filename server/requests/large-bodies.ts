@@ -8,8 +8,6 @@ import { Tally } from './tally';
 
 export const USUAL_BODY = 256 * 1024;
 const MEGABYTE = 1024 * 1024;
-/** On their way from one address. */
-const MOST_AT_ONCE = 8;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -24,31 +22,43 @@ function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest):
   return bodyLimit > USUAL_BODY && length > USUAL_BODY ? Math.ceil(Math.min(length, bodyLimit) / MEGABYTE) : 0;
 }
 
+/** What one address may send, in megabytes. Devices read the refusal differently from path to path. */
+interface Share {
+  atOnce: number;
+  inAll: Tally;
+  status: number;
+}
+
 export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Office): void {
   const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
-  const fromMembers = new Tally(most(300), MINUTE);
-  // Not 429: on that a device throws the pictures of its message away.
-  const fromAnybody = new Tally(most(100), HOUR, { status: 403, code: 'too_soon' });
+  const ofMembers: Share = { atOnce: most(64), inAll: new Tally(most(300), MINUTE), status: 429 };
+  // On a 429 a device throws the pictures of its message away.
+  const ofAnybody: Share = {
+    atOnce: most(16),
+    inAll: new Tally(most(100), HOUR, { status: 403, code: 'too_soon' }),
+    status: 403,
+  };
   const arriving = new Map<string, number>();
 
   api.addHook('onRequest', async (request) => {
     const weight = weightOf(request);
     if (weight === 0) return;
-    const { largeFromAnybody } = request.routeOptions.config;
-    const member = people.visitor(request);
-    if (!member && !largeFromAnybody) throw new Refusal(401, 'unauthorized', 'Sign in first');
+    const open = request.routeOptions.config.largeFromAnybody === true;
+    if (!open) people.signedIn(request);
 
+    const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
     const network = networkOf(request.ip);
-    const atOnce = arriving.get(network) ?? 0;
-    if (atOnce >= most(MOST_AT_ONCE)) {
-      throw new Refusal(largeFromAnybody ? 403 : 429, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
+    const sender = `${network} ${status}`;
+    const before = arriving.get(sender) ?? 0;
+    if (before > 0 && before + weight > atOnce) {
+      throw new Refusal(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    (member ? fromMembers : fromAnybody).take(network, weight);
-    arriving.set(network, atOnce + 1);
+    inAll.take(network, weight);
+    arriving.set(sender, before + weight);
     request.raw.once('close', () => {
-      const left = (arriving.get(network) ?? 0) - 1;
-      if (left > 0) arriving.set(network, left);
-      else arriving.delete(network);
+      const left = (arriving.get(sender) ?? 0) - weight;
+      if (left > 0) arriving.set(sender, left);
+      else arriving.delete(sender);
     });
   });
 }
