@@ -138,6 +138,7 @@ test('each further failure in a row doubles a way’s rest', async () => {
   const direct: number[] = [];
   const relay: number[] = [];
   for (let i = 0; i < 8; i++) {
+    net.route.silent.clear();
     await settle(net.get(SOURCE));
     const ended = Date.now() - 60_000 + 30;
     direct.push(Math.round(((net.route.directDown.get(HOSTS.okx) ?? 0) - ended) / 60_000));
@@ -145,6 +146,40 @@ test('each further failure in a row doubles a way’s rest', async () => {
   }
   expect(direct).toEqual([1, 2, 4, 8, 16, 32, 60, 60]);
   expect(relay).toEqual([1, 2, 4, 8, 10, 10, 10, 10]);
+});
+
+test('a source that no way reaches is asked again ever later, and at once when a connection is back', async () => {
+  let back = false;
+  const { net, QZ, asked } = await page({ answer: () => (back ? ok : DOWN) });
+  const askedIn = async (minutes: number) => {
+    const times: number[] = [];
+    for (let i = 0; i < minutes; i++) {
+      await settle(net.get(SOURCE));
+      if (asked().length > 0) times.push(i);
+    }
+    return times;
+  };
+  // A minute and the moment that the request took, two, four, and half an hour at most.
+  expect(await askedIn(100)).toEqual([0, 2, 5, 10, 19, 36, 67, 98]);
+  QZ.emit('win:resume');
+  expect(await askedIn(1)).toEqual([0]);
+  await settle(net.get(`https://${HOSTS.yahoo}/`));
+  back = true;
+  await vi.advanceTimersByTimeAsync(60_000);
+  // One source that speaks again speaks for all.
+  expect([await settle(net.get(SOURCE)), await settle(net.get(`https://${HOSTS.yahoo}/`))]).toEqual([ok, ok]);
+});
+
+test('a source that lacks something, or a server without time for it, is no silent source', async () => {
+  let status = 404;
+  const code = () => (status === 404 ? 'source' : 'too_many');
+  const relayed = () => ({ status: status === 404 ? 502 : 429, text: JSON.stringify({ code: code(), status }) });
+  const { net, asked } = await page({ answer: (url) => (isRelay(url) ? relayed() : DOWN) });
+  expect(await settle(net.get(SOURCE))).toEqual({ status: 404, text: null });
+  expect(asked()).toEqual(['main']);
+  status = 429;
+  await settle(net.get(SOURCE));
+  expect(net.route.silent.size).toBe(0);
 });
 
 test.each<[string, Answer, string[], boolean]>([

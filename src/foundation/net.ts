@@ -4,7 +4,7 @@ import { HOUR, MINUTE } from './time/durations';
 import { T } from './i18n';
 import { native } from './native';
 import type { FailureCode } from './network/failure-codes';
-import { forgetNetwork, forgetRests, hostOf, route, type Way } from './network/route';
+import { forgetNetwork, forgetRests, hostOf, isSilent, route, unreached, type Way } from './network/route';
 import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
 import { at } from './untrusted';
@@ -79,8 +79,18 @@ async function inTurn(ways: Record<Way, Send>, first: Way, firstMs: number, ms: 
   throw failures.direct;
 }
 
+/** A source that no way reaches is asked again after a pause that grows. */
 async function routed(out: Outgoing, ms: number, directFirst = false): Promise<NetResult> {
-  if (globalThis.navigator?.onLine === false) throw new Error(T('Нет соединения'));
+  if (globalThis.navigator?.onLine === false || isSilent(out.url)) throw new Error(T('Нет соединения'));
+  try {
+    return await byBestWay(out, ms, directFirst);
+  } catch (error) {
+    if (!out.turnedAway) unreached(out.url);
+    throw error;
+  }
+}
+
+async function byBestWay(out: Outgoing, ms: number, directFirst: boolean): Promise<NetResult> {
   if (!route.relayable(out.url)) return direct(out, ms);
   const ways = { server: (limit: number) => relay(out, limit), direct: (limit: number) => direct(out, limit) };
   if (route.mode() === 'server') return relay(out, ms);
@@ -173,6 +183,11 @@ globalThis.addEventListener?.('online', () => {
   forgetRests();
   QZ.emit('net:online');
 });
+// The app's server answers again, or somebody has come back to look.
+QZ.on('server:conn', (connected) => {
+  if (connected) forgetRests();
+});
+QZ.on('win:resume', forgetRests);
 globalThis.addEventListener?.('offline', () => {
   net.online = false;
   QZ.emit('net:offline');

@@ -245,6 +245,9 @@ describe('a range of candles', () => {
     expect(market.calls).toEqual([]);
     expect([first(recent), last(recent)]).toEqual(['2024-03-05T00:30', '2024-03-05T10:30']);
 
+    await candles.range(bitcoin(), '5m', at('2024-03-03T18:32'));
+    expect(market.calls).toEqual([]);
+
     const long = await candles.range(bitcoin(), '5m', at('2024-03-03T12:00'));
     expect(asked('5m')).toEqual(['2024-03-03T12:00 2024-03-03T18:35']);
     expect([first(long), last(long), long.length]).toEqual(['2024-03-03T12:00', '2024-03-05T10:30', 559]);

@@ -1,5 +1,5 @@
 /** What the page has learnt about its two ways to a source: through the app's server, and straight. */
-import { longAgo } from '../time/age';
+import { longAgo, resting } from '../time/age';
 import { MINUTE } from '../time/durations';
 import { clamp } from '../helpers';
 import { backOff } from '../time/waiting';
@@ -21,6 +21,8 @@ interface HostTimes {
   /** When both ways were last tried side by side. */
   at: number;
 }
+
+const LONGEST_SILENCE = 30 * MINUTE;
 
 /** "" for an address that isn't of the web. */
 export function hostOf(url: string): string {
@@ -73,6 +75,8 @@ export const route = {
   directFails: new Map<string, number>(),
   /** The server said that it can't reach this source. */
   hostSkip: new Map<string, number>(),
+  /** Sources that neither way has reached, and how often in a row. */
+  silent: new Map<string, { until: number; times: number }>(),
   /** Set from outside while the app's servers are off for their users. */
   pausedUntil: 0,
   /** The way of the last answer. */
@@ -96,7 +100,25 @@ function took(way: Way, ms: number, host: string): void {
   times[way] = mean(times[way], ms, 0.7);
 }
 
+/** Whether a source is left alone for now. */
+export function isSilent(url: string): boolean {
+  return resting(route.silent.get(hostOf(url))?.until, LONGEST_SILENCE);
+}
+
+/** Requests that were under way together count once. */
+export function unreached(url: string): void {
+  if (!onTheList(url) || isSilent(url)) return;
+  const times = (route.silent.get(hostOf(url))?.times ?? 0) + 1;
+  route.silent.set(hostOf(url), { until: Date.now() + backOff(MINUTE, times - 1, LONGEST_SILENCE), times });
+}
+
+/** One that was silent speaks again: so may the others. */
+function reached(host: string): void {
+  if (route.silent.has(host)) route.silent.clear();
+}
+
 export function directAnswered(host: string, ms: number): void {
+  reached(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
   route.last = 'direct';
@@ -110,6 +132,7 @@ export function directFailed(host: string): void {
 }
 
 export function relayAnswered(host: string, ms: number): void {
+  reached(host);
   route.relayFails = 0;
   route.relayDownUntil = 0;
   route.last = 'server';
@@ -131,6 +154,7 @@ export function forgetRests(): void {
   route.relayDownUntil = 0;
   route.relayFails = 0;
   route.directDown.clear();
+  route.silent.clear();
 }
 
 /** Another network: nothing learnt on the old one holds. */

@@ -5,6 +5,7 @@ import { native, nativeTimed, type BridgeResult } from '../native';
 import { isMadeUp, relayable } from './hosts';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
 import { QZ } from '../qz';
+import { at } from '../untrusted';
 
 /** Any HTTP status is a result; only a failure to get an answer fails. */
 export interface NetResult {
@@ -22,6 +23,8 @@ export interface Outgoing {
   body: string;
   /** The relay asks the source anew instead of answering from its store. */
   fresh?: boolean;
+  /** The app's server had no time for it, which says nothing of the source. */
+  turnedAway?: true;
 }
 
 /** The page's own client may not set these. */
@@ -30,6 +33,8 @@ const HOST_ONLY = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
 const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
+/** The source is there, and has no such thing. */
+const ABSENT = new Set([404, 405]);
 /** With another address left, one that hangs is given up sooner. */
 const ADDRESS_MS = 5000;
 
@@ -107,6 +112,16 @@ function relayHeaders(out: Outgoing): Record<string, string> {
   return headers;
 }
 
+/** What the source itself answered, which the relay tells in its body. */
+function ofSource(text: string | null): number | null {
+  try {
+    const status = at(JSON.parse(text ?? ''), 'status');
+    return typeof status === 'number' ? status : null;
+  } catch {
+    return null;
+  }
+}
+
 async function viaRelay(out: Outgoing, ms: number, address: string): Promise<NetResult> {
   const url = `${address}/v1/relay?u=${encodeURIComponent(out.url)}${out.fresh ? '&fresh=1' : ''}`;
   const method = out.method === 'POST' ? 'POST' : 'GET';
@@ -114,6 +129,9 @@ async function viaRelay(out: Outgoing, ms: number, address: string): Promise<Net
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
   const answer = await send({ method, url, headers: plain ? null : headers, body: plain ? '' : out.body }, ms);
   if (!RELAY_STATUSES.has(answer.status)) return answer;
+  const status = ofSource(answer.text);
+  if (status !== null && ABSENT.has(status)) return { status, text: null };
+  if (answer.status === 429) out.turnedAway = true;
   const markup = /^\s*</.test(answer.text ?? '');
   throw new RelayFailure(answer.status, SOURCE_STATUSES.has(answer.status) && !markup);
 }

@@ -136,7 +136,8 @@ export async function range(
   const wanted: Wanted = { inst, tf, base, from, to };
   const fresh = freshArchive(wanted, now);
   const start = archiveStart(wanted);
-  const needsOlder = from < start;
+  // In less than a candle's length before the archive none begins.
+  const needsOlder = start - from >= lengthOf(tf);
   const archived = stored(wanted);
   const empty = archived.length === 0;
   const tailFrom = tailStart(wanted, archived.at(-1), fresh, now);

@@ -1,5 +1,6 @@
 /** Reading a long range in windows of one page each. */
 import { byTime } from '../../foundation/lists';
+import { DAY } from '../../foundation/time/durations';
 import { failed, pool } from '../asking/pool';
 import type { Candle, Candles } from '../types';
 
@@ -61,11 +62,17 @@ export async function joinWindows(
   return joined;
 }
 
+/** Whether any candle begins in it. Weeks have no common beginning. */
+function holdsCandle({ from, to }: Range, length: number): boolean {
+  return length > DAY || Math.floor((to - 1) / length) * length >= from;
+}
+
 /** Candles over any range from a source that serves `perPage` of them at a time. */
 export function pagedCandles(
   range: Range,
   { length, perPage, atOnce }: { length: number; perPage: number; atOnce: number },
   ask: AskCandles,
 ): Promise<Candles> {
-  return joinWindows(range, cut(range, perPage * length), atOnce, (window) => wholeWindow(ask, window, length));
+  const windows = cut(range, perPage * length).filter((window) => holdsCandle(window, length));
+  return joinWindows(range, windows, atOnce, (window) => wholeWindow(ask, window, length));
 }

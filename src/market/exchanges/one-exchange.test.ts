@@ -38,6 +38,9 @@ describe('candles over a range', () => {
     expect(candles.partial).toBeUndefined();
     expect(cut.mock.calls.slice(0, 3).map(([, , a, b]) => (b - a) / HOUR)).toEqual([100, 100, 50]);
     expect(cut).toHaveBeenCalledTimes(5);
+    // What is left after the last page holds no candle's beginning.
+    await ex.klinesRange('okx:BTC-USDT', '1h', NOW - 99.9 * HOUR, NOW + 0.1 * HOUR + 1);
+    expect(cut).toHaveBeenCalledTimes(7);
   });
 
   it('marks what lacks a window as partial and fails only without any', async () => {
