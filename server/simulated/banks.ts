@@ -138,7 +138,12 @@ export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
   ),
 );
 
-export const nbt = bank('TJS', on('/ru/kurs/export_xml.php', 'date'), valCurs);
+/** It refuses with a page in the place of its rates, and a status that says all is well. */
+export const nbt: Service = () => ({
+  status: 200,
+  type: 'text/html; charset=utf-8',
+  body: '<!doctype html><title>503</title><p>Сервис временно недоступен</p>',
+});
 
 /** It answers SOAP only, and finds the operation by its header. */
 export const cba: Service = ({ path, headers, body, now }) => {
@@ -152,15 +157,6 @@ export const cba: Service = ({ path, headers, body, now }) => {
       `</ExchangeRatesLatestResponse></soap:Body></soap:Envelope>`,
   );
 };
-
-export const cbar = bank(
-  'AZN',
-  (path) => {
-    const day = /^\/currencies\/(\d\d\.\d\d\.\d{4})\.xml$/.exec(path)?.[1];
-    return day && isoOf(day);
-  },
-  valCurs,
-);
 
 export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/', 'date'), ({ date, units }) =>
   json([

@@ -55,6 +55,9 @@ const SERVICES: Readonly<Record<string, Service | undefined>> = {
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
 
+/** It takes the connection and never answers. */
+const SILENT: string = HOSTS.cbar;
+
 /** What the relay serves here: also the list of the largest coins, which on the live market the page fetches itself. */
 export function isSimulated(address: string): boolean {
   return isListed(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
@@ -63,6 +66,7 @@ export function isSimulated(address: string): boolean {
 export function simulatedMarket(clock: () => number = Date.now): Source {
   return async ({ url, headers, body }) => {
     const { hostname, pathname, searchParams } = new URL(url);
+    if (hostname === SILENT) return new Promise(() => {});
     const answer = SERVICES[hostname]?.({
       path: pathname,
       query: searchParams,

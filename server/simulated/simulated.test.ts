@@ -10,6 +10,7 @@ import { earn } from '../../src/market/rates/earn';
 import { tv } from '../../src/market/shares/tv';
 import { yahoo } from '../../src/market/shares/yahoo';
 import { askOver } from '../market/ask';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { simulatedMarket } from './index';
 import { Path } from './path';
 
@@ -20,12 +21,13 @@ const market = simulatedMarket();
 
 // The page's own modules read the simulated services as they read the real ones.
 vi.spyOn(net, 'request').mockImplementation(async (method, url, said = {}, body) => {
-  const { status, body: text } = await market({
+  const asking = market({
     method: method === 'POST' ? 'POST' : 'GET',
     url: url ?? '',
     headers: Object.fromEntries(Object.entries(said).map(([name, value]) => [name.toLowerCase(), value])),
     body: body ?? '',
   });
+  const { status, body: text } = await withTimeLimit(asking, 1000);
   return { status, text: text.toString() };
 });
 vi.spyOn(net, 'json').mockImplementation(async (url) => askOver(market)(url, 1000));
@@ -84,7 +86,16 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   });
 });
 
-test.each(currency.FIATS.map(({ code, cb: provider }) => [code, provider]))(
+/** Their banks are down: one refuses with a page, the other never answers. */
+const UNSERVED = ['TJS', 'AZN'];
+
+test.each(UNSERVED)('%s is counted by the market’s closes while its bank is down', async (code) => {
+  expect(await cb.today(code)).toMatchObject({ src: 'yahoo', value: expect.any(Number) });
+  await expect(cb.onDate(code, '2026-12-21')).rejects.toThrow(Error);
+  expect((await cb.history(code, '2026-12-14', '2026-12-21')).length).toBeGreaterThan(4);
+});
+
+test.each(currency.FIATS.flatMap(({ code, cb: provider }) => (UNSERVED.includes(code) ? [] : [[code, provider]])))(
   '%s has an official rate from %s',
   async (code, provider) => {
     const today = await cb.today(code);
