@@ -40,6 +40,8 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
     import('../sumpf'),
     import('../../foundation/store'),
     import('../opening/stored'),
+    // It tells of a damaged file.
+    import('../../foundation/ui'),
   ]);
   openStored();
   pf.init();
