@@ -64,6 +64,20 @@ function redraw(): void {
   eachSlot(({ built }) => built.redraw?.());
 }
 
+/** The first card can't go up, nor the last one down. An arrow that ends there gives the focus to its pair. */
+function markEnds(list: HTMLElement): void {
+  const cards = $$('[data-card]', list);
+  for (const [at, card] of cards.entries()) {
+    const [up, down] = $$<HTMLButtonElement>('[data-move]', card);
+    if (!up || !down) continue;
+    const focused = document.activeElement;
+    up.disabled = at === 0;
+    down.disabled = at === cards.length - 1;
+    if (focused === up && up.disabled) down.focus();
+    if (focused === down && down.disabled) up.focus();
+  }
+}
+
 /** The neighbour is the one that moves, so the pressed arrow keeps the focus. */
 function moveCard(arrow: Element, up: boolean): void {
   const slot = slotOf(arrow);
@@ -72,6 +86,7 @@ function moveCard(arrow: Element, up: boolean): void {
   swapInOrder(slot.card.id, other.card.id);
   if (up) slot.el.after(other.el);
   else slot.el.before(other.el);
+  if (shown) markEnds(shown.list);
   haptic();
   slot.el.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
@@ -86,6 +101,7 @@ function pickUp(screen: Shown, press: PointerEvent): void {
     dropped() {
       screen.dragging = undefined;
       keepOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
+      markEnds(screen.list);
       redraw();
     },
   });
@@ -100,6 +116,7 @@ function render(host: HTMLElement): void {
   const list = partOf(host, '.an-cards');
   const slots = shownCards().map((card) => new Slot(card, () => rebuildCard(card.id)));
   list.append(...slots.map(({ el }) => el));
+  markEnds(list);
   const screen: Shown = { host, list, slots, context: ctx(), life: new AbortController(), lastBuild: Date.now() };
   shown = screen;
   const unwatch = QZ.on('days:closed', () => (screen.outdated = true));
