@@ -5,6 +5,7 @@ import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
 import { reasonOf } from '../../foundation/helpers';
+import { forSearch } from '../../foundation/text/letter-case';
 
 export interface FoundInstrument {
   item: QuoteItem;
@@ -38,9 +39,9 @@ async function onTradingView(query: string): Promise<FoundInstrument[]> {
 
 /** The pairs whose coin begins like this, the shortest names first. "BTCUSDT" and "btc" ask the same. */
 function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
-  const start = query.toUpperCase().replace(/-?USDT$/, '');
+  const start = forSearch(query).replace(/-?usdt$/, '');
   return pairs
-    .filter(({ base }) => base.toUpperCase().startsWith(start))
+    .filter(({ base }) => forSearch(base).startsWith(start))
     .toSorted((a, b) => a.base.length - b.base.length)
     .slice(0, MOST);
 }

@@ -20,15 +20,15 @@ const PAUSE_MS = 350;
 
 /** A pair's query: "btcusdt" asks for the same as "BTC". */
 function baseOf(query: string): string {
-  return query.trim().toUpperCase().replace(/USDT$/, '');
+  return forSearch(query.trim()).replace(/usdt$/, '');
 }
 
 /** The base itself and its share token first, then the shorter ones. */
 export function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
   const wanted = baseOf(query);
-  const exact = ({ base }: PairEntry): number => Number([wanted, `${wanted}ON`].includes(base.toUpperCase()));
+  const exact = ({ base }: PairEntry): number => Number([wanted, `${wanted}on`].includes(forSearch(base)));
   return pairs
-    .filter(({ base }) => wanted && base.toUpperCase().startsWith(wanted))
+    .filter(({ base }) => wanted && forSearch(base).startsWith(wanted))
     .toSorted((a, b) => exact(b) - exact(a) || a.base.length - b.base.length);
 }
 
