@@ -71,7 +71,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
 
   await press(block(page, 'ETH'), 'Изменить категорию');
   const editor = sheet(page, 'Категория «ETH»');
-  await press(editor, '#FF5FA2');
+  await press(editor, 'Розовый');
   await press(editor, 'Сохранить');
   await editor.waitFor({ state: 'detached' });
   expect(await held(page)).toEqual(swapped);
