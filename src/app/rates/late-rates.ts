@@ -9,7 +9,7 @@ import { tv } from '../../market/shares/tv';
 /** Over a weekend a rate rightly stands still. */
 const WEEKEND = 3;
 
-export function rateOf(day: DayRecord, code: string): number | null {
+function rateOf(day: DayRecord, code: string): number | null {
   return (code === 'RUB' ? day.fx : day.fxs?.[code]) || null;
 }
 

@@ -3,6 +3,6 @@ import { net } from '../../foundation/net';
 import { makeAdapters } from './adapters';
 import type { Ask } from './adapters/adapter';
 
-export const ask: Ask = (url, timeoutMs, options) => net.json(url, timeoutMs, options);
+const ask: Ask = (url, timeoutMs, options) => net.json(url, timeoutMs, options);
 
 export const adapters = makeAdapters(ask);
