@@ -188,7 +188,7 @@ function assets(): Markup | null {
   if (!live) return null;
   const rows = vc.assetRowsSorted(live);
   return html`<section class="card" id="k-assets"><div class="card-head"><h2 class="title">Активы</h2></div>${vc.sortBar(vc.currentSort())}
-    ${vc.assetsBlock(rows, live, null, null, vc.assetTotals(rows))}</section>`;
+    ${vc.assetsBlock(rows, live, null, null, vc.assetTotals(rows, live))}</section>`;
 }
 
 function journal(): Markup {

@@ -9,6 +9,7 @@ import { flowsSince, heldOnAnyDay, stateAt, stateBefore } from './ledger/ledger'
 import { NO_MARKET } from './rates/market-now';
 import { setFxLive } from './document/currencies';
 import { momentOf } from './document/moments';
+import { dayBases } from './figures/earned';
 import { assetRows } from './figures/rows';
 import { composition } from './figures/structure';
 import { liveView } from './days/live';
@@ -195,6 +196,18 @@ describe('any history', () => {
       }
       expect(sum(Object.values(live.cats))).toEqual(near(live.usd, live.usd));
       expect(sum(assetRows(book, live).map(({ v }) => v))).toEqual(near(live.usd, live.usd));
+    });
+  });
+
+  it('has a day that its assets have earned together, those sold out since included', () => {
+    forAny((_, book) => {
+      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+      const baseOf = dayBases(book, live);
+      if (!baseOf) return;
+      const rows = assetRows(book, live);
+      const gone = IDS.filter((one) => !rows.some((row) => row.id === one)).map(baseOf);
+      const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0)) - sum(gone.map(({ before, money }) => before + money));
+      expect(earned).toEqual(near(live.pnl ?? 0, live.usd + live.flow));
     });
   });
 });

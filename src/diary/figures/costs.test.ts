@@ -193,6 +193,41 @@ describe('the rows of the asset tables', () => {
     expect(rows(doc, {})[0]).toMatchObject({ p: 110, live: false, dayPct: null, dayAbs: null });
   });
 
+  // Ten bitcoin at 100 and 5000 dollars at the last close; today bitcoin stands at 110.
+  it.each<[name: string, change: Op, dayAbs: number, dayPct: number, usdt?: number]>([
+    ['a purchase', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 110, fund: 'USDT' }), 100, 100 / 2100],
+    [
+      'a purchase with a fee',
+      op(TODAY, 'buy', { asset: 'BTC', qty: 1, price: 105, fee: 2, fund: 'USDT' }),
+      103,
+      103 / 1107,
+    ],
+    ['a purchase from outside', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }), 200, 0.1],
+    ['a sale', op(TODAY, 'sell', { asset: 'BTC', qty: 9, price: 110, fund: 'USDT' }), 100, 0.1],
+    ['a withdrawal', op(TODAY, 'withdraw', { asset: 'BTC', qty: 5, price: 110 }), 100, 0.1],
+    ['a reward', op(TODAY, 'income', { asset: 'BTC', qty: 1 }), 210, 0.21],
+    ['a loss', op(TODAY, 'loss', { asset: 'BTC', qty: 1 }), -10, -0.01],
+    ['a conversion', op(TODAY, 'transfer', { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 108 }), 98, 0.098],
+    ['rewards in money', op(TODAY, 'income', { asset: 'USDT', qty: 7 }), 100, 0.1, 7],
+  ])('tell what the asset earned on a day with %s', (_, change, dayAbs, dayPct, usdt = 0) => {
+    const doc = {
+      ops: [buy(9, 10, 100), op('2024-03-09', 'deposit', { asset: 'USDT', qty: 5000 }), change],
+      days: [closed('2024-03-09', { BTC: 100 })],
+    };
+    expect(Object.fromEntries(rows(doc, { BTC: { p: 110 } }).map((row) => [row.id, row]))).toMatchObject({
+      BTC: { dayAbs: expect.closeTo(dayAbs, 9), dayPct: expect.closeTo(dayPct, 9) },
+      USDT: { dayAbs: usdt },
+    });
+  });
+
+  it('take a split for no loss: ten times the units at a tenth of the price', () => {
+    const doc = {
+      ops: [buy(9, 10, 1000), op(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
+      days: [closed('2024-03-09', { BTC: 1000 })],
+    };
+    expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01 });
+  });
+
   it('count in the chosen currency: dollars rose when the ruble fell', () => {
     const doc = {
       ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })],

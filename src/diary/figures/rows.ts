@@ -1,7 +1,9 @@
-import { DUST, NO_MONEY } from '../ledger/allocation';
+import { DUST, NO_MONEY, withoutCrumbs } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { costBasis, type CostEntry } from './costs';
 import { ownCur } from '../document/currencies';
+import { type DayBase, dayBases } from './earned';
+import { dayReturn } from '../ledger/day-return';
 import { lastClosed } from '../days/periods';
 import { unitsAt } from '../rates/rates';
 import type { Asset, Day, LiveAsset, LiveView } from '../types';
@@ -43,21 +45,26 @@ function moneyOf(book: Book, view: LiveView, cur: string | null | undefined): Mo
   return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
 }
 
-/** The price that today's change counts from; a dollar moves only against another currency. */
-function previousPrice(asset: Asset, { p, prevP, ch24 }: LiveAsset, money: Money): number | null {
-  if (asset.kind !== 'market') return money.code ? p : null;
-  if (prevP) return prevP;
-  return ch24 != null && ch24 > -1 ? p / (1 + ch24) : null;
+type DayChange = Pick<AssetRow, 'dayPct' | 'dayAbs'>;
+
+const UNKNOWN: DayChange = { dayPct: null, dayAbs: null };
+
+/** Without a close to count from: what the last 24 hours made of today's worth. */
+function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveAsset): DayChange {
+  if (kind !== 'market') return { dayPct: 0, dayAbs: 0 };
+  return live && p && ch24 != null && ch24 > -1 ? { dayPct: ch24, dayAbs: v - v / (1 + ch24) } : UNKNOWN;
 }
 
-function dayChange(asset: Asset, held: LiveAsset, money: Money): Pick<AssetRow, 'dayPct' | 'dayAbs'> {
-  const previous = previousPrice(asset, held, money);
-  if (previous === null) return asset.kind === 'market' ? { dayPct: null, dayAbs: null } : { dayPct: 0, dayAbs: 0 };
-  const now = held.p / money.now;
-  const before = previous / money.before;
+/** What the asset earned since the last close, and how much that is of what was at work in it. */
+function sinceClose({ v, live }: LiveAsset, base: DayBase, money: Money): DayChange {
+  // The worth of then counts at the rate of then.
+  const rise = money.now / money.before;
+  const before = base.before * rise;
+  const earned = withoutCrumbs(v - before - base.money);
   // Counted at its last close for want of a quote: nobody knows that it stood still.
-  if (!held.live && now === before) return { dayPct: null, dayAbs: null };
-  return { dayPct: before ? now / before - 1 : null, dayAbs: held.q * (now - before) * money.now };
+  if (!live && !earned) return UNKNOWN;
+  if (!base.money) return { dayPct: before ? earned / before : null, dayAbs: earned };
+  return { dayPct: dayReturn(earned, before, base.money, base.passed), dayAbs: earned };
 }
 
 /** The cost of the units held, in dollars; in another currency what was paid in it, at today's rate. */
@@ -70,6 +77,7 @@ function costOf(entry: CostEntry | undefined, q: number, money: Money): number |
 export function assetRows(book: Book, view: LiveView, cur?: string | null): AssetRow[] {
   const money = moneyOf(book, view, cur);
   const basis = costBasis(book);
+  const baseOf = dayBases(book, view);
   return Object.entries(view.a).flatMap(([id, held]) => {
     const asset = book.index.asset(id);
     const { q, p, v, live } = held;
@@ -84,7 +92,7 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
         p,
         v,
         share: view.assetSum ? v / view.assetSum : 0,
-        ...dayChange(asset, held, money),
+        ...(baseOf ? sinceClose(held, baseOf(id), money) : lastDay(asset, held)),
         live,
         cat: asset.cat,
         cost,

@@ -17,6 +17,12 @@ export function dayReturn(income: number, before: number, flow: number, passed?:
  * would make that a loss of 100 %, which no later day could mend. Then the most that was in at once was at work.
  * One's own coins, written down as brought in and taken out, make about twice the capital: that is an ordinary day.
  */
+export function atWork(before: number, flow: number, most: number): number | undefined {
+  const stayed = before + Math.max(0, flow);
+  return 3 * stayed < before + most ? before + most : undefined;
+}
+
+/** The same for the whole portfolio, from one close to another. */
 export function passedThrough(
   { walk }: Pick<Book, 'walk'>,
   before: number,
@@ -34,6 +40,5 @@ export function passedThrough(
       most = Math.max(most, now);
     }
   }
-  const stayed = before + Math.max(0, flow);
-  return 3 * stayed < before + most ? before + most : undefined;
+  return atWork(before, flow, most);
 }

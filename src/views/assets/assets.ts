@@ -53,7 +53,7 @@ function figure(action: Markup, label: string, text: string, cls = ''): Markup {
 }
 
 function head(rows: readonly AssetRow[], live: LiveView): Markup {
-  const totals = vc.assetTotals(rows);
+  const totals = vc.assetTotals(rows, live);
   const day = dayText(totals, live);
   return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
     ${figure(html`data-daymode`, T('Изменение за день'), day, signClass(shownSign(day)))}`;
@@ -77,7 +77,7 @@ function list(all: readonly AssetRow[], live: LiveView): Markup {
   const rows = query ? matching(all, query) : all;
   if (rows.length === 0) return nothing(T('Ничего не найдено'));
   if (sort?.group) return groups(rows, all, sort.dir, live);
-  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all), sight?.later);
+  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all, live), sight?.later);
 }
 
 function update(live: LiveView): void {

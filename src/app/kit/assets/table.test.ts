@@ -55,7 +55,7 @@ afterEach(() => {
 it('a table row, its totals, and what has no quote', () => {
   const live = open();
   const rows = assetRowsSorted(live);
-  const table = assetsBlock(rows, live, null, 3, assetTotals(rows));
+  const table = assetsBlock(rows, live, null, 3, assetTotals(rows, live));
   expect(textOf(table, 'thead th')).toEqual([
     'Актив',
     'Кол-во',
@@ -123,16 +123,33 @@ it('only the layout that is seen is built; the phone may show other rows', () =>
   expect(textOf(assetsBlock(rows, live, rows.slice(0, 2), 1), 'table, .row')).toHaveLength(2);
 });
 
-it('totals leave out what has no cost, and no share of nothing', () => {
-  const row = { v: 5, dayAbs: null, cost: null, gain: null } as AssetRow;
-  expect(assetTotals([row])).toEqual({ v: 5, dayAbs: 0, dayPct: 0, cost: 0, gain: 0, gainPct: null });
-  expect(assetTotals([{ ...row, dayAbs: 5 }]).dayPct).toBe(0);
-  expect(assetTotals([row, { ...row, cost: 10, gain: -5 }])).toMatchObject({
+it('totals leave out what has no cost, and count what was sold out today', () => {
+  const live = open();
+  const row = { v: 5, cost: null, gain: null } as AssetRow;
+  expect(assetTotals([row], live)).toMatchObject({
+    v: 5,
+    dayAbs: expect.closeTo(-40, 9),
+    cost: 0,
+    gain: 0,
+    gainPct: null,
+  });
+  expect(assetTotals([row, { ...row, cost: 10, gain: -5 }], live)).toMatchObject({
     v: 10,
     cost: 10,
     gain: -5,
     gainPct: -0.5,
   });
+
+  engine.closeDay('2024-03-05', { BTC: 100, ETH: 50, SBER: 3 });
+  engine.addOp({ d: '2024-03-06', type: 'sell', asset: 'BTC', qty: 1, price: 130, fund: 'USDT' });
+  const after = engine.liveView({ ETH: { p: 51 } });
+  const rows = assetRowsSorted(after);
+  expect(rows.map(({ id, dayAbs }) => [id, dayAbs])).toEqual([
+    ['ETH', 10],
+    ['USDT', 0],
+    ['SBER', null],
+  ]);
+  expect(assetTotals(rows, after)).toMatchObject({ dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
 });
 
 it('a press sorts, the same again turns the order round, and the diary is saved', () => {

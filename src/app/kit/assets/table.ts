@@ -1,3 +1,4 @@
+import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
@@ -8,6 +9,7 @@ import { shownSign, fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { conv, money, price, sym } from '../money-shown';
+import { displayCur } from '../../rates/display-currency';
 import './tables.css';
 import { signClass } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
@@ -22,14 +24,20 @@ export interface AssetTotals {
   gainPct: number | null;
 }
 
-export function assetTotals(rows: readonly AssetRow[]): AssetTotals {
+/** The day of all assets, with those that were sold out since the last close: they have no row any more. */
+export function dayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
+  const cur = displayCur();
+  const income = engine.pnlIn(live, cur) ?? 0;
+  return { dayAbs: income / (conv(1, live, cur) || 1), dayPct: engine.retIn(live, cur) ?? 0 };
+}
+
+/** `rows`: of everything held. */
+export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTotals {
   const v = sum(rows, (row) => row.v);
-  const dayAbs = sum(rows, (row) => row.dayAbs);
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  const before = v - dayAbs;
-  return { v, dayAbs, dayPct: before ? dayAbs / before : 0, cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
+  return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
 }
 
 function head(key: string, label: string, attributes?: Markup): Markup {

@@ -1,4 +1,5 @@
 /** The portfolio's table beside the charts: its columns, its summary and its rows. */
+import { dayTotals } from '../../../app/kit/assets/table';
 import { type Amount, cents, money } from '../../../app/kit/money-shown';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/rows';
@@ -69,8 +70,9 @@ function stat(label: string, { amount, fraction }: Result): Markup {
 export function summary(rows: readonly AssetRow[]): Markup {
   const { live } = state;
   const gain = sincePurchase(rows);
+  const { dayAbs: amount = null, dayPct: fraction = null } = live ? dayTotals(live) : {};
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${amountOf(live?.usd)}</b></p>
-    ${stat(T(inSense('За день', 'Изменение за день')), { amount: live?.pnl ?? null, fraction: live?.ret ?? null })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
+    ${stat(T(inSense('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
 }
 
 export function controls(grouping: string, { key, dir }: Order): Markup {

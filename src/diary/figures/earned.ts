@@ -1,0 +1,75 @@
+/** What every asset has earned since the last close. Together they are the income of the day. */
+import { DUST, eachUnitChange } from '../ledger/allocation';
+import type { Book } from '../document/book';
+import { lastUpTo } from '../document/last-up-to';
+import { atWork } from '../ledger/day-return';
+import { opPrice } from '../ledger/operations';
+import { tradeMoney } from '../ledger/trade-money';
+import { startsAnew } from '../days/day-views';
+import { lastClosed } from '../days/periods';
+import type { LedgerEntry, LiveView } from '../types';
+import { sum } from '../../foundation/lists';
+
+interface Change {
+  id: string;
+  /** Dollars, by the prices of the operation. */
+  worth: number;
+}
+
+/** What an asset's day counts from, in dollars. */
+export interface DayBase {
+  /** Its worth at the last close. */
+  before: number;
+  /** Spent on it since, less what it brought. */
+  money: number;
+  /** The capital, when most of the money spent came back. */
+  passed?: number | undefined;
+}
+
+/**
+ * The dollars that an operation put into each asset, below zero where it took them out: together its flow.
+ * What units bring or cost without any money is the asset's own result.
+ */
+function moneyInto({ index }: Book, view: LiveView, { op, flow, moves }: LedgerEntry): [id: string, dollars: number][] {
+  // A day that isn't closed has no prices of its own yet.
+  const now = (id: string): number => (op.d === view.d && !op.prices?.[id] && view.a[id]?.p) || 0;
+  const came: Change[] = [];
+  const left: Change[] = [];
+  eachUnitChange(moves, (id, units) => {
+    const worth = Math.abs(units) * (now(id) || opPrice(index, op, id));
+    if (Math.abs(units) > DUST) (units > 0 ? came : left).push({ id, worth });
+  });
+  const shared = (changes: readonly Change[], dollars: number): [string, number][] => {
+    const whole = sum(changes, ({ worth }) => worth);
+    return changes.map(({ id, worth }) => [id, dollars * (whole > 0 ? worth / whole : 1 / changes.length)]);
+  };
+  if (came.length === 0 || left.length === 0) return shared([...came, ...left], flow);
+
+  const isTrade = op.type === 'buy' || op.type === 'sell';
+  const inMoney = came.every(({ id }) => index.isCash(id));
+  const paid = isTrade
+    ? tradeMoney(op)
+    : inMoney
+      ? sum(came, ({ worth }) => worth) - flow
+      : sum(left, ({ worth }) => worth);
+  return [...shared(left, -paid), ...shared(came, paid + flow)];
+}
+
+/** By asset; null when no close tells what was held: then the day begins without one. */
+export function dayBases(book: Book, view: LiveView): ((id: string) => DayBase) | null {
+  const closed = lastClosed(book);
+  const held = closed?.a;
+  if (!held || startsAnew(book, closed)) return null;
+  const spent = new Map<string, { money: number; most: number }>();
+  for (const { entries } of book.walk.steps.slice(lastUpTo(book.walk.steps, closed.d) + 1)) {
+    for (const [id, dollars] of entries.flatMap((entry) => moneyInto(book, view, entry))) {
+      const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
+      spent.set(id, { money: money + dollars, most: Math.max(most, money + dollars) });
+    }
+  }
+  return (id) => {
+    const before = held[id]?.v ?? 0;
+    const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
+    return { before, money, passed: atWork(before, money, most) };
+  };
+}
