@@ -12,7 +12,7 @@ export interface Load {
 }
 
 export function settingsOf(dataDir: string): Settings {
-  return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1000, unlimited: true };
+  return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1e6, unlimited: true };
 }
 
 export async function serverProcess(dataDir: string, own: Partial<Settings> = {}) {
