@@ -77,9 +77,9 @@ async function pressAll(view: string): Promise<Pressed[]> {
     const control = all[namesOf(all).indexOf(name)];
     // A press before it may have changed a switch that this one hung on.
     if (!control) continue;
-    control.scrollIntoView({ block: 'center', inline: 'center' });
     // Rows come and go above it while prices arrive.
     const under = (): Element | null => {
+      control.scrollIntoView({ block: 'center', inline: 'center' });
       const { left, top, width, height } = control.getBoundingClientRect();
       return document.elementFromPoint(left + width / 2, top + height / 2);
     };
