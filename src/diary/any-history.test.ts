@@ -1,5 +1,5 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
-import { describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it } from 'vitest';
 import { catValues } from './ledger/allocation';
 import { applyOp } from './ledger/apply';
 import type { Book } from './document/book';
@@ -113,6 +113,12 @@ function unitsOf({ alloc }: LedgerState): number[] {
   return IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
 }
 
+const device = process.env['TZ'];
+afterEach(() => {
+  if (device === undefined) delete process.env['TZ'];
+  else process.env['TZ'] = device;
+});
+
 describe('any history', () => {
   it('has every unit in one category, on every day', () => {
     forAny((doc, { walk }) => {
@@ -184,6 +190,17 @@ describe('any history', () => {
 
       const others = bookOf({ ...doc, ops: doc.ops.slice(1) }, TODAY);
       expect(stateBefore(book, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
+    });
+  });
+
+  it('is the same in Moscow and in New York', () => {
+    forAny((doc) => {
+      const [moscow, newYork] = ['Europe/Moscow', 'America/New_York'].map((zone) => {
+        process.env['TZ'] = zone;
+        return bookOf(doc, TODAY);
+      });
+      expect(moscow?.walk.final).toEqual(newYork?.walk.final);
+      expect(written(moscow?.views ?? [])).toEqual(written(newYork?.views ?? []));
     });
   });
 

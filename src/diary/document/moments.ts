@@ -19,6 +19,14 @@ export function momentOf(day: Day, time?: string | null): Ms {
   return date.getTime();
 }
 
+/**
+ * What orders an operation among those of its day. Rewards come first wherever one is: they stand at the device's
+ * midnight, and what was typed elsewhere may lie before it.
+ */
+export function turnOf({ t, type, gen }: Partial<Op>): Ms {
+  return gen && type === 'income' ? -1 : t || 0;
+}
+
 function ownMoment(op: Op): Ms | null {
   return !op.imported && Number.isFinite(op.t) && op.t > 0 ? op.t : null;
 }

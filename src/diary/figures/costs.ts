@@ -3,6 +3,7 @@ import { amounts, type Book } from '../document/book';
 import { isReport } from '../days/day-views';
 import { kept } from '../document/per-revision';
 import { type AskedOp, entryOf } from '../ledger/ledger';
+import { turnOf } from '../document/moments';
 import { opPrice } from '../ledger/operations';
 import { positive, tradeMoney } from '../ledger/trade-money';
 import type { DocIndex } from '../document/doc-index';
@@ -174,7 +175,7 @@ class CostWalk implements Costs {
   }
 
   follow({ op, moves }: LedgerEntry): void {
-    this.applyOwnPrices(op.d, op.t || 0);
+    this.applyOwnPrices(op.d, turnOf(op));
     eachUnitChange(moves, (id, change) => {
       if (change > DUST) {
         this.bringIn(id, change, this.unitCost(op, id, change), op.d);

@@ -12,6 +12,7 @@ import {
 } from './allocation';
 import { amounts } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
+import { turnOf } from '../document/moments';
 import type { Roles } from '../document/roles';
 import { opPrice, tradeCat } from './operations';
 import { positive, tradeMoney, tradeUnits, unitWorth } from './trade-money';
@@ -32,7 +33,7 @@ class Work {
 
   constructor(index: DocIndex, op: Op, state: LedgerState) {
     this.index = index;
-    this.roles = index.rolesAt(op);
+    this.roles = index.rolesAt({ d: op.d, t: turnOf(op) });
     this.op = op;
     this.state = state;
     this.asset = op.asset ?? '';

@@ -3,6 +3,7 @@ import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import { lastUpTo } from '../document/last-up-to';
+import { turnOf } from '../document/moments';
 import { handOvers } from '../document/roles';
 import { stakeOps } from '../staking/stakes';
 import type {
@@ -32,7 +33,7 @@ export function opAffectsHistory(doc: Diary, op: Pick<Op, 'd'>): boolean {
 
 function byMoment(a: Op, b: Op): number {
   if (a.d !== b.d) return a.d < b.d ? -1 : 1;
-  return (a.t || 0) - (b.t || 0);
+  return turnOf(a) - turnOf(b);
 }
 
 export function opsSorted(doc: Diary): Op[] {
@@ -188,7 +189,7 @@ function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: O
   return (op) => {
     if (op.id === asked.id) return false;
     if (op.d !== asked.d) return op.d < asked.d;
-    const t = op.t || 0;
+    const t = turnOf(op);
     return t < asked.t || (t === asked.t && !op.gen && (place < 0 || ops.indexOf(op) < place));
   };
 }
@@ -199,7 +200,7 @@ export type AskedOp = Partial<Op> & Pick<Op, 'type'>;
 /** The holdings just before an operation, without it. Read only. */
 export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   const { doc, walk, index } = book;
-  const asked = { id: op.id, d: op.d || dayNow(), t: op.t || Date.now() };
+  const asked = { id: op.id, d: op.d || dayNow(), t: turnOf(op) || Date.now() };
   const before = isBefore(doc, asked);
   const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
   const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
