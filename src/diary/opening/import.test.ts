@@ -59,6 +59,18 @@ describe('importing reports', () => {
     expect([doc.subPlans, doc.settings.fxManual]).toEqual([{ BTC: { BTC: 1 }, ETH: {} }, 95]);
   });
 
+  it.each([
+    ['the number of a new diary', {}, 95],
+    ['the rate of an earlier report', { fxManual: 90.13 }, 95],
+    ['a rate that somebody typed', { fxManual: 84 }, 84],
+    ['one that somebody chose to count by', { fxMode: 'manual', fxManual: 90.13 } as const, 90.13],
+  ])('renews no rate of the ruble but its own: %s', (_, settings, expected) => {
+    const doc = diary({ days: [report('2024-03-01', 1)] });
+    Object.assign(doc.settings, settings);
+    imported(doc, { days: [report('2024-03-02', 1, { fx: 95 })] });
+    expect(doc.settings.fxManual).toBe(expected);
+  });
+
   it('follows the new names of categories', () => {
     const doc = diary({ catAlias: { Крипта: 'BTC', Монеты: 'BTC' } });
     const given = {

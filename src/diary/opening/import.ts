@@ -2,6 +2,7 @@ import { T } from '../../foundation/i18n';
 import { makeBaseline } from '../ledger/baseline';
 import { amounts } from '../document/book';
 import { catAlias, ensureCategory, fundName } from '../document/categories';
+import { fiatCfg } from '../document/currencies';
 import { isReport } from '../days/day-views';
 import type { Amounts, Asset, Day, DayRecord, Diary, Ms, Op } from '../types';
 import { round, uid } from '../../foundation/helpers';
@@ -114,11 +115,22 @@ function takeNotes(doc: Diary, { notes }: ImportResult): void {
   }
 }
 
+/** Whether the ruble's own rate is one that somebody typed: till then the newest report's stands there. */
+function hasOwnRate({ settings, days }: Diary): boolean {
+  const { manual, src } = fiatCfg(settings, 'RUB');
+  return manual !== null && (src === 'manual' || !days.some((day) => isReport(day) && rateOf(day) === manual));
+}
+
+function rateOf({ fx }: Pick<DayRecord, 'fx'>): number | null {
+  return fx ? round(fx, 2) : null;
+}
+
 /** Merges a report history into a diary. The rebuild and the saving are the caller's. */
 export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
   // A day without a total tells nothing.
   const result = withCurrentNames(doc, { ...given, days: given.days.filter((day) => day.usd != null) });
   const fresh = doc.days.length === 0;
+  const ownRate = hasOwnRate(doc);
   takeAssets(doc, result, now);
 
   const imported = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
@@ -136,7 +148,8 @@ export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
 
   for (const op of doc.ops) convertPseudoAsset(doc, op);
   takeNotes(doc, result);
-  if (newest && lastImported?.fx) doc.settings.fxManual = round(lastImported.fx, 2);
+  const rate = newest && !ownRate && lastImported && rateOf(lastImported);
+  if (rate) doc.settings.fxManual = rate;
 
   const files = (result.report ?? []).filter(({ summary }) => !summary).map(({ file }) => file);
   doc.importInfo = {
