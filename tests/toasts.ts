@@ -1,0 +1,24 @@
+/** What the app tells in toasts. They go after three seconds, and a busy machine may look later than that. */
+import type { Page } from 'playwright-core';
+
+/** In the page: its toasts, oldest first. */
+declare const told: string[];
+
+/** Runs in the page, before anything of the app. */
+export function hearToasts(): void {
+  const told: string[] = [];
+  Object.assign(globalThis, { told });
+  new MutationObserver((changes) => {
+    for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes]))
+      if (node instanceof Element && node.matches('.toast')) told.push(node.textContent.replace(/\s+/g, ' '));
+  }).observe(document, { subtree: true, childList: true });
+}
+
+/** Waits for a toast with these words. It, and those before it, are heard once. */
+export async function said(page: Page, words: string | RegExp): Promise<void> {
+  const wanted = typeof words === 'string' ? words.replace(/\s+/g, ' ') : words;
+  await page.waitForFunction((sought) => {
+    const found = told.findIndex((text) => (typeof sought === 'string' ? text.includes(sought) : sought.test(text)));
+    return told.splice(0, found + 1).length > 0;
+  }, wanted);
+}
