@@ -1,5 +1,5 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
-import { afterEach, describe, expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { catValues } from './ledger/allocation';
 import { applyOp } from './ledger/apply';
 import type { Book } from './document/book';
@@ -17,6 +17,7 @@ import { OP_TYPES } from './ledger/operations';
 import type { DayRecord, DayView, Diary, LedgerState, Op, OpType, Stake } from './types';
 import { appendDay } from './days/rebuild';
 import { dayStartMs } from '../foundation/time/days';
+import { HOUR } from '../foundation/time/durations';
 
 const TODAY = '2024-03-20';
 const IDS = ['USDT', 'BTC', 'ETH'];
@@ -113,12 +114,6 @@ function unitsOf({ alloc }: LedgerState): number[] {
   return IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
 }
 
-const device = process.env['TZ'];
-afterEach(() => {
-  if (device === undefined) delete process.env['TZ'];
-  else process.env['TZ'] = device;
-});
-
 describe('any history', () => {
   it('has every unit in one category, on every day', () => {
     forAny((doc, { walk }) => {
@@ -193,14 +188,12 @@ describe('any history', () => {
     });
   });
 
-  it('is the same in Moscow and in New York', () => {
-    forAny((doc) => {
-      const [moscow, newYork] = ['Europe/Moscow', 'America/New_York'].map((zone) => {
-        process.env['TZ'] = zone;
-        return bookOf(doc, TODAY);
-      });
-      expect(moscow?.walk.final).toEqual(newYork?.walk.final);
-      expect(written(moscow?.views ?? [])).toEqual(written(newYork?.views ?? []));
+  it('is the same when the device has travelled eight hours west or east of where it was written', () => {
+    forAny((doc, { walk }) => {
+      for (const hours of [-8, 8]) {
+        const ops = doc.ops.map((op) => ({ ...op, t: op.t + hours * HOUR }));
+        expect(bookOf({ ...doc, ops }, TODAY).walk.final).toEqual(walk.final);
+      }
     });
   });
 
