@@ -45,6 +45,8 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/setup.ts'],
+          // Where the pages under test stand: both count the same days.
+          env: { TZ: 'UTC' },
           testTimeout: TEST_PATIENCE,
           hookTimeout: TEST_PATIENCE,
           expect: { poll: { timeout: PATIENCE } },

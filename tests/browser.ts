@@ -5,6 +5,7 @@ import type { Namespace } from '../src/foundation/qz';
 import { PATIENCE } from './patience';
 import { pastSetup } from './returning';
 import type { Kind } from './standins/host';
+import { hearToasts } from './toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -153,6 +154,7 @@ export async function open(
     },
   });
 
+  await context.addInitScript(hearToasts);
   if (!look.firstStart) await context.addInitScript(pastSetup);
 
   const errors: string[] = [];

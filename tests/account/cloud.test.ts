@@ -5,8 +5,8 @@ import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { anotherDevice, newAccount, type SignedIn } from '../accounts';
 import { type Look, open } from '../browser';
-import { said } from '../settings/steps';
 import { press, sheet, tells } from './sign-in-steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -5,8 +5,8 @@ import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
 import { open } from '../browser';
 import { lastCode, letters } from '../letters';
-import { said } from '../settings/steps';
 import { press, sheet, tells } from './sign-in-steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -3,8 +3,9 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
-import { hostCalls, ownServer, said } from '../settings/steps';
+import { hostCalls, ownServer } from '../settings/steps';
 import { providerOf, tells } from './sign-in-steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -6,8 +6,9 @@ import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
 import { open } from '../browser';
 import { lastCode } from '../letters';
-import { ownServer, said } from '../settings/steps';
+import { ownServer } from '../settings/steps';
 import { PASSWORD, press, providerOf, register, sheet, tells, throughProvider, type } from './sign-in-steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -5,10 +5,11 @@ import { expect, test } from 'vitest';
 import { admin } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
 import { press, sheet } from '../account/sign-in-steps';
-import { ownServer, said } from '../settings/steps';
+import { ownServer } from '../settings/steps';
 import { atDesk, candlesShown } from '../workspace/steps';
 import { card, deviceOf, holdBack, type Member, member, replies, visit } from './feed-steps';
 import { phonePhoto } from './photo';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -6,8 +6,8 @@ import type { Namespace } from '../../src/foundation/qz';
 import { press, sheet, tells, type } from '../account/sign-in-steps';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
-import { said } from '../settings/steps';
 import { phonePhoto } from './photo';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

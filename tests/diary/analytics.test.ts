@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -31,7 +32,7 @@ async function analytics(width: number): Promise<Page> {
 }
 
 const card = (page: Page, id: string): Locator => page.locator(`[data-card=${id}]`);
-const said = (place: Locator) => expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '));
+const says = (place: Locator) => expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '));
 const settings = (page: Page) => page.evaluate(() => QZ.engine.get()?.settings);
 const onScreen = (page: Page) =>
   page.locator('[data-card]').evaluateAll((cards) => cards.map((one) => one.dataset['card']));
@@ -39,41 +40,41 @@ const onScreen = (page: Page) =>
 test('each card has a period and a currency of its own, and a correction changes the inflow alone', async () => {
   const page = await analytics(390);
   const [stats, pnl, inflow] = [card(page, 'stats'), card(page, 'pnl'), card(page, 'inflow')];
-  await said(stats).toContain('Доход за период +30,00 $ Пополнения − выводы +1 500,00 $');
+  await says(stats).toContain('Доход за период +30,00 $ Пополнения − выводы +1 500,00 $');
   await stats.getByRole('button', { name: '1М' }).click();
-  await said(stats).toContain('Пополнения − выводы +500,00 $');
+  await says(stats).toContain('Пополнения − выводы +500,00 $');
   await pnl.getByTitle('Нажмите — сменить валюту').click();
-  await said(pnl).toContain('Доход за период +3 000 ₽');
-  await said(inflow).toContain('Приток за период +1 500,00 $');
+  await says(pnl).toContain('Доход за период +3 000 ₽');
+  await says(inflow).toContain('Приток за период +1 500,00 $');
 
   await inflow.locator('[data-bucket]').first().click();
   await page.getByRole('button', { name: 'Изменить' }).click();
   await page.getByRole('button', { name: 'Не учитывать' }).click();
-  await said(page.locator('.an-item')).toMatch(/изменено .* было \+500,00 \$/);
+  await says(page.locator('.an-item')).toMatch(/изменено .* было \+500,00 \$/);
   await page.locator('[data-add]').click();
   const form = page.getByRole('dialog', { name: 'Поправка притока' });
   await form.getByRole('button', { name: 'Сохранить' }).click();
-  await page.getByText('Укажите сумму').waitFor();
+  await said(page, 'Укажите сумму');
   await form.getByRole('textbox', { name: 'Сумма' }).fill('-120,5');
   await form.getByRole('button', { name: 'Сохранить' }).click();
-  await said(page.locator('.an-total')).toContain('−120,50 $');
-  await said(inflow).toContain('Пришло +1 000,00 $ Выведено −120,50 $');
-  await page.getByText('Приток исправлен').last().waitFor();
+  await says(page.locator('.an-total')).toContain('−120,50 $');
+  await says(inflow).toContain('Пришло +1 000,00 $ Выведено −120,50 $');
+  await said(page, 'Приток исправлен');
 
   await page.reload();
-  await said(inflow).toContain('Приток за период +879,50 $');
+  await says(inflow).toContain('Приток за период +879,50 $');
   expect(await settings(page)).toMatchObject({ cardPeriod: { stats: '1M' }, anCardCur: { pnl: 'RUB' } });
-  await said(stats).toContain('Пополнения − выводы +500,00 $');
+  await says(stats).toContain('Пополнения − выводы +500,00 $');
 });
 
 test('the cards learn of days that close behind them, and a period that has ended is told by its last day', async () => {
   const page = await analytics(1440);
-  await said(card(page, 'cum')).toContain('Портфель +2,00%');
+  await says(card(page, 'cum')).toContain('Портфель +2,00%');
   await card(page, 'cum').getByRole('button', { name: 'Свой период' }).click();
   const earlier = await page.evaluate(() => QZ.util.addDays(QZ.util.today(), -10));
   await page.locator('.period-form input').last().fill(earlier);
   await page.getByRole('button', { name: 'Применить' }).click();
-  await said(card(page, 'cum')).toContain('Портфель 0,00%');
+  await says(card(page, 'cum')).toContain('Портфель 0,00%');
   expect(await settings(page)).toMatchObject({ cardRange: { cum: { to: earlier } } });
 
   await page.evaluate(() => {
@@ -84,7 +85,7 @@ test('the cards learn of days that close behind them, and a period that has ende
     QZ.emit('days:closed', [d]);
     app.refreshLive();
   });
-  await said(card(page, 'fx')).toContain('50,00 ₽ → 100,00 ₽');
+  await says(card(page, 'fx')).toContain('50,00 ₽ → 100,00 ₽');
 });
 
 test('cards are moved, hidden and filtered, and stay where they were when the diary changes', async () => {
@@ -108,7 +109,7 @@ test('cards are moved, hidden and filtered, and stay where they were when the di
   await card(page, 'cats').getByRole('button', { name: 'Фильтр' }).click();
   await page.getByRole('button', { name: 'Снять всё' }).click();
   await page.getByRole('button', { name: 'Показать' }).click();
-  await said(card(page, 'cats')).toContain('Ничего не выбрано');
+  await says(card(page, 'cats')).toContain('Ничего не выбрано');
 
   await card(page, 'fx').locator('canvas').scrollIntoViewIfNeeded();
   const [before, after] = await page.evaluate(() =>
@@ -123,5 +124,5 @@ test('cards are moved, hidden and filtered, and stay where they were when the di
     QZ.engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: 'USDT', qty: 10, cur: 'RUB', rub: 900, rubRate: 90 });
     void QZ.app.afterDataChange();
   });
-  await said(card(page, 'rub')).toContain('Переоценка +100 ₽ · +11,1%');
+  await says(card(page, 'rub')).toContain('Переоценка +100 ₽ · +11,1%');
 });

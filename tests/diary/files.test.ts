@@ -6,10 +6,10 @@ import type { BackupObject } from '../../src/account/merge/copy';
 import { awkwardDiary, foreignRead } from '../../src/excel/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-const said = (page: Page, text: string): Promise<void> => page.locator('.toast', { hasText: text }).last().waitFor();
 const press = (page: Page, text: string): Promise<void> =>
   page.locator('.sheet.show button', { hasText: text }).first().click();
 

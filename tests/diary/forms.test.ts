@@ -4,6 +4,7 @@ import { describe, expect, it } from 'vitest';
 import type { OpType } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -68,7 +69,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
   it('a first purchase, its asset included', async () => {
     const page = await open(size);
     await addCoin(page, 'btc', '0,5');
-    await page.getByText('Актив BTC добавлен — уже в Обзоре и на графиках').waitFor();
+    await said(page, 'Актив BTC добавлен — уже в Обзоре и на графиках');
     expect(await kept(page)).toEqual({ ops: 1, held: { BTC: 0.5 } });
   });
 
@@ -112,7 +113,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     const question = page.getByRole('dialog', { name: 'Удалить операцию?' });
     expect(await question.textContent()).toContain('3 → 1');
     await question.getByRole('button', { name: 'Удалить' }).dblclick();
-    await page.getByText('Операция удалена — всё вернулось как до неё').waitFor();
+    await said(page, 'Операция удалена — всё вернулось как до неё');
     expect(await kept(page)).toEqual({ ops: ops - 1, held: { USDT: 7000, ETH: 1, BTC: 0 } });
   });
 
@@ -125,12 +126,12 @@ describe.each(SIZES)('on $width pixels', (size) => {
 
     await quantity.fill('1,000,000');
     await add.click();
-    await page.getByText('Укажите количество').waitFor();
+    await said(page, 'Укажите количество');
     await sheet.getByRole('button', { name: 'Рынок' }).click();
     await quantity.fill('1,5');
     await sheet.getByLabel('Дата').fill('2099-01-01');
     await add.click();
-    await page.getByText('Дата не может быть в будущем').waitFor();
+    await said(page, 'Дата не может быть в будущем');
     await sheet.getByRole('button', { name: 'сейчас' }).click();
     await add.click();
     const alert = page.getByRole('dialog', { name: 'Операция недоступна' });
@@ -164,7 +165,7 @@ it('with the keyboard alone', async () => {
   await page.evaluate(() => QZ.forms.opForm?.('adjust'));
   await page.keyboard.type('7');
   await page.keyboard.press('Enter');
-  await page.getByText('Операция добавлена').waitFor();
+  await said(page, 'Операция добавлена');
   expect((await kept(page)).held).toEqual({ SOL: 7 });
 });
 

@@ -5,6 +5,7 @@ import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -36,7 +37,6 @@ const sheet = (page: Page, name: string): Locator => page.getByRole('dialog', { 
 const press = (within: Locator | Page, name: string): Promise<void> =>
   within.getByRole('button', { name, exact: true }).first().click();
 const block = (page: Page, cat: string): Locator => page.locator(`#pf-comp [data-cat="${cat}"]`);
-const told = (page: Page, text: string): Promise<void> => page.getByText(text).first().waitFor();
 
 function held(page: Page) {
   return page.evaluate(() => ({
@@ -55,7 +55,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await plan.getByLabel('Название').nth(2).fill('BTC');
   await plan.getByLabel(`План: ${FUND}`).fill('1о');
   await press(plan, 'Сохранить');
-  await told(page, 'Укажите значение');
+  await said(page, 'Укажите значение');
   // The first is chosen, and Tab goes on from field to field.
   for (const share of ['10', '60']) {
     await page.keyboard.type(share);
@@ -64,7 +64,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await page.keyboard.type('30');
   expect(await plan.locator('.slip .pos').innerText()).toBe('100,0%');
   await press(plan, 'Сохранить');
-  await told(page, 'Категории сохранены');
+  await said(page, 'Категории сохранены');
   const swapped = { ops: 3, [FUND]: { USDT: 1000 }, ETH: { BTC: THIRD }, BTC: { ETH: 2 } };
   expect(await held(page)).toEqual(swapped);
   expect(await page.locator('#pf-plan').innerText()).toContain('Отклонение');
@@ -79,7 +79,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await press(block(page, 'ETH'), 'Изменить категорию');
   await editor.getByLabel('Количество').fill('0,2,5');
   await press(editor, 'Сохранить');
-  await told(page, 'Укажите количество');
+  await said(page, 'Укажите количество');
   await editor.getByLabel('Количество').fill('5');
   await press(editor, 'Сохранить');
   await press(sheet(page, 'Операция недоступна'), 'OK');
@@ -102,7 +102,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await press(block(page, 'Монеты'), 'Изменить категорию');
   await page.evaluate(() => QZ.engine.get()?.categories.splice(1, 1));
   await press(sheet(page, 'Категория «Монеты»'), 'Сохранить');
-  await told(page, 'Категория удалена');
+  await said(page, 'Категория удалена');
 });
 
 it('on a phone an asset is moved, deleted and brought back, and the fund is deleted', async () => {
@@ -110,13 +110,13 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   await block(page, 'BTC').locator('[data-asset="BTC"]').click();
   await press(sheet(page, 'BTC · BTC'), 'Перенос');
   await press(sheet(page, 'Перенести BTC из «BTC»'), 'Перенести');
-  await told(page, `BTC перенесён в «${FUND}»`);
+  await said(page, `BTC перенесён в «${FUND}»`);
   expect(await held(page)).toEqual({ ops: 4, [FUND]: { USDT: 1000, BTC: THIRD }, BTC: {}, ETH: { ETH: 2 } });
 
   await block(page, 'ETH').locator('[data-asset="ETH"]').click();
   await press(sheet(page, 'ETH · ETH'), 'Удалить актив');
   await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
-  await told(page, 'Актив ETH удалён — вместе со средствами');
+  await said(page, 'Актив ETH удалён — вместе со средствами');
   const archived = () => page.evaluate(() => QZ.engine.asset('ETH')?.archived);
   expect(await archived()).toBe(true);
 
@@ -132,7 +132,7 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   const deletion = sheet(page, `Удалить категорию «${FUND}»?`);
   await deletion.getByRole('combobox').selectOption('ETH');
   await press(deletion, 'Перевести и удалить');
-  await told(page, 'Активы переведены, категория удалена');
+  await said(page, 'Активы переведены, категория удалена');
   await page.reload();
   await block(page, 'ETH').waitFor();
   expect(await held(page)).toEqual({ ops: 6, [FUND]: {}, BTC: {}, ETH: { ETH: 2, USDT: 1000, BTC: THIRD } });

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
 import { onDisk } from '../storage/disk';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -19,7 +20,6 @@ const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> =>
   );
 const worth = (page: Page): Promise<number | undefined> => page.evaluate(() => QZ.app.live?.usd);
 const shown = (page: Page): Promise<string> => page.locator('#pf-name').innerText();
-const said = (page: Page, text: string): Promise<void> => page.locator('.toast', { hasText: text }).first().waitFor();
 
 async function menu(page: Page): Promise<void> {
   await page.locator('#side-menu-btn, #menu-btn').locator('visible=true').click();

@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -59,7 +60,7 @@ it('a new sale opens its card, and what is shared follows the ticks', async () =
   });
   const earned = page.getByLabel('Показать, сколько заработано ($)');
   await earned.click();
-  await page.getByText('Не удалось обновить карточку').waitFor();
+  await said(page, 'Не удалось обновить карточку');
   expect(await earned.isChecked()).toBe(false);
   expect(await page.evaluate(() => QZ.forms.cardShow?.())).toEqual({ cost: true, pnl: false });
   expect(await share()).toEqual(withCost);
@@ -82,7 +83,7 @@ it('a browser saves a whole card when none of its pictures comes, in every scene
   await page.locator('#trade-card.ready').waitFor();
   const [download] = await Promise.all([page.waitForEvent('download'), press(page, 'Поделиться')]);
   expect(download.suggestedFilename()).toBe('Jovimar-sell-BTC-2024-03-05-1430.png');
-  await page.getByText('Карточка сохранена').waitFor();
+  await said(page, 'Карточка сохранена');
   expect(warnings.filter((text) => /Error/.test(text))).toEqual([]);
 });
 
@@ -109,7 +110,7 @@ it('the Windows program copies a card and saves it where the person says', async
   const page = await holding({ host: 'windows' });
   await page.evaluate((id) => void QZ.forms.tradeCard?.(id), sold.id);
   await press(page, 'Копировать');
-  await page.getByText('Карточка скопирована').waitFor();
+  await said(page, 'Карточка скопирована');
   await press(page, 'Сохранить');
   expect(await page.getByText('Карточка сохранена').innerText()).toMatch(/: C:.*-1430\.png$/);
 });

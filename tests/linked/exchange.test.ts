@@ -5,7 +5,8 @@ import { demoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
-import { connected, enter, fromMenu, newPortfolio, press, toast, topSheet } from './steps';
+import { connected, enter, fromMenu, newPortfolio, press, topSheet } from './steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -44,11 +45,11 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   await page.fill(AMOUNT, '1 00,5');
   agrees = false;
   await press(page, 'Отправить заявку…');
-  await toast(page, 'ничего не отправлено');
+  await said(page, 'ничего не отправлено');
   expect(asked.at(-1)).toMatch(/BTC-USDT.*sz=100\.5\n/s);
   agrees = true;
   await press(page, 'Отправить заявку…');
-  await toast(page, /Заявка отправлена · №\d+/);
+  await said(page, /Заявка отправлена · №\d+/);
   await expect.poll(() => held(page)).toBeGreaterThan(before);
 
   // The exchange takes the order, and its answer is lost on the way.
@@ -61,7 +62,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
     await route.fulfill({ json: { status: 504, text: 'Gateway Time-out' } });
   });
   await press(page, 'Отправить заявку…');
-  await page.getByText('запрос мог быть выполнен').waitFor();
+  await said(page, 'запрос мог быть выполнен');
   await page.unroute('**/simulated/accounts');
   await page.click('.alert-sheet.show .btn');
   expect(await page.inputValue(AMOUNT)).toBe('');
@@ -73,7 +74,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   await page.reload();
   await page.waitForSelector('[data-apitrade]');
   await page.click('[data-apisync]');
-  await toast(page, /Данные обновлены|Новых операций/);
+  await said(page, /Данные обновлены|Новых операций/);
   const now = await ids();
   expect(now).toEqual(expect.arrayContaining(known));
   expect(new Set(now).size).toBe(now.length);
@@ -83,7 +84,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   await page.evaluate(() => QZ.pf.menu(QZ.pf.current()));
   await press(page, 'Удалить');
   await page.click('.confirm-sheet.show .danger');
-  await toast(page, 'Портфель удалён');
+  await said(page, 'Портфель удалён');
   expect(await hints(page)).toEqual([]);
 });
 

@@ -6,7 +6,6 @@ import type { Namespace } from '../../src/foundation/qz';
 declare const QZ: Required<Namespace>;
 
 export const topSheet = (page: Page) => page.locator('.sheet.show').last();
-export const toast = (page: Page, text: string | RegExp) => page.locator('.toast', { hasText: text }).first().waitFor();
 
 export function press(page: Page, name: string): Promise<void> {
   return topSheet(page).getByRole('button', { name, exact: true }).first().click();

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
-import { connected, enter, newPortfolio, press, toast, topSheet } from './steps';
+import { connected, enter, newPortfolio, press, topSheet } from './steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -49,7 +50,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await page.click('[data-tick="POL"]');
   await page.fill('.sheet.show input', 'Сети');
   await press(page, 'Сохранить');
-  await toast(page, 'Категория сохранена');
+  await said(page, 'Категория сохранена');
   expect(await places()).toEqual(new Set(['EVM']));
   expect(await page.evaluate(() => QZ.engine.asset('POL')?.cat)).toBe('Сети');
 

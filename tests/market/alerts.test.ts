@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -63,7 +64,7 @@ test('every type of rule is set in the form, fires once, and is found in the his
     if (type === 'Резкое движение') {
       await press(form, 'Актив');
       await press(form, 'Сохранить');
-      await page.getByRole('alert').getByText('Укажите значение').waitFor();
+      await said(page, 'Укажите значение');
     }
     await form.getByLabel(field).fill(text);
     await page.keyboard.press('Enter');
@@ -142,7 +143,7 @@ test('a level put on a chart fires when the price goes through it, in one of two
   await one.click('[data-aalert]');
   await one.fill('.cd-level input', '50 000');
   await one.click('.cd-level .primary');
-  await one.getByText('Оповещение: когда цена пересечёт рисунок').waitFor();
+  await said(one, 'Оповещение: когда цена пересечёт рисунок');
   await one.evaluate(() => QZ.app.overlay?.close());
 
   const two = await one.context().newPage();

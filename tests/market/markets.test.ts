@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -43,7 +44,7 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
   await page.keyboard.press('Escape');
   expect(await symbols()).toHaveLength(30);
   await page.click('[data-coin="USDT"]');
-  await page.waitForSelector('.toast:has-text("стейблкоин")');
+  await said(page, 'стейблкоин');
 
   await visit('mk-fng');
   await press(page, '30 дней');
@@ -64,7 +65,7 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
   await page.selectOption('[data-f="dir"]', 'out');
   await page.fill('[data-f="min"]', '150,5');
   await press(page, 'Включить');
-  await page.waitForSelector('.toast:has-text("Оповещение сохранено")');
+  await said(page, 'Оповещение сохранено');
   expect(await rules(page)).toMatchObject([{ type: 'mkEtf', dir: 'out', min: 150.5, enabled: true }]);
   await page.click('[data-mkbell][aria-pressed="true"]');
   await press(page, 'Выключить');
@@ -108,7 +109,7 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   await page.fill('[data-f="sym"]', 'e-th ');
   await page.fill('[data-f="min"]', '0');
   await press(page, 'Сохранить');
-  await page.waitForSelector('.toast:has-text("Укажите размер ликвидации")');
+  await said(page, 'Укажите размер ликвидации');
   await page.fill('[data-f="min"]', '250000');
   await press(page, 'Сохранить');
   await page.waitForSelector('[data-rules] .badge');
@@ -118,7 +119,7 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   await page.evaluate(() => QZ.ui.closeTopSheet());
 
   await page.click('[data-liq]');
-  await page.waitForSelector('.toast:has-text("ETH: ликвидация шорта")');
+  await said(page, 'ETH: ликвидация шорта');
 });
 
 test('the Windows program shows the market beside the portfolio, and a page keeps its figures without the server', async () => {

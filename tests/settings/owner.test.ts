@@ -2,7 +2,8 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
-import { hostCalls, ownServer, said } from './steps';
+import { hostCalls, ownServer } from './steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -4,7 +4,8 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
 import { onDisk, restart } from '../storage/disk';
-import { hostCalls, said } from './steps';
+import { hostCalls } from './steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

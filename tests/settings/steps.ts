@@ -7,9 +7,6 @@ import { inject, onTestFinished } from 'vitest';
 import type { Settings } from '../../server/settings';
 import { serve } from '../server';
 
-export const said = (page: Page, text: string): Promise<void> =>
-  page.locator('.toast', { hasText: text }).first().waitFor();
-
 /** What the page asks of its host from now on: each operation with its arguments, as one line. */
 export function hostCalls(page: Page): string[] {
   const calls: string[] = [];

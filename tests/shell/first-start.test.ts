@@ -5,15 +5,14 @@ import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 const FUND = 'Валютный фонд';
 
 const sheet = (page: Page, name: string | RegExp): Locator => page.getByRole('dialog', { name, exact: true }).last();
-const told = (page: Page, text: string): Promise<void> => page.getByText(text).first().waitFor();
-const said = (place: Locator) =>
-  expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '), { timeout: 30_000 });
+const says = (place: Locator) => expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '));
 
 async function press(within: Locator, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) await within.getByRole('button', { name, exact: true }).first().click();
@@ -24,7 +23,7 @@ async function setUp(page: Page): Promise<void> {
   await press(setup, 'Начать с нуля', /^Крипто/, 'Далее');
   await setup.getByLabel('Биткоин').fill('60');
   await press(setup, 'Далее');
-  await told(page, 'Сумма долей должна быть 100% (сейчас 110%)');
+  await said(page, 'Сумма долей должна быть 100% (сейчас 110%)');
   await press(setup, 'Остаток — в фонд', 'Далее');
 
   for (const coin of ['BTC', 'ETH']) {
@@ -41,7 +40,7 @@ async function setUp(page: Page): Promise<void> {
   const cash = setup.locator('.setup-cash input');
   await cash.fill('5оо');
   await press(setup, 'Готово');
-  await told(page, 'Укажите сумму числом');
+  await said(page, 'Укажите сумму числом');
   await cash.fill('500');
   await press(setup, 'Назад', 'Далее');
   await cash.fill('1000');
@@ -72,18 +71,18 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   await plan.getByLabel('План: Альткоины').fill('15');
   await plan.getByLabel(`План: ${FUND}`).fill('25');
   await press(plan, 'Сохранить');
-  await told(page, 'Категории сохранены');
+  await said(page, 'Категории сохранены');
 
   await page.click('#pf-comp [data-asset="BTC"]');
   await press(sheet(page, /^BTC/), 'Перенос');
   const move = sheet(page, /^Перенести BTC/);
   await move.getByRole('combobox').selectOption('Альткоины');
   await press(move, 'Перенести');
-  await told(page, 'BTC перенесён в «Альткоины»');
+  await said(page, 'BTC перенесён в «Альткоины»');
   await page.click('#pf-comp [data-asset="ETH"]');
   await press(sheet(page, /^ETH/), 'Удалить актив');
   await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
-  await told(page, 'Актив ETH удалён');
+  await said(page, 'Актив ETH удалён');
 
   await go('assets');
   await press(page.locator('.stk-card'), 'Добавить');
@@ -93,19 +92,19 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   await stake.getByLabel('Процент', { exact: true }).fill('36,5');
   await stake.getByLabel('Дата начала').fill('0026-01-01');
   await press(stake, 'Добавить');
-  await told(page, 'Укажите дату начала');
+  await said(page, 'Укажите дату начала');
   await stake.getByLabel('Дата начала').fill(await page.evaluate(() => QZ.util.addDays(QZ.util.today(), -10)));
   await press(stake, 'Добавить');
   await page.click('.stk-row');
-  await said(sheet(page, 'Стейкинг')).toContain('Начислено +10 USDT');
+  await says(sheet(page, 'Стейкинг')).toContain('Начислено +10 USDT');
   await press(sheet(page, 'Стейкинг'), 'Закрыть');
 
   await go('analytics');
   const [stats, pnl] = [page.locator('[data-card=stats]'), page.locator('[data-card=pnl]')];
   await press(stats, '1М');
-  await said(stats).toMatch(/Доход за период [+−]?[\d ,]+ \$/);
+  await says(stats).toMatch(/Доход за период [+−]?[\d ,]+ \$/);
   await pnl.getByTitle('Нажмите — сменить валюту').click();
-  await said(pnl).toMatch(/Доход за период [+−]?[\d ,]+ ₽/);
+  await says(pnl).toMatch(/Доход за период [+−]?[\d ,]+ ₽/);
 
   await page.reload();
   await stats.waitFor();

@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -52,10 +53,6 @@ function orders(page: Page, base: number): Promise<string[]> {
   );
 }
 
-function told(page: Page, text: string): Promise<void> {
-  return page.locator('.toast', { hasText: text }).last().waitFor();
-}
-
 test('a person funds the account, trades from the window, the lines and the panel, and finds it all after a reload', async () => {
   const page = await open(LOOK);
   const price = await openChart(page);
@@ -66,7 +63,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await window.getByRole('button', { name: 'Купить' }).click();
   await sheet.locator('[data-ppchip="10000"]').click();
   await page.keyboard.press('Enter');
-  await told(page, 'можно торговать');
+  await said(page, 'можно торговать');
   await sheet.locator('[data-uipick=lev]').click();
   await page.getByRole('option', { name: '5×', exact: true }).click();
   await sheet.locator('[data-close]').click();
@@ -74,7 +71,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await window.getByLabel('Количество', { exact: true }).fill('0,1');
   await window.getByLabel('SL', { exact: true }).fill('9o000');
   await window.getByRole('button', { name: 'Купить' }).click();
-  await told(page, 'Введите цену больше нуля');
+  await said(page, 'Введите цену больше нуля');
   await window.locator('[data-twaim=sl]').click();
   await page.mouse.click(700, await heightOf(page, price * 0.95));
   await window.getByRole('button', { name: 'Купить' }).click();
@@ -85,7 +82,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await hold(page, tag('SL 0,1').locator('b'), price * 1.03);
   expect(await page.evaluate(() => JSON.stringify(QZ.engine.get()))).not.toContain('_drag');
   await page.mouse.up();
-  await told(page, 'Стоп-лосс должен быть');
+  await said(page, 'Стоп-лосс должен быть');
   await page.mouse.click(700, await heightOf(page, price * 0.92), { button: 'right' });
   await page.getByRole('menuitem', { name: 'Купить лимит' }).click();
   expect(await orders(page, price)).toEqual(['sl 95', 'tp 106', 'buy limit 92']);
@@ -170,5 +167,5 @@ test("the panel's own ticket keeps what a refused order had, and a panel made an
   const download = page.waitForEvent('download');
   await page.locator('[data-ppexcel]').click();
   await download;
-  await told(page, 'Сохранено: Симулятор торговли — сделки');
+  await said(page, 'Сохранено: Симулятор торговли — сделки');
 });

@@ -6,8 +6,9 @@ import type { Namespace } from '../../src/foundation/qz';
 import { PASSWORD, press, sheet, tells, type } from '../account/sign-in-steps';
 import { open } from '../browser';
 import { lastCode } from '../letters';
-import { ownServer, said } from '../settings/steps';
+import { ownServer } from '../settings/steps';
 import { button, candlesShown } from '../workspace/steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 

@@ -31,10 +31,6 @@ export async function restart(page: Page): Promise<void> {
 export const button = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });
 export const tabTitles = (page: Page): Promise<string[]> => page.locator('.wtabs-list b').allInnerTexts();
 
-export async function told(page: Page, text: string): Promise<void> {
-  await page.locator('.toast', { hasText: text }).last().waitFor();
-}
-
 export async function candlesShown(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
 }

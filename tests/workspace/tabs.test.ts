@@ -4,7 +4,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import type { ThemeFace } from '../../src/themes/stage/theme';
-import { atDesk, button, candlesShown, charts, restart, tabTitles, told, writesOfIdleTick } from './steps';
+import { atDesk, button, candlesShown, charts, restart, tabTitles, writesOfIdleTick } from './steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -28,7 +29,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   // No letter is lost, though the first one opens the search.
   await page.keyboard.type('sol');
   await page.locator('.pick-row', { hasText: 'SOLUSDT' }).locator('[data-wstar]').click();
-  await told(page, 'Добавлено в избранное');
+  await said(page, 'Добавлено в избранное');
   await page.getByRole('searchbox').press('Enter');
   await page.locator('[data-wremove]').last().click();
   expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
@@ -83,7 +84,7 @@ test('a replay and the demo account run under the charts and outlive what anothe
   await page.waitForSelector('.term-trade input:focus');
   await page.keyboard.type('5000');
   await page.keyboard.press('Enter');
-  await told(page, 'можно торговать');
+  await said(page, 'можно торговать');
   await button(page, 'Демотрейдинг').click();
 
   await button(page, 'Симулятор торговли').click();
@@ -135,7 +136,7 @@ test('the bell leads from an alert to its chart, and a picture that fails is tol
     });
   });
   await button(page, 'Снимок графика').click();
-  await told(page, 'Не удалось сохранить снимок: no memory');
+  await said(page, 'Не удалось сохранить снимок: no memory');
   expect(await page.evaluate(() => QZ.term.activeWidget()?.snapshot)).toBeNull();
 });
 

@@ -1,7 +1,8 @@
 /** What only the Windows program has beside its charts. It starts on records that somebody has spoilt. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { atDesk, button, charts, dragBy, restart, tabTitles, told, writesOfIdleTick } from './steps';
+import { atDesk, button, charts, dragBy, restart, tabTitles, writesOfIdleTick } from './steps';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -73,7 +74,7 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   expect(await writesOfIdleTick(page)).toBe(0);
   await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
   await button(page, 'Снимок графика').click();
-  await told(page, 'в «Изображения»');
+  await said(page, 'в «Изображения»');
 
   await restart(page);
   await page.keyboard.press('Control+Shift+Tab');
