@@ -22,8 +22,8 @@ const deposit = (page: Page, note: string) =>
 test('the search leads to a row; look, zone, scale and language change at once and outlive a restart', async () => {
   const page = await open({ width: 390, path: '#settings' });
   await page.locator('#set-q').fill('UTC');
-  await page.locator('[data-goto]').click();
-  await page.locator('[data-key="tz"].found').waitFor();
+  // It is lit for a moment only.
+  await Promise.all([page.locator('[data-key="tz"].found').waitFor(), page.locator('[data-goto]').click()]);
   await page.locator('#tz-sel').selectOption('Asia/Tokyo');
   await said(page, 'Часовой пояс: UTC+09:00');
   await page.locator('[data-themeset="light"]').click();
