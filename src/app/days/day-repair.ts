@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import type { MarketKey } from '../../market/types';
 import { save } from '../save';
-import { shareCloses } from './share-closes';
+import { closesInOtherUnits, shareCloses } from './share-closes';
 
 let filling = false;
 
@@ -84,6 +84,11 @@ async function fillShares(doc: Diary): Promise<number> {
   return closeOf && engine.get() === doc ? engine.fillPrices(closeOf, engine.pricelessShares()) : 0;
 }
 
+async function mendSplitShares(doc: Diary): Promise<number> {
+  const wrong = engine.get() === doc ? await closesInOtherUnits() : null;
+  return wrong && engine.get() === doc ? engine.fillPrices(wrong.closeOf, wrong.closes) : 0;
+}
+
 /** Closed days lack prices: an operation was dated back into them, or nobody saw a share's. Answers how many were found. */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();
@@ -91,7 +96,7 @@ export async function fillDayPrices(): Promise<number> {
   filling = true;
   let filled = 0;
   try {
-    for (const fill of [fillCoins, fillShares]) {
+    for (const fill of [fillCoins, fillShares, mendSplitShares]) {
       const found = await fill(doc);
       if (found > 0) show();
       filled += found;

@@ -15,6 +15,8 @@ import { isInOwnUnits, pricedBefore, unitsOn } from './split-units';
 /** Longer than an exchange's holidays. */
 const CLOSURE = 10 * DAY;
 const ASK_AGAIN = 10 * MINUTE;
+/** The smallest split makes five shares of four. */
+const OTHER_UNITS = 1.2;
 
 const ratesFailedAt = new Map<string, Ms>();
 
@@ -109,4 +111,39 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<Clo
     }
   }
   return dollars.size > 0 ? (id, day) => dollars.get(`${day} ${id}`) : null;
+}
+
+/** The diary and its splits when their closes were last looked through. */
+let looked = '';
+
+/**
+ * Stored closes from before a split. They may count in other units than the purchases do: the split became known after
+ * they were stored, or the purchase was written anew since.
+ */
+function closesBeforeSplits(): (MissingClose & { p: number })[] {
+  const doc = engine.get();
+  const split = (doc?.assets ?? []).flatMap((asset) => {
+    const last = engine.isTv(asset) ? candles.splits(keyOf(asset)).at(-1) : null;
+    return last ? [{ id: asset.id, until: new Date(last[0]).toISOString().slice(0, 10) }] : [];
+  });
+  const now = `${engine.rev()} ${JSON.stringify(split)}`;
+  if (!doc || split.length === 0 || now === looked) return [];
+  looked = now;
+  return split.flatMap(({ id, until }) =>
+    doc.days.flatMap(({ d, src, assets }) => {
+      const p = src === 'auto' && d < until ? assets?.[id]?.p : null;
+      return p ? [{ d, id, p }] : [];
+    }),
+  );
+}
+
+/** Those that are off by more than a day's trading can be, with the closes to put in their place. */
+export async function closesInOtherUnits(): Promise<{ closes: readonly MissingClose[]; closeOf: CloseOf } | null> {
+  const stored = closesBeforeSplits();
+  const closeOf = stored.length > 0 ? await shareCloses(stored) : null;
+  const closes = stored.filter(({ d, id, p }) => {
+    const change = (closeOf?.(id, d) || p) / p;
+    return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
+  });
+  return closeOf && closes.length > 0 ? { closes, closeOf } : null;
 }
