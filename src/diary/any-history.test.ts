@@ -202,6 +202,8 @@ describe('any history', () => {
       const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
       const parts = composition(book, live);
       for (const [name, value] of Object.entries(live.cats)) {
+        const { USDT = 0, BTC = 0, ETH = 0 } = book.walk.final.alloc[name]?.a ?? {};
+        expect(USDT + 31 * BTC + 7 * ETH).toEqual(near(value, value));
         expect(sum((parts[name] ?? []).map(({ v }) => v))).toEqual(near(value, value));
       }
       expect(sum(Object.values(live.cats))).toEqual(near(live.usd, live.usd));

@@ -578,6 +578,8 @@ export interface LiveView extends DayView {
   src: 'live';
   live: true;
   a: Record<string, LiveAsset>;
+  /** Dollars for a unit of what one category holds and another owes, so that nothing of it is in `a`. */
+  between?: Amounts;
   assetSum: number;
   cats: Amounts;
   /** Dollars brought in since the last close; `flow` is 0 where the history begins or begins anew. */

@@ -9,10 +9,10 @@ import type { MarketKey } from '../../market/types';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 
-/** What is held now and priced by an exchange. */
+/** What the categories hold now and an exchange prices. */
 export function marketAssets(): Asset[] {
-  const held = engine.qtyNow();
-  return engine.get()?.assets.filter((asset) => onExchange(asset) && held[asset.id]) ?? [];
+  const held = engine.idsNow();
+  return engine.get()?.assets.filter((asset) => onExchange(asset) && held.has(asset.id)) ?? [];
 }
 
 /** Assets named by the alerts that are on. */

@@ -38,8 +38,8 @@ function feedsOf({ sym, alt = [] }: QuoteItem): string[] {
 }
 
 function shares() {
-  const held = engine.qtyNow();
-  return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held[asset.id] || !asset.archived)) ?? [];
+  const held = engine.idsNow();
+  return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held.has(asset.id) || !asset.archived)) ?? [];
 }
 
 function watched(): string[] {

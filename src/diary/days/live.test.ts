@@ -43,6 +43,20 @@ describe('today', () => {
     expect(view).toMatchObject({ usd: 1100, pnl: 200, prevUsd: 900, ret: 200 / 900, flow: 0, inflow: 1100 });
   });
 
+  it('values what one category owes another by the live price, not by the last close', () => {
+    const doc = diary({
+      ops: [
+        op('2024-03-07', 'deposit', { asset: 'ETH', qty: 1, price: 1000 }),
+        op('2024-03-08', 'buy', { asset: 'BTC', qty: 1, price: 3000, fund: 'ETH', fundPrice: 1000, cat: 'BTC' }),
+        op('2024-03-09', 'deposit', { asset: 'ETH', qty: 2, price: 1000 }),
+      ],
+      days: [closed('2024-03-09', { BTC: 3000, ETH: 1000 })],
+    });
+    const view = live(doc, { BTC: { p: 3000 }, ETH: { p: 1100 } });
+    expect(view).toMatchObject({ usd: 3000, a: { BTC: { q: 1 } }, cats: { BTC: -300, ETH: 3300 } });
+    expect(Object.keys(view.a)).toEqual(['BTC']);
+  });
+
   it('is flat when nothing is known yet', () => {
     const view = live(diary({ ops: [op(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
     expect(view).toMatchObject({

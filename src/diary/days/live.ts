@@ -16,7 +16,12 @@ import { addDays, diffDays } from '../../foundation/time/days';
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
 
-/** What is held now, at live prices; where there is none at the last close, and before any close at what was paid. */
+/** The live price; where there is none that of the last close, and before any close what was paid. */
+function priceNow(book: Book, prices: PriceTable, id: string, day: Day): number {
+  return book.index.isCash(id) ? 1 : prices[id]?.p || book.index.lastPrice(id) || tradePrice(book, id, day);
+}
+
+/** What is held now. */
 function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | null): Record<string, LiveAsset> {
   const assets: Record<string, LiveAsset> = Object.create(null);
   const held = book.walk.final.q;
@@ -26,7 +31,7 @@ function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | n
     if (!q || !asset) continue;
     const entry = prices[id];
     const cash = book.index.isCash(id);
-    const p = cash ? 1 : entry?.p || book.index.lastPrice(id) || tradePrice(book, id, day);
+    const p = priceNow(book, prices, id, day);
     assets[id] = {
       q,
       p,
@@ -39,9 +44,26 @@ function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | n
   return assets;
 }
 
-/** One category may owe what another holds: such an asset isn't among those of the view. */
-export function priceInCategory(index: DocIndex, assets: DayView['a'], id: string): number {
-  return assets?.[id]?.p || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
+/** One category may owe all that another holds: such an asset isn't among those of the view, but has its price. */
+function pricesBetween(
+  book: Book,
+  prices: PriceTable,
+  assets: Record<string, LiveAsset>,
+  day: Day,
+): Pick<LiveView, 'between'> {
+  const between = amounts();
+  for (const { a } of Object.values(book.walk.final.alloc)) {
+    for (const id in a) if (!assets[id] && book.index.asset(id)) between[id] ??= priceNow(book, prices, id, day);
+  }
+  return Object.keys(between).length > 0 ? { between } : {};
+}
+
+export function priceInCategory(
+  index: DocIndex,
+  view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
+  id: string,
+): number {
+  return view.a?.[id]?.p || view.between?.[id] || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
 }
 
 /** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
@@ -96,7 +118,8 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const { doc, index, walk, views } = book;
   const prev = views.at(-1) ?? null;
   const a = valueAssets(book, prices, day, prev);
-  const cats = catValues(walk.final.alloc, (id) => priceInCategory(index, a, id));
+  const between = pricesBetween(book, prices, a, day);
+  const cats = catValues(walk.final.alloc, (id) => priceInCategory(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
   const inflow = flowsSince(book, prev?.d ?? null, null);
@@ -109,6 +132,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     src: 'live',
     live: true,
     a,
+    ...between,
     assetSum: sum(Object.values(a).map(({ v }) => v)),
     cats,
     usd,

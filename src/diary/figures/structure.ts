@@ -2,7 +2,7 @@ import { priceInCategory } from '../days/live';
 import { DUST } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { catColor, category } from '../document/categories';
-import type { DayView } from '../types';
+import type { DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
 /** Categories worth less don't show, unless they have a plan. */
@@ -31,14 +31,16 @@ export interface CompositionItem {
   v: number;
 }
 
-/** The categories of a view against the plan: those of the diary, then those that only old reports know. */
+const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;
+
+/** The categories of a view against the plan: those of the diary, then those that only old reports know. One in debt is below zero. */
 export function allocation({ doc }: Book, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const worth = new Map(Object.entries(view?.cats ?? {}));
-  const total = sum([...worth.values()], (value) => Math.max(0, value));
+  const total = sum([...worth.values()]);
   const row = (name: string, plan: number): AllocationRow => {
     const value = worth.get(name) ?? 0;
-    const share = total ? value / total : 0;
-    const planValue = plan * total;
+    const share = total > 0 ? value / total : 0;
+    const planValue = plan * Math.max(0, total);
     return {
       name,
       value,
@@ -51,17 +53,20 @@ export function allocation({ doc }: Book, view: DayView | null): { total: number
     };
   };
   const own = doc.categories
-    .filter(({ name, plan }) => plan || (worth.get(name) ?? 0) > LEAST_SHOWN)
+    .filter(({ name, plan }) => plan || isShown(worth.get(name) ?? 0))
     .map(({ name, plan, manual, fund }) => ({ ...row(name, plan || 0), manual: Boolean(manual), fund: Boolean(fund) }));
   const others = [...worth]
-    .filter(([name, value]) => value > LEAST_SHOWN && !category(doc, name))
+    .filter(([name, value]) => isShown(value) && !category(doc, name))
     .map(([name]) => row(name, 0));
   return { total, rows: [...own, ...others] };
 }
 
 /** The assets of every category now, the largest first. */
-export function composition({ index, walk }: Book, view?: DayView | null): Record<string, CompositionItem[]> {
-  const price = (id: string): number => priceInCategory(index, view?.a, id);
+export function composition(
+  { index, walk }: Book,
+  view?: DayView | LiveView | null,
+): Record<string, CompositionItem[]> {
+  const price = (id: string): number => priceInCategory(index, view ?? {}, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
   for (const [cat, { a }] of Object.entries(walk.final.alloc)) {
     parts[cat] = Object.entries(a)

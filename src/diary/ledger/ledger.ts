@@ -157,6 +157,11 @@ export function catQty({ walk }: Book, cat: string, id: string): number {
   return walk.final.alloc[cat]?.a[id] ?? 0;
 }
 
+/** The assets that lie in any category, also those that one owes to another, so that the portfolio has none. */
+export function idsNow({ walk }: Book): Set<string> {
+  return new Set(Object.values(walk.final.alloc).flatMap(({ a }) => Object.keys(a)));
+}
+
 export function qtyAt({ walk }: Book, day: Day): Amounts {
   return unitsHeldAt(walk, day);
 }

@@ -41,7 +41,7 @@ export function periodOf(book: Book, from?: Day | null, to?: Day | null, live?: 
     first,
     last,
     categories: categoriesOf(book, rows),
-    plan: allocation(book, last).rows.filter(({ value, plan }) => value > 0 || plan > 0),
+    plan: allocation(book, last).rows,
     ops: book.doc.ops
       .filter(({ d }) => d >= (from || first.d) && d <= last.d)
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),

@@ -33,7 +33,7 @@ export function groupsOf(live: LiveView): Group[] {
       return {
         ...row,
         known: engine.category(row.name) !== null,
-        weighs: rows.includes(row),
+        weighs: rows.includes(row) && (row.plan > 0 || row.value > 0),
         items,
         shares: innerPlan(openDoc(), row.name, items),
       };

@@ -1,5 +1,5 @@
 /** Each category's share against its planned share, with the money to buy or to cut. */
-import { roundMoney } from '../../app/kit/money-shown';
+import { cents, roundMoney } from '../../app/kit/money-shown';
 import type { LiveView } from '../../diary/types';
 import { rich, T } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
@@ -32,7 +32,7 @@ function row(group: Group, planned: boolean, live: LiveView): Markup {
 
 /** Until there is a plan, nothing deviates from it. */
 export function strategy(groups: readonly Group[], live: LiveView): Markup {
-  const shown = groups.filter(({ plan, value }) => plan > 0 || value > 0);
+  const shown = groups.filter(({ plan, value }) => plan > 0 || cents(value) !== 0);
   const planned = sum(shown, ({ plan }) => plan);
   const uneven =
     planned > 0 &&

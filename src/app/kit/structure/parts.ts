@@ -17,7 +17,7 @@ export interface RingPart {
   sub?: string;
   value: number;
   color: Color;
-  /** Of the whole ring. */
+  /** Of the total. Debts are below zero: the legend tells them, the ring can't. */
   share: number;
 }
 
@@ -46,25 +46,32 @@ const LARGEST = 6;
 /** Less than half a cent is nothing. */
 const LEAST = 0.004;
 
+const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > LEAST;
+const shareOf = (value: number, total: number): number => (total > 0 ? value / total : 0);
 const byValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
 
 function largestAssets(live: LiveView): RingView {
-  const rows = engine
-    .assetRows(live, displayCur())
-    .filter(({ v }) => v > 0)
-    .toSorted((a, b) => b.v - a.v);
-  const whole = sum(rows, ({ v }) => v);
-  const part = (name: string, color: Color, value: number): RingPart => ({ name, color, value, share: value / whole });
-  const parts = rows.slice(0, LARGEST).map(({ asset, id, v }) => part(asset.ticker || id, realColor(asset.color), v));
-  const rest = sum(rows.slice(LARGEST), ({ v }) => v);
+  const rows = engine.assetRows(live, displayCur()).toSorted((a, b) => b.v - a.v);
+  const { total } = engine.allocation(live);
+  const part = (name: string, color: Color, value: number): RingPart => ({
+    name,
+    color,
+    value,
+    share: shareOf(value, total),
+  });
+  const own = ({ asset, id, v }: (typeof rows)[number]): RingPart =>
+    part(asset.ticker || id, realColor(asset.color), v);
+  const held = rows.filter(({ v }) => v > 0);
+  const rest = sum(held.slice(LARGEST), ({ v }) => v);
+  const parts = held.slice(0, LARGEST).map(own);
   if (rest > 0) parts.push(part(T('Прочее'), GREY, rest));
-  return { parts, total: engine.allocation(live).total, inside: null };
+  return { parts: [...parts, ...rows.map(own).filter(({ value }) => value < -LEAST)], total, inside: null };
 }
 
 function assetsOf(cat: string, live: LiveView): RingView | null {
-  const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => v > LEAST);
+  const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => Math.abs(v) > LEAST);
+  if (held.length === 0) return null;
   const total = sum(held, ({ v }) => v);
-  if (!(total > 0)) return null;
   const parts = held.map(({ id, v }, i): RingPart => {
     const asset = engine.asset(id);
     const name = asset?.ticker || id;
@@ -76,7 +83,7 @@ function assetsOf(cat: string, live: LiveView): RingView | null {
       ...sub,
       value: v,
       color: realColor(asset?.color, MIX[i % MIX.length]),
-      share: v / total,
+      share: shareOf(v, total),
     };
   });
   return { parts, total, inside: { cat, color: realColor(engine.catColor(cat)) } };
@@ -84,16 +91,14 @@ function assetsOf(cat: string, live: LiveView): RingView | null {
 
 function categories(live: LiveView): RingView {
   const { rows, total } = engine.allocation(live);
-  const parts = rows
-    .filter(({ value }) => value > 0)
-    .map(({ name, value, color, share }): RingPart => ({
-      key: `c:${name}`,
-      cat: name,
-      name: T(name),
-      value,
-      color: realColor(color),
-      share,
-    }));
+  const parts = rows.filter(isShown).map(({ name, value, color, share }): RingPart => ({
+    key: `c:${name}`,
+    cat: name,
+    name: T(name),
+    value,
+    color: realColor(color),
+    share,
+  }));
   return { parts: parts.toSorted(byValue), total, inside: null };
 }
 

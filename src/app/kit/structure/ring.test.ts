@@ -5,7 +5,9 @@ import { engine } from '../../../diary/engine';
 import { coin, diary, op, USDT } from '../../../diary/fixture';
 import type { LiveView } from '../../../diary/types';
 import { QZ } from '../../../foundation/qz';
+import { sum } from '../../../foundation/lists';
 import { fitRing } from './fit';
+import { ringView } from './parts';
 import { StructDonut } from './ring';
 
 /** Eight coins in two categories whose names are traps, worth 1 to 8 dollars each, the dearest in the first. */
@@ -116,6 +118,15 @@ it('without categories: six assets and the rest, and nothing to press', () => {
   press('[data-name]');
   vi.advanceTimersByTime(460);
   expect(ring.drill()).toBeNull();
+});
+
+it.each([true, false])('tells debts too, so that all is worth what the portfolio is (categories: %s)', (useCats) => {
+  open(useCats);
+  engine.addOp({ d: '2024-03-06', type: 'withdraw', asset: 'C1', qty: 5, price: 1 });
+  const live = engine.liveView({});
+  const { parts, total } = ringView(live, null);
+  expect([total, sum(parts, ({ value }) => value)]).toEqual([live.usd, expect.closeTo(31, 9)]);
+  expect(sum(parts, ({ share }) => share)).toBeCloseTo(1, 9);
 });
 
 describe('fills a box', () => {
