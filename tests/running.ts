@@ -64,6 +64,11 @@ export function repeated(texts: readonly string[], allowed = 1): string[] {
   return texts.filter((text) => texts.filter((other) => other === text).length > allowed);
 }
 
+/** The archive of candles fills for many minutes after a start, until every instrument has its span: no growth to count. */
+export function emptyArchive(page: Page): Promise<void> {
+  return page.evaluate(() => QZ.candles.sync().then(() => QZ.candles.clear()));
+}
+
 /** The bytes that a collection of garbage leaves. */
 export async function heapOf(session: CDPSession): Promise<number> {
   await session.send('HeapProfiler.collectGarbage');

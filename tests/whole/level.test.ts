@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
 import { deviceOf, member } from '../community/feed-steps';
-import { countTimers, objectsOf, repeated, running } from '../running';
+import { countTimers, emptyArchive, objectsOf, repeated, running } from '../running';
 import { ownServer } from '../settings/steps';
 import { moveIn } from './lived-in';
 
@@ -57,8 +57,7 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     return { ...listeners, repeatedTimers: repeated(timers, 4) };
   };
   const held = async () => {
-    // The archive of candles fills for many minutes after a start, until every instrument has its span.
-    await page.evaluate(() => QZ.candles.sync().then(() => QZ.candles.clear()));
+    await emptyArchive(page);
     return { bytes: await objectsOf(session), ...(await session.send('Memory.getDOMCounters')) };
   };
 

@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { countTimers, handleOf, heapOf, repeated, running } from '../running';
+import { countTimers, emptyArchive, handleOf, heapOf, repeated, running } from '../running';
 import { atDesk } from './steps';
 
 declare const QZ: Required<Namespace>;
@@ -71,19 +71,19 @@ async function alive(page: Page, session: CDPSession): Promise<object> {
 test('fifty tabs of four charts come and go, and nothing of them stays', async () => {
   const page = await atDesk({ width: 1000, height: 600, globals: { QZ_MADE_UP: false } });
   const session = await page.context().newCDPSession(page);
-  // The archive of candles fills by itself after a start, and would count as growth.
-  await page.evaluate(() => QZ.candles.sync());
   await page.evaluate(countTimers);
   await page.evaluate(keepCount);
   expect(await page.evaluate(rounds, 3)).toBeGreaterThan(0);
   const atRest = { charts: 0, sockets: 0, repeatedTimers: [], floating: 0, watch: [] };
   await expect.poll(() => alive(page, session)).toMatchObject(atRest);
   const before = { ...(await alive(page, session)), ...atRest };
+  await emptyArchive(page);
   const heapBefore = await heapOf(session);
 
   await page.evaluate(rounds, 50);
   await expect.poll(() => alive(page, session)).toEqual(before);
   // Of 265 destroyed ones. The script engine may hold those of a round or two, though nothing of the page leads to them.
   await expect.poll(() => chartsKept(session)).toBeLessThan(20);
+  await emptyArchive(page);
   expect((await heapOf(session)) - heapBefore).toBeLessThan(2_000_000);
 });
