@@ -6,7 +6,7 @@ import { createHours, sunAlt, TIMES, type Hours } from './sky/daytime';
 import { createTheme } from './stage/theme';
 import { winterIcon } from './winter/icon';
 import { target } from './winter/levels';
-import type { paint } from './winter/painter';
+import type { WinterPainter } from './winter/painter';
 import './winter/winter.css';
 
 const defaults = { snow: true, weather: true, garland: true, guests: true, time: 'auto' };
@@ -14,7 +14,7 @@ const hours: Hours = createHours(14, () => face.cfg().time);
 
 const ICE: Partial<Record<Mood, string>> = { rain: '1', storm: '2' };
 
-const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof paint>>({
+const { face, tell, painter } = createTheme<typeof defaults, WinterPainter>({
   skin: 'winter',
   key: 'winter',
   defaults,
@@ -34,12 +34,15 @@ const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof p
   }),
   painter: {
     budget: { key: 'winter', scrollCap: 30 },
-    load: () => import('./winter/painter').then(({ paint }) => ({ paint: (stage, cue) => paint(stage, cue, hours) })),
+    load: async () => {
+      const { WinterPainter } = await import('./winter/painter');
+      return { paint: (stage, cue) => new WinterPainter(stage, cue, hours) };
+    },
   },
 });
 
 /** For what answers whether it has done something, which is then drawn. */
-function did(deed: (winter: ReturnType<typeof paint>) => boolean): boolean {
+function did(deed: (winter: WinterPainter) => boolean): boolean {
   let done = false;
   tell((winter) => (done = deed(winter)));
   return done;

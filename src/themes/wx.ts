@@ -3,7 +3,7 @@ import { MAPLE } from '../app/look/maple';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { autumnIcon } from './autumn/icon';
-import type { paint } from './autumn/painter';
+import type { AutumnPainter } from './autumn/painter';
 import { classify, sample, SENS } from './mood/moods';
 import { target } from './mood/strengths';
 import { createHours, sunAlt, TIMES, type Hours } from './sky/daytime';
@@ -12,7 +12,7 @@ import { createTheme } from './stage/theme';
 const defaults = { leaves: true, weather: true, time: 'auto' };
 const hours: Hours = createHours(30, () => face.cfg().time);
 
-const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof paint>>({
+const { face, tell, painter } = createTheme<typeof defaults, AutumnPainter>({
   skin: 'autumn',
   key: 'autumn',
   defaults,
@@ -29,7 +29,10 @@ const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof p
   marks: ({ weather }, mood) => ({ 'data-weather': weather ? mood : 'off' }),
   painter: {
     budget: { key: 'autumn', scrollCap: 30 },
-    load: () => import('./autumn/painter').then(({ paint }) => ({ paint: (stage, cue) => paint(stage, cue, hours) })),
+    load: async () => {
+      const { AutumnPainter } = await import('./autumn/painter');
+      return { paint: (stage, cue) => new AutumnPainter(stage, cue, hours) };
+    },
   },
 });
 

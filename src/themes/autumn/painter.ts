@@ -1,19 +1,21 @@
 /** Plays the autumn: the sky behind the page, and leaves, rain and sunbeams over it. */
+import type { Mood } from '../mood/moods';
+import type { Strengths } from '../mood/strengths';
 import { earliest, stormy } from '../sky/air';
 import { rgba } from '../sky/brush';
-import { between } from '../stage/chance';
 import type { Hours } from '../sky/daytime';
 import { blow, type Gusts } from '../sky/gusts';
-import { createWeather } from '../sky/weather';
+import { Weather } from '../sky/weather';
+import { between } from '../stage/chance';
 import { clock } from '../stage/clock';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
 import { drawLeaves } from './leaf-pictures';
-import { addLeaves, kickLeaves, leafFall, leafMoving, stepLeaves, type Leaf } from './leaves';
+import { addLeaves, type AutumnAir, kickLeaves, leafFall, leafMoving, stepLeaves, type Leaf } from './leaves';
 import { flashLevel, newBolt, stepLightning, type Lightning } from './lightning';
 import { drawDroplets, drawRain, stepRain, type Rain } from './rain';
 import { AUTUMN, frameRate, skyRate, temper } from './season';
 import { drawSky } from './sky';
-import { drawBeams, makeMotes, stepMotes } from './sun';
+import { drawBeams, makeMotes, type Mote, stepMotes } from './sun';
 
 type Box = [x: number, y: number, width: number, height: number];
 
@@ -22,135 +24,167 @@ function boxAround({ x, y, size }: Leaf): Box {
   return [x - reach, y - reach, 2 * reach, 2 * reach];
 }
 
-export function paint(stage: Stage, cue: Cue<{ leaves: boolean; weather: boolean; sens: string }>, hours: Hours) {
-  const weather = createWeather(AUTUMN, stage, cue, hours);
-  const air = Object.assign(weather.air, { goldPreview: false });
-  const leaves: Leaf[] = [];
-  const rain: Rain = { far: [], near: [], droplets: [] };
-  const lightning: Lightning = { bolt: null, next: 0 };
-  const gusts: Gusts = { blowing: null, next: 0 };
-  const motes = makeMotes(air.random);
-  const stats = { frames: 0, bolts: 0, kicks: 0, landed: 0 };
-  let nextLeaf = 0;
+export class AutumnPainter implements MoodPainter {
+  private readonly weather: Weather<Strengths>;
+  private readonly air: AutumnAir;
+  private readonly falling: Leaf[] = [];
+  /** The moment of the next leaves; 0 when none is set. */
+  private nextLeaf = 0;
   /** Where the leaves were last drawn, if there was nothing else on the front. */
-  let leafBoxes: Box[] | null = null;
+  private leafBoxes: Box[] | null = null;
+  private readonly rain: Rain = { far: [], near: [], droplets: [] };
+  private readonly lightning: Lightning = { bolt: null, next: 0 };
+  private readonly gusts: Gusts = { blowing: null, next: 0 };
+  private readonly motes: Mote[];
+  private readonly stats = { frames: 0, bolts: 0, kicks: 0, landed: 0 };
 
-  function step(dt: number, now: number): void {
-    weather.look(now);
-    weather.step(dt);
-    if (blow(gusts, air, temper(air), now) && !air.splash) {
+  constructor(
+    stage: Stage,
+    private readonly cue: Cue<{ leaves: boolean; weather: boolean; sens: string }>,
+    private readonly hours: Hours,
+  ) {
+    this.weather = new Weather(AUTUMN, stage, cue, hours);
+    this.air = Object.assign(this.weather.air, { goldPreview: false });
+    this.motes = makeMotes(this.air.random);
+  }
+
+  step(dt: number, now: number): void {
+    const { air, falling, stats } = this;
+    this.weather.look(now);
+    this.weather.step(dt);
+    if (blow(this.gusts, air, temper(air), now) && !air.splash) {
       const torn = stormy(air) ? between(air.random, 3, 6) : between(air.random, 2, 4);
-      addLeaves(leaves, air, Math.round(torn * Math.sqrt(air.pw)));
+      addLeaves(falling, air, Math.round(torn * Math.sqrt(air.pw)));
     }
-    if (stepLightning(lightning, air, now)) stats.bolts++;
-    stats.landed += stepLeaves(leaves, air, dt);
-    nextLeaf = leafFall(leaves, air, nextLeaf, now);
-    stepRain(rain, air, dt);
-    stepMotes(motes, air, dt);
+    if (stepLightning(this.lightning, air, now)) stats.bolts++;
+    stats.landed += stepLeaves(falling, air, dt);
+    this.nextLeaf = leafFall(falling, air, this.nextLeaf, now);
+    stepRain(this.rain, air, dt);
+    stepMotes(this.motes, air, dt);
     stats.frames++;
   }
 
+  draw(now: number): void {
+    const { air, weather, rain, motes } = this;
+    const { day } = this.hours;
+    const { bolt } = this.lightning;
+    const often = bolt || weather.hurried ? 60 : skyRate(air, day.night);
+    weather.drawSky(now, often, (pen) => drawSky(pen, weather, day, { motes, bolt }, now));
+    weather.drawFar(rain.far.length > 0, (pen) => drawRain(pen, rain.far, air.wind, weather.colours));
+    this.drawFront(now, flashLevel(bolt, now));
+  }
+
+  rate(): number {
+    const { falling, lightning, rain } = this;
+    const onScreen = { leaves: falling, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 };
+    // An empty sky that is clouding over has nothing to show yet, and mustn't fall asleep.
+    return frameRate(this.air, this.hours.day.night, onScreen) || (this.weather.settled ? 0 : 10);
+  }
+
+  /** Without leaves it still wakes, to see the evening come. */
+  nextEvent(): number | null {
+    return this.air.fallOn ? earliest(this.nextLeaf, this.gusts.next) : Infinity;
+  }
+
+  resize(): void {
+    this.weather.resize();
+  }
+
+  apply(): void {
+    this.weather.apply(this.cue.cfg().leaves);
+  }
+
+  show(): void {
+    this.weather.show();
+    this.air.goldPreview &&= this.cue.mood === 'gold';
+  }
+
+  preview(mood: Mood, snap: boolean): void {
+    if (snap) this.weather.snap();
+    this.air.goldPreview = mood === 'gold';
+    this.nextLeaf = 0;
+    if (mood === 'storm') this.lightning.next = 0;
+  }
+
+  still(now: number): void {
+    const { weather, rain } = this;
+    weather.snap();
+    weather.forget();
+    weather.look(now);
+    for (const flying of [this.falling, rain.far, rain.near, rain.droplets]) flying.length = 0;
+    this.lightning.bolt = null;
+    this.draw(now);
+  }
+
+  pointer(x: number, y: number): boolean {
+    const kicked = kickLeaves(this.falling, this.air, x, y);
+    if (kicked) this.stats.kicks++;
+    return kicked;
+  }
+
+  splash(): void {
+    this.weather.beginSplash();
+    addLeaves(this.falling, this.air, 4, true);
+    this.nextLeaf = clock.now() + 900;
+  }
+
+  splashEnd(): void {
+    this.rain.near.splice(20);
+    this.weather.show();
+  }
+
+  state() {
+    return {
+      ...this.weather.state(),
+      leaves: this.falling.length,
+      resting: this.falling.filter(({ lying }) => lying).length,
+      dropsB: this.rain.far.length,
+      dropsF: this.rain.near.length,
+      bolt: this.lightning.bolt !== null,
+      stats: this.stats,
+    };
+  }
+
+  ground() {
+    return this.weather.ground();
+  }
+
+  forget(): void {
+    this.weather.forget();
+  }
+
+  drop(count: number): void {
+    addLeaves(this.falling, this.air, count);
+  }
+
+  leaves() {
+    return this.falling.map(({ x, y, lying, rest }) => ({ x, y, state: Number(lying), rest }));
+  }
+
+  strike(): void {
+    this.lightning.bolt = newBolt(this.air, clock.now());
+    this.stats.bolts++;
+  }
+
   /** Clearing the whole surface is the costly part: leaves alone are wiped where they were, lying ones not at all. */
-  function drawFront(now: number, flash: number): void {
+  private drawFront(now: number, flash: number): void {
+    const { air, falling, rain, leafBoxes, weather } = this;
     const { front, colours } = weather;
-    const beams = air.splash ? 0 : air.cur.sun * (1 - hours.day.night) * (1 - 0.5 * hours.day.dusk);
+    const { day } = this.hours;
+    const beams = air.splash ? 0 : air.cur.sun * (1 - day.night) * (1 - 0.5 * day.dusk);
     const onlyLeaves = beams <= 0.05 && !flash && rain.near.length + rain.droplets.length === 0;
     if (weather.frontIsStale || !leafBoxes) front.clear();
-    else if (onlyLeaves && leafBoxes.length === leaves.length && !leaves.some(leafMoving)) return;
+    else if (onlyLeaves && leafBoxes.length === falling.length && !falling.some(leafMoving)) return;
     else for (const box of leafBoxes) front.ctx.clearRect(...box);
     weather.frontIsStale = false;
-    leafBoxes = onlyLeaves ? leaves.map(boxAround) : null;
+    this.leafBoxes = onlyLeaves ? falling.map(boxAround) : null;
 
     if (beams > 0.05) drawBeams(front.ctx, air, colours.light, beams, now / 1000);
     drawRain(front.ctx, rain.near, air.wind, colours, air.splash ? 1.5 : 1);
     drawDroplets(front.ctx, rain.droplets, colours);
-    drawLeaves(front.ctx, leaves, air.splash ? 1 : 0.96);
+    drawLeaves(front.ctx, falling, air.splash ? 1 : 0.96);
     if (!flash) return;
     front.ctx.fillStyle = rgba('236, 232, 255', Math.min(0.32, 0.16 * flash * air.pw));
     front.ctx.fillRect(0, 0, air.width, air.height);
   }
-
-  function draw(now: number): void {
-    const { bolt } = lightning;
-    const often = bolt || weather.hurried() ? 60 : skyRate(air, hours.day.night);
-    weather.drawSky(now, often, (pen) => drawSky(pen, weather, hours.day, { motes, bolt }, now));
-    weather.drawFar(rain.far.length > 0, (pen) => drawRain(pen, rain.far, air.wind, weather.colours));
-    drawFront(now, flashLevel(bolt, now));
-  }
-
-  function rate(): number {
-    const onScreen = { leaves, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 };
-    // An empty sky that is clouding over has nothing to show yet, and mustn't fall asleep.
-    return frameRate(air, hours.day.night, onScreen) || (weather.settled() ? 0 : 10);
-  }
-
-  const painter = {
-    step,
-    draw,
-    rate,
-    // Without leaves it still wakes, to see the evening come.
-    nextEvent: () => (air.fallOn ? earliest(nextLeaf, gusts.next) : Infinity),
-    resize: weather.resize,
-    apply: () => weather.apply(cue.cfg().leaves),
-
-    show(): void {
-      weather.show();
-      air.goldPreview &&= cue.mood === 'gold';
-    },
-
-    preview(mood, snap): void {
-      if (snap) weather.snap();
-      air.goldPreview = mood === 'gold';
-      nextLeaf = 0;
-      if (mood === 'storm') lightning.next = 0;
-    },
-
-    still(now): void {
-      weather.snap();
-      weather.forget();
-      weather.look(now);
-      for (const flying of [leaves, rain.far, rain.near, rain.droplets]) flying.length = 0;
-      lightning.bolt = null;
-      draw(now);
-    },
-
-    pointer(x, y): boolean {
-      const kicked = kickLeaves(leaves, air, x, y);
-      if (kicked) stats.kicks++;
-      return kicked;
-    },
-
-    splash(): void {
-      weather.beginSplash();
-      addLeaves(leaves, air, 4, true);
-      nextLeaf = clock.now() + 900;
-    },
-
-    splashEnd(): void {
-      rain.near.splice(20);
-      weather.show();
-    },
-
-    state: () => ({
-      ...weather.state(),
-      leaves: leaves.length,
-      resting: leaves.filter(({ lying }) => lying).length,
-      dropsB: rain.far.length,
-      dropsF: rain.near.length,
-      bolt: lightning.bolt !== null,
-      stats,
-    }),
-  } satisfies MoodPainter;
-
-  return {
-    ...painter,
-    ground: weather.ground,
-    forget: weather.forget,
-    drop: (count: number): void => addLeaves(leaves, air, count),
-    leaves: () => leaves.map(({ x, y, lying, rest }) => ({ x, y, state: Number(lying), rest })),
-    strike(): void {
-      lightning.bolt = newBolt(air, clock.now());
-      stats.bolts++;
-    },
-  };
 }

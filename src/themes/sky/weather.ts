@@ -5,6 +5,7 @@
 import { QZ } from '../../foundation/qz';
 import { arrived, blend } from '../stage/blend';
 import type { Cue, Stage } from '../stage/painter';
+import type { Surface } from '../stage/surfaces';
 import type { Air, Levels } from './air';
 import { placed, type Pen } from './brush';
 import type { Range } from '../stage/chance';
@@ -12,7 +13,7 @@ import { cloudPictures, drawClouds, type CloudPictures, type Tint } from './clou
 import { driftClouds, makeClouds, type Cloud } from './clouds';
 import { readColours, type Colours } from './colours';
 import type { Hours } from './daytime';
-import { makeStars } from './night';
+import { makeStars, type Star } from './night';
 import { measure } from './outlines';
 
 export interface Season<Own extends Levels> {
@@ -35,134 +36,166 @@ const LOOK_AT_CLOCK_MS = 60_000;
 /** A redraw of the sky that comes so little before its time is done. */
 const TOLERANCE_MS = 4;
 
-export function createWeather<Own extends Levels>(
-  season: Season<Own>,
-  stage: Stage,
-  cue: Cue<{ weather: boolean; sens: string }>,
-  hours: Hours,
-) {
-  const { surfaces } = season;
-  const back = stage.surface(surfaces.back, 1.25);
-  const far = stage.surface(surfaces.far, 1);
-  const front = stage.surface(surfaces.front, surfaces.sharpest, 'front');
-  const air: Air<Own> = {
-    ...measure(),
-    random: Math.random,
-    cur: season.target('clouds'),
-    mood: cue.mood,
-    pw: cue.power,
-    splash: false,
-    weatherOn: true,
-    fallOn: true,
-    dir: Math.random() < season.rightward ? 1 : -1,
-    wind: 0,
-    gust: 0,
-  };
-  let goal = season.target('clouds');
-  let clouds: Cloud[] = [];
-  let cloudsFor = 0;
-  let pictures: CloudPictures | undefined;
-  let [measuredAt, timedAt, skyDrawnAt] = [-Infinity, -Infinity, -Infinity];
-  let farIsEmpty = true;
+export class Weather<Own extends Levels> {
+  readonly air: Air<Own>;
+  readonly front: Surface;
+  readonly stars: Star[];
+  colours: Colours;
+  /** The front surface must be drawn whole, though nothing on it moves. */
+  frontIsStale = true;
+  private readonly back: Surface;
+  private readonly far: Surface;
+  private farIsEmpty = true;
+  /** The levels of the mood. */
+  private goal: Own;
+  private clouds: Cloud[] = [];
+  /** The width that they were made for. */
+  private cloudsFor = 0;
+  private pictures: CloudPictures | undefined;
+  private measuredAt = -Infinity;
+  private timedAt = -Infinity;
+  private skyDrawnAt = -Infinity;
 
-  function readDaytime(): void {
+  constructor(
+    private readonly season: Season<Own>,
+    private readonly stage: Stage,
+    private readonly cue: Cue<{ weather: boolean; sens: string }>,
+    private readonly hours: Hours,
+  ) {
+    const { surfaces } = season;
+    this.back = stage.surface(surfaces.back, 1.25);
+    this.far = stage.surface(surfaces.far, 1);
+    this.front = stage.surface(surfaces.front, surfaces.sharpest, 'front');
+    this.air = {
+      ...measure(),
+      random: Math.random,
+      cur: season.target('clouds'),
+      mood: cue.mood,
+      pw: cue.power,
+      splash: false,
+      weatherOn: true,
+      fallOn: true,
+      dir: Math.random() < season.rightward ? 1 : -1,
+      wind: 0,
+      gust: 0,
+    };
+    this.goal = season.target('clouds');
+    this.stars = makeStars(this.air.random, season.stars);
+    this.colours = this.readColours();
+  }
+
+  /** The levels are on their way in a hurry. */
+  get hurried(): boolean {
+    return this.air.splash || this.cue.fast;
+  }
+
+  get settled(): boolean {
+    return arrived(this.air.cur, this.goal);
+  }
+
+  /** The page, the clock and the sky are looked at anew in the next frame. */
+  forget(): void {
+    this.measuredAt = this.timedAt = this.skyDrawnAt = -Infinity;
+  }
+
+  resize(): void {
+    const { width } = this.stage;
+    if (width !== this.cloudsFor) {
+      this.cloudsFor = width;
+      this.clouds = makeClouds(this.air.random, width, this.season.clouds.speed);
+    }
+    this.frontIsStale = true;
+    this.forget();
+  }
+
+  apply(fallOn: boolean): void {
+    Object.assign(this.air, { fallOn, pw: this.cue.power, weatherOn: this.cue.cfg().weather });
+    const colours = this.readColours();
+    if (JSON.stringify(colours) !== JSON.stringify(this.colours)) this.pictures = undefined;
+    this.colours = colours;
+    this.resize();
+  }
+
+  /** Takes the mood's levels as the goal. */
+  show(): void {
+    const { air, cue, season } = this;
+    const splash = this.stage.splash !== null;
+    if (splash !== air.splash) this.resize();
+    Object.assign(air, { splash, mood: cue.mood });
+    this.front.canvas.classList.toggle('over-splash', splash);
+    this.goal = season.target(air.weatherOn && !splash ? cue.mood : 'none', cue.change, cue.cfg().sens);
+    if (splash) Object.assign(this.goal, season.splash.goal);
+  }
+
+  beginSplash(): void {
+    this.show();
+    Object.assign(this.air.cur, { cloud: 0, sun: 0, storm: 0 }, this.season.splash.begins);
+  }
+
+  /** The levels take their goal at once. */
+  snap(): void {
+    Object.assign(this.air.cur, this.goal);
+  }
+
+  /** Answers whether the page was measured. */
+  look(now: number): boolean {
+    if (now - this.timedAt >= LOOK_AT_CLOCK_MS) {
+      this.timedAt = now;
+      this.readDaytime();
+    }
+    if (now - this.measuredAt < MEASURE_MS) return false;
+    this.measuredAt = now;
+    Object.assign(this.air, measure());
+    return true;
+  }
+
+  step(dt: number): void {
+    blend(this.air.cur, this.goal, dt * (this.hurried ? 2.2 : 0.7));
+    driftClouds(this.clouds, this.air, this.season.clouds.carried, dt);
+  }
+
+  /** The sky is soft and slow, so it has a `rate` of its own. The splash hides it. */
+  drawSky(now: number, rate: number, paint: (pen: Pen) => void): void {
+    const { air, back } = this;
+    if (now - this.skyDrawnAt < 1000 / rate - TOLERANCE_MS) return;
+    this.skyDrawnAt = air.splash ? Infinity : now;
+    back.clear();
+    if (!air.splash) placed(back.ctx, 0, air.top, 0, () => paint(back.ctx));
+  }
+
+  drawClouds(pen: Pen, flash = 0): void {
+    const { air, colours } = this;
+    if (air.cur.cloud <= 0.02) return;
+    const { fair, dark } = this.season.clouds;
+    this.pictures ??= cloudPictures(air.random, colours, fair, dark);
+    drawClouds(pen, this.clouds, this.pictures, air, colours.light, flash);
+  }
+
+  /** An empty surface is left alone. */
+  drawFar(any: boolean, paint: (pen: Pen) => void): void {
+    if (!this.farIsEmpty) this.far.clear();
+    this.farIsEmpty = !any || this.air.splash;
+    if (!this.farIsEmpty) paint(this.far.ctx);
+  }
+
+  ground(): { y: number; x0: number; x1: number } {
+    const { ground, gx0, gx1 } = this.air;
+    return { y: ground, x0: gx0, x1: gx1 };
+  }
+
+  state() {
+    return { cur: this.air.cur, clouds: this.clouds.length, splash: this.air.splash, day: this.hours.day };
+  }
+
+  private readColours(): Colours {
+    return readColours(this.season.fallToken, this.season.colours);
+  }
+
+  private readDaytime(): void {
+    const { hours, stage } = this;
     const before = hours.day.name;
     hours.day = hours.at();
     stage.mark({ 'data-daytime': hours.day.name, '--night': hours.day.night.toFixed(2) });
     if (hours.day.name !== before) QZ.emit('weather');
   }
-
-  const weather = {
-    air,
-    front,
-    stars: makeStars(air.random, season.stars),
-    colours: readColours(season.fallToken, season.colours),
-    /** The front surface must be drawn whole, though nothing on it moves. */
-    frontIsStale: true,
-    /** The levels are on their way in a hurry. */
-    hurried: (): boolean => air.splash || cue.fast,
-
-    /** The page, the clock and the sky are looked at anew in the next frame. */
-    forget(): void {
-      measuredAt = timedAt = skyDrawnAt = -Infinity;
-    },
-
-    resize(): void {
-      if (stage.width !== cloudsFor) clouds = makeClouds(air.random, (cloudsFor = stage.width), season.clouds.speed);
-      weather.frontIsStale = true;
-      weather.forget();
-    },
-
-    apply(fallOn: boolean): void {
-      Object.assign(air, { fallOn, pw: cue.power, weatherOn: cue.cfg().weather });
-      const colours = readColours(season.fallToken, season.colours);
-      if (JSON.stringify(colours) !== JSON.stringify(weather.colours)) pictures = undefined;
-      weather.colours = colours;
-      weather.resize();
-    },
-
-    /** Takes the mood's levels as the goal. */
-    show(): void {
-      const splash = stage.splash !== null;
-      if (splash !== air.splash) weather.resize();
-      Object.assign(air, { splash, mood: cue.mood });
-      front.canvas.classList.toggle('over-splash', splash);
-      goal = season.target(air.weatherOn && !splash ? cue.mood : 'none', cue.change, cue.cfg().sens);
-      if (splash) Object.assign(goal, season.splash.goal);
-    },
-
-    beginSplash(): void {
-      weather.show();
-      Object.assign(air.cur, { cloud: 0, sun: 0, storm: 0 }, season.splash.begins);
-    },
-
-    settled: (): boolean => arrived(air.cur, goal),
-
-    /** The levels take their goal at once. */
-    snap: (): void => void Object.assign(air.cur, goal),
-
-    /** Answers whether the page was measured. */
-    look(now: number): boolean {
-      if (now - timedAt >= LOOK_AT_CLOCK_MS) {
-        timedAt = now;
-        readDaytime();
-      }
-      if (now - measuredAt < MEASURE_MS) return false;
-      measuredAt = now;
-      Object.assign(air, measure());
-      return true;
-    },
-
-    step(dt: number): void {
-      blend(air.cur, goal, dt * (weather.hurried() ? 2.2 : 0.7));
-      driftClouds(clouds, air, season.clouds.carried, dt);
-    },
-
-    /** The sky is soft and slow, so it has a `rate` of its own. The splash hides it. */
-    drawSky(now: number, rate: number, paint: (pen: Pen) => void): void {
-      if (now - skyDrawnAt < 1000 / rate - TOLERANCE_MS) return;
-      skyDrawnAt = air.splash ? Infinity : now;
-      back.clear();
-      if (!air.splash) placed(back.ctx, 0, air.top, 0, () => paint(back.ctx));
-    },
-
-    drawClouds(pen: Pen, flash = 0): void {
-      if (air.cur.cloud <= 0.02) return;
-      pictures ??= cloudPictures(air.random, weather.colours, season.clouds.fair, season.clouds.dark);
-      drawClouds(pen, clouds, pictures, air, weather.colours.light, flash);
-    },
-
-    /** An empty surface is left alone. */
-    drawFar(any: boolean, paint: (pen: Pen) => void): void {
-      if (!farIsEmpty) far.clear();
-      farIsEmpty = !any || air.splash;
-      if (!farIsEmpty) paint(far.ctx);
-    },
-
-    ground: () => ({ y: air.ground, x0: air.gx0, x1: air.gx1 }),
-    state: () => ({ cur: air.cur, clouds: clouds.length, splash: air.splash, day: hours.day }),
-  };
-  return weather;
 }
-
-export type Weather<Own extends Levels> = ReturnType<typeof createWeather<Own>>;

@@ -1,14 +1,16 @@
 /** Plays the winter: the sky and the far snow behind the page; flakes, the garland and Santa over it. */
+import type { Mood } from '../mood/moods';
 import { earliest } from '../sky/air';
-import { rgba, WHITE, type Picture } from '../sky/brush';
-import { between } from '../stage/chance';
+import { type Pen, type Picture, rgba, WHITE } from '../sky/brush';
 import type { Hours } from '../sky/daytime';
-import { createWeather } from '../sky/weather';
+import { Weather } from '../sky/weather';
+import { between } from '../stage/chance';
 import { clock } from '../stage/clock';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
 import { createDecorations } from './decorations/decorations';
 import { frostVars } from './decorations/frost';
-import { drawGlints, makeGlints } from './lights';
+import type { WinterLevels } from './levels';
+import { drawGlints, type Glint, makeGlints } from './lights';
 import { frameRate, skyRate, WINTER } from './season';
 import { loadSheet, pieces, sheetLoaded } from './sheet';
 import { drawSky } from './sky';
@@ -18,157 +20,210 @@ import { createSanta } from './sleigh/santa';
 import { drawnCrystals, softFlake } from './snow/crystals';
 import { drawFlakes } from './snow/draw-flakes';
 import { drawDots, drawStreaks, streaking } from './snow/far-snow';
-import { addFlakes, flakeMoving, meltNearest } from './snow/flakes';
-import { newSnow, stepSnow, whiteLevel } from './snow/snowfall';
+import { addFlakes, flakeMoving, meltNearest, type WinterAir } from './snow/flakes';
+import { newSnow, type Snow, stepSnow, whiteLevel } from './snow/snowfall';
 import { drawParticles, steam } from './snow/sparks';
 
 type Settings = Record<'snow' | 'weather' | 'garland' | 'guests', boolean> & { sens: string };
 
 const STATES = ['falling', 'lying', 'melting'] as const;
 
-export function paint(stage: Stage, cue: Cue<Settings>, hours: Hours) {
-  const weather = createWeather(WINTER, stage, cue, hours);
-  const { air, front } = weather;
-  const stats = { frames: 0, melted: 0, landed: 0, santas: 0, gifts: 0, whiteouts: 0 };
-  const snow = newSnow(stats);
-  const { flakes, dots, puffs, sparks } = snow;
-  const gifts: Gift[] = [];
-  const santa = createSanta(air, { gifts, sparks }, stats);
-  const decorations = createDecorations(stage, air);
-  const glints = makeGlints(air.random);
-  let soft: Picture | undefined;
-  let crystals: Picture[] | undefined;
-  let guests = true;
-  loadSheet();
+export class WinterPainter implements MoodPainter {
+  private readonly weather: Weather<WinterLevels>;
+  private readonly air: WinterAir;
+  private readonly stats = { frames: 0, melted: 0, landed: 0, santas: 0, gifts: 0, whiteouts: 0 };
+  private readonly snow: Snow = newSnow(this.stats);
+  private readonly glints: Glint[];
+  private readonly decorations: ReturnType<typeof createDecorations>;
+  private readonly visitor: ReturnType<typeof createSanta>;
+  private readonly gifts: Gift[] = [];
+  /** Santa may come. */
+  private guests = true;
+  /** A flake out of focus, and those drawn where their pictures haven't come; both in the colours of the look. */
+  private soft: Picture | undefined;
+  private crystals: Picture[] | undefined;
 
-  const lively = (): boolean => santa.flying() || gifts.length + sparks.length + puffs.length > 0;
-  const count = (state: (typeof STATES)[number]): number => flakes.filter((flake) => flake.state === state).length;
-
-  function step(dt: number, now: number): void {
-    if (weather.look(now)) decorations.place();
-    weather.step(dt);
-    stepSnow(snow, air, dt, now);
-    santa.step(dt, now, guests);
-    for (const glint of glints) glint.phase += glint.rate * dt;
-    stats.frames++;
+  constructor(
+    private readonly stage: Stage,
+    private readonly cue: Cue<Settings>,
+    private readonly hours: Hours,
+  ) {
+    this.weather = new Weather(WINTER, stage, cue, hours);
+    this.air = this.weather.air;
+    this.visitor = createSanta(this.air, { gifts: this.gifts, sparks: this.snow.sparks }, this.stats);
+    this.decorations = createDecorations(stage, this.air);
+    this.glints = makeGlints(this.air.random);
+    loadSheet();
   }
 
-  function drawFront(now: number, white: number): void {
-    const { colours } = weather;
-    const { light } = colours;
-    const pen = front.ctx;
-    const dust = air.splash ? 0 : air.cur.glint * (1 - 0.8 * air.cur.cloud);
-    const moves = air.splash || streaking(air) || dust > 0.05 || white > 0.02 || lively() || flakes.some(flakeMoving);
-    // What lies still stays as it is drawn; what moved is wiped by one frame more.
-    if (!moves && !weather.frontIsStale) return;
-    weather.frontIsStale = moves;
-    front.clear();
-    if (air.splash) drawDots(pen, dots, air, colours);
-    else if (streaking(air)) drawStreaks(pen, dots, air, colours);
-    if (dust > 0.05) drawGlints(pen, glints, air, light, dust);
-    santa.draw(pen, hours.day.night, now);
-    if (flakes.length > 0) {
-      soft ??= softFlake(light);
-      drawFlakes(pen, flakes, { soft, crystals: pieces('flake') ?? (crystals ??= drawnCrystals(light)) }, light);
-    }
-    drawParticles(pen, snow, light);
-    drawGifts(pen, gifts);
-    if (white <= 0.02) return;
-    pen.fillStyle = light ? rgba(WHITE, 0.5 * white) : rgba('225, 236, 250', 0.32 * white * Math.min(1.2, air.pw));
-    pen.fillRect(0, 0, air.width, air.height);
+  step(dt: number, now: number): void {
+    if (this.weather.look(now)) this.decorations.place();
+    this.weather.step(dt);
+    stepSnow(this.snow, this.air, dt, now);
+    this.visitor.step(dt, now, this.guests);
+    for (const glint of this.glints) glint.phase += glint.rate * dt;
+    this.stats.frames++;
   }
 
-  function draw(now: number): void {
-    const rate = weather.hurried() ? 50 : skyRate(air, hours.day.night);
-    weather.drawSky(now, rate, (pen) => drawSky(pen, weather, hours.day, now));
-    weather.drawFar(dots.length > 0, (pen) => drawDots(pen, dots, air, weather.colours));
-    drawFront(now, whiteLevel(snow, now));
+  draw(now: number): void {
+    const { air, weather, snow } = this;
+    const { day } = this.hours;
+    const rate = weather.hurried ? 50 : skyRate(air, day.night);
+    weather.drawSky(now, rate, (pen) => drawSky(pen, weather, day, now));
+    weather.drawFar(snow.dots.length > 0, (pen) => drawDots(pen, snow.dots, air, weather.colours));
+    this.drawFront(now, whiteLevel(snow, now));
   }
 
-  function show(): void {
-    weather.show();
-    decorations.show(cue.cfg().garland);
-    if (cue.mood !== 'gold') santa.next = 0;
-    else santa.next ||= clock.now() + between(air.random, 5000, 9000);
+  rate(): number {
+    const { flakes, dots } = this.snow;
+    return frameRate(this.air, this.hours.day.night, { flakes, farSnow: dots.length > 0, lively: this.lively });
   }
 
-  function meltAt(x: number, y: number): boolean {
-    const flake = meltNearest(flakes, x, y);
-    if (!flake) return false;
-    steam(snow, air.random, flake.x, flake.y);
-    stats.melted++;
-    return true;
+  nextEvent(): number | null {
+    return earliest(this.snow.nextFall, this.snow.gusts.next, this.visitor.next);
   }
 
-  const painter = {
-    step,
-    draw,
-    show,
-    rate: () => frameRate(air, hours.day.night, { flakes, farSnow: dots.length > 0, lively: lively() }),
-    nextEvent: () => earliest(snow.nextFall, snow.gusts.next, santa.next),
-    resize: weather.resize,
-    pointer: (x, y) => santa.tap(x, y, clock.now()) || meltAt(x, y),
+  resize(): void {
+    this.weather.resize();
+  }
 
-    apply(): void {
-      weather.apply(cue.cfg().snow);
-      guests = cue.cfg().guests;
-      soft = crystals = undefined;
-    },
+  apply(): void {
+    const { snow, guests } = this.cue.cfg();
+    this.weather.apply(snow);
+    this.guests = guests;
+    this.soft = this.crystals = undefined;
+  }
 
-    preview(mood, snap): void {
-      if (snap) weather.snap();
-      snow.nextFall = 0;
-      if (mood === 'gold') santa.next = clock.now() + 1200;
-    },
+  show(): void {
+    this.weather.show();
+    this.decorations.show(this.cue.cfg().garland);
+    if (this.cue.mood !== 'gold') this.visitor.next = 0;
+    else this.visitor.next ||= clock.now() + between(this.air.random, 5000, 9000);
+  }
 
-    still(now): void {
-      weather.snap();
-      weather.resize();
-      weather.look(now);
-      decorations.place();
-      for (const flying of [flakes, dots, puffs, sparks, gifts]) flying.length = 0;
-      snow.gusts.blowing = null;
-      santa.vanish();
-      draw(now);
-    },
+  preview(mood: Mood, snap: boolean): void {
+    if (snap) this.weather.snap();
+    this.snow.nextFall = 0;
+    if (mood === 'gold') this.visitor.next = clock.now() + 1200;
+  }
 
-    splash(): void {
-      weather.beginSplash();
-      show();
-      addFlakes(flakes, air, 14, true);
-      snow.nextFall = clock.now() + 300;
-    },
+  still(now: number): void {
+    const { flakes, dots, puffs, sparks, gusts } = this.snow;
+    this.weather.snap();
+    this.weather.resize();
+    this.weather.look(now);
+    this.decorations.place();
+    for (const flying of [flakes, dots, puffs, sparks, this.gifts]) flying.length = 0;
+    gusts.blowing = null;
+    this.visitor.vanish();
+    this.draw(now);
+  }
 
-    splashEnd(): void {
-      flakes.splice(10);
-      show();
-    },
+  pointer(x: number, y: number): boolean {
+    return this.visitor.tap(x, y, clock.now()) || this.meltAt(x, y);
+  }
 
-    state: () => ({
-      ...weather.state(),
-      ...decorations.state(),
+  splash(): void {
+    this.weather.beginSplash();
+    this.show();
+    addFlakes(this.snow.flakes, this.air, 14, true);
+    this.snow.nextFall = clock.now() + 300;
+  }
+
+  splashEnd(): void {
+    this.snow.flakes.splice(10);
+    this.show();
+  }
+
+  state() {
+    const { flakes, dots } = this.snow;
+    const count = (state: (typeof STATES)[number]): number => flakes.filter((flake) => flake.state === state).length;
+    return {
+      ...this.weather.state(),
+      ...this.decorations.state(),
       flakes: flakes.length,
       falling: count('falling'),
       resting: count('lying'),
       melting: count('melting'),
       dots: dots.length,
-      santa: santa.flying(),
-      stats,
-    }),
-  } satisfies MoodPainter;
+      santa: this.visitor.flying(),
+      stats: this.stats,
+    };
+  }
 
-  return {
-    ...painter,
-    ground: weather.ground,
-    forget: weather.forget,
-    meltAt,
-    sheetLoaded,
-    frostVars,
-    drop: (many: number): void => addFlakes(flakes, air, many, true),
-    flakes: () => flakes.map(({ x, y, size, state }) => ({ x, y, size, state: STATES.indexOf(state) })),
-    santa(): boolean {
-      if (!stage.reduced) santa.setOff(clock.now());
-      return !stage.reduced;
-    },
-  };
+  ground() {
+    return this.weather.ground();
+  }
+
+  forget(): void {
+    this.weather.forget();
+  }
+
+  meltAt(x: number, y: number): boolean {
+    const { snow, air } = this;
+    const flake = meltNearest(snow.flakes, x, y);
+    if (!flake) return false;
+    steam(snow, air.random, flake.x, flake.y);
+    this.stats.melted++;
+    return true;
+  }
+
+  drop(many: number): void {
+    addFlakes(this.snow.flakes, this.air, many, true);
+  }
+
+  flakes() {
+    return this.snow.flakes.map(({ x, y, size, state }) => ({ x, y, size, state: STATES.indexOf(state) }));
+  }
+
+  santa(): boolean {
+    if (!this.stage.reduced) this.visitor.setOff(clock.now());
+    return !this.stage.reduced;
+  }
+
+  sheetLoaded(): boolean {
+    return sheetLoaded();
+  }
+
+  frostVars(anew: boolean): void {
+    frostVars(anew);
+  }
+
+  private get lively(): boolean {
+    const { sparks, puffs } = this.snow;
+    return this.visitor.flying() || this.gifts.length + sparks.length + puffs.length > 0;
+  }
+
+  private drawFront(now: number, white: number): void {
+    const { air, weather, snow } = this;
+    const { colours, front } = weather;
+    const { night } = this.hours.day;
+    const pen = front.ctx;
+    const dust = air.splash ? 0 : air.cur.glint * (1 - 0.8 * air.cur.cloud);
+    const stirring = air.splash || streaking(air) || dust > 0.05 || white > 0.02;
+    const moves = stirring || this.lively || snow.flakes.some(flakeMoving);
+    // What lies still stays as it is drawn; what moved is wiped by one frame more.
+    if (!moves && !weather.frontIsStale) return;
+    weather.frontIsStale = moves;
+    front.clear();
+    if (air.splash) drawDots(pen, snow.dots, air, colours);
+    else if (streaking(air)) drawStreaks(pen, snow.dots, air, colours);
+    if (dust > 0.05) drawGlints(pen, this.glints, air, colours.light, dust);
+    this.visitor.draw(pen, night, now);
+    if (snow.flakes.length > 0) this.drawFlakes(pen);
+    drawParticles(pen, snow, colours.light);
+    drawGifts(pen, this.gifts);
+    if (white <= 0.02) return;
+    pen.fillStyle = colours.light
+      ? rgba(WHITE, 0.5 * white)
+      : rgba('225, 236, 250', 0.32 * white * Math.min(1.2, air.pw));
+    pen.fillRect(0, 0, air.width, air.height);
+  }
+
+  private drawFlakes(pen: Pen): void {
+    const { light } = this.weather.colours;
+    this.soft ??= softFlake(light);
+    const crystals = pieces('flake') ?? (this.crystals ??= drawnCrystals(light));
+    drawFlakes(pen, this.snow.flakes, { soft: this.soft, crystals }, light);
+  }
 }
