@@ -29,7 +29,13 @@ const theme = createTheme<FootballSettings & { power: string }, FootballPainter>
   toasts: { gold: 'Гол! Портфель {p} за день', storm: 'Красная карточка: портфель {p} за день', ms: 3800 },
   soft: 0.5,
   marks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || lowGpu ? 'off' : null }),
-  painter: { budget: { key: 'fb', scrollCap: 6 }, load: () => import('./painter') },
+  painter: {
+    budget: { key: 'fb', scrollCap: 6 },
+    load: async () => {
+      const { FootballPainter } = await import('./painter');
+      return { paint: (stage, cue) => new FootballPainter(stage, cue) };
+    },
+  },
 });
 
 const { face } = theme;

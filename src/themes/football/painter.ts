@@ -1,15 +1,17 @@
 /** The stadium is baked once and copied in each frame, with what moves drawn over it. Between two plays the loop sleeps. */
+import type { Mood } from '../mood/moods';
 import { followHero } from '../scene/hero';
 import { createOpenText } from '../scene/open-text';
 import type { Pen } from '../sky/brush';
 import { blend } from '../stage/blend';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
+import type { Surface } from '../stage/surfaces';
 import { album, PLAYERS, variants } from './album';
 import { stadiumCamera } from './camera';
 import { drawLife } from './compose';
 import { createRedEdge, STRONGEST_EDGE } from './draw-weather';
-import { atRest, fpsWanted } from './life';
-import { dayPart } from './match-time';
+import { atRest, fpsWanted, type Life } from './life';
+import { dayPart, type MatchTime } from './match-time';
 import { cheer, stepFans } from './match/fans';
 import { type Moment, startPlay, stepMatch, turnTo } from './match/match';
 import type { PlayKind } from './match/plays';
@@ -24,8 +26,6 @@ export interface FootballSettings {
   time: string;
 }
 
-export type FootballPainter = ReturnType<typeof paint>;
-
 const SHARPEST = 1.5;
 
 /** What has been played since the page was opened. */
@@ -35,72 +35,52 @@ const dice: Pick<Moment, 'random' | 'count'> = { random: Math.random, count: (wh
 /** The weather counts for a bake in twentieths, so that its last slow steps cause none. */
 const coarse = (strength: number): number => Math.round(20 * strength) / 20;
 
-export function paint(stage: Stage, cue: Cue<FootballSettings>) {
-  const surface = stage.surface('fb-back', SHARPEST);
-  surface.canvas.id = 'fb-back';
-  const backdrop = createBackdrop(SHARPEST, stage.kick);
-  const redEdge = createRedEdge();
-  // A crowd takes a shade well, and would be wiped out by a pale haze.
-  const openText = createOpenText(stage, 'dark');
-  const hero = followHero(() => {
-    backdrop.hurry();
-    stage.kick();
-  });
-  let mood = cue.mood;
-  let life = atRest('clouds');
-  let splash: ReturnType<typeof createSplash> | null = null;
-  let progress = 0;
-  let shouted: Layout | undefined;
-  /** The surface no longer shows what is; the page's open text may have moved. */
-  let stale = true;
-  let textMoved = true;
+export class FootballPainter implements MoodPainter {
+  readonly longestStep = 0.1;
+  private readonly surface: Surface;
+  private readonly backdrop: ReturnType<typeof createBackdrop>;
+  private readonly redEdge = createRedEdge();
+  private readonly openText: ReturnType<typeof createOpenText>;
+  private readonly hero: ReturnType<typeof followHero>;
+  private mood: Mood;
+  private life: Life = atRest('clouds');
+  private opening: ReturnType<typeof createSplash> | null = null;
+  /** Of the splash, from 0 to 1. */
+  private progress = 0;
+  /** What the big screen says while a play has it. */
+  private shouted: Layout | undefined;
+  /** The surface no longer shows what is. */
+  private stale = true;
+  /** The page's open text may have moved. */
+  private textMoved = true;
 
-  const time = () => dayPart(cue.cfg().time, stage.light);
-  const wanted = (): number => fpsWanted(life, mood, cue.power, cue.cfg().crowd);
-  /** The match begins when the splash lets it be seen. */
-  const behindSplash = (): boolean => splash !== null && progress < 1;
-
-  function build(now: number): Baked | null {
-    const camera = stadiumCamera(stage.width, stage.height, hero.bottom());
-    const setting = { camera, mood, time: time(), dark: coarse(life.weather.dark), rain: coarse(life.weather.rain) };
-    if (backdrop.update(now, setting, cue.ret)) stale = textMoved = true;
-    return backdrop.baked();
+  constructor(
+    private readonly stage: Stage,
+    private readonly cue: Cue<FootballSettings>,
+  ) {
+    this.surface = stage.surface('fb-back', SHARPEST);
+    this.surface.canvas.id = 'fb-back';
+    this.backdrop = createBackdrop(SHARPEST, stage.kick);
+    // A crowd takes a shade well, and would be wiped out by a pale haze.
+    this.openText = createOpenText(stage, 'dark');
+    this.hero = followHero(() => {
+      this.backdrop.hurry();
+      stage.kick();
+    });
+    this.mood = cue.mood;
   }
 
-  function copyBackdrop(pen: Pen): void {
-    pen.drawImage(backdrop.canvas, 0, 0, stage.width, stage.height);
+  rate(): number {
+    return this.opening ? 60 : this.wanted;
   }
 
-  function chooseInks(baked: Baked): void {
-    function reddest(pen: Pen): void {
-      redEdge.draw(pen, baked.camera, STRONGEST_EDGE);
-    }
-    openText.read(baked.key, baked.mood === 'storm' ? [copyBackdrop, reddest] : [copyBackdrop]);
-    textMoved = false;
-  }
-
-  function drawStadium(t: number): void {
-    const baked = backdrop.baked();
-    if (!baked) return;
-    if (textMoved) chooseInks(baked);
-    if (!stale) return;
-    stale = false;
-    const { ctx: pen } = surface;
-    copyBackdrop(pen);
-    // Until it is baked for a new size, the stadium is stretched, and all that plays in it.
-    pen.save();
-    pen.scale(stage.width / baked.camera.width, stage.height / baked.camera.height);
-    shouted = drawLife(pen, { baked, life, redEdge, t, power: cue.power, crowd: cue.cfg().crowd });
-    pen.restore();
-    stage.mark({ 'data-place': 'live' });
-  }
-
-  function step(dt: number, now: number): void {
-    stale ||= !behindSplash() && wanted() > 0;
+  step(dt: number, now: number): void {
+    const { life, cue, mood } = this;
+    this.stale ||= !this.behindSplash && this.wanted > 0;
     blend(life.weather, TARGETS[mood], dt * (cue.fast ? 2.5 : 0.8), 0.01);
-    splash?.step(progress, dt);
-    const baked = build(now);
-    if (!baked || behindSplash()) return;
+    this.opening?.step(this.progress, dt);
+    const baked = this.build(now);
+    if (!baked || this.behindSplash) return;
     const { match, fans, downpour, weather } = life;
     const { camera } = baked;
     const moment = { ...dice, dt, now, mood, power: cue.power };
@@ -109,95 +89,151 @@ export function paint(stage: Stage, cue: Cue<FootballSettings>) {
     stepDownpour(downpour, weather, camera, moment);
   }
 
-  function endSplash(): void {
-    splash?.remove();
-    splash = null;
+  draw(now: number): void {
+    this.drawStadium(now / 1000);
+    this.opening?.draw(this.progress, now / 1000);
   }
 
-  const painter: MoodPainter = {
-    longestStep: 0.1,
-    rate: () => (splash ? 60 : wanted()),
-    step,
-    draw(now) {
-      drawStadium(now / 1000);
-      splash?.draw(progress, now / 1000);
-    },
-    nextEvent() {
-      const moments = [life.match.nextAt, backdrop.dueAt()].filter((moment) => moment !== null);
-      return moments.length ? Math.min(...moments) : null;
-    },
-    still(now) {
-      life = atRest(mood);
-      backdrop.hurry();
-      build(now);
-      drawStadium(0);
-      splash?.still();
-    },
-    show() {
-      textMoved = true;
-      if (mood === cue.mood) return;
-      mood = cue.mood;
-      turnTo(life.match, mood);
-      backdrop.hurry();
-      stale = true;
-    },
-    preview() {
-      life.match.nextAt = null;
-    },
-    apply() {
-      album.get(PLAYERS);
-      backdrop.hurry();
-      stale = true;
-    },
-    resize() {
-      life.downpour.drops = [];
-      stale = textMoved = true;
-    },
-    splash(host) {
-      // One that fades already isn't worth a picture.
-      if (splash || host.classList.contains('hide')) return;
-      splash = createSplash(host, stage.kick);
-    },
-    splashProgress(share) {
-      progress = share;
-    },
-    splashEnd: endSplash,
-    remove() {
-      endSplash();
-      hero.stop();
-      backdrop.free();
-      redEdge.free();
-    },
-  };
+  nextEvent(): number | null {
+    const moments = [this.life.match.nextAt, this.backdrop.dueAt()].filter((moment) => moment !== null);
+    return moments.length ? Math.min(...moments) : null;
+  }
 
-  return {
-    ...painter,
-    start(kind: PlayKind): void {
-      if (!stage.reduced) startPlay(life.match, kind, dice);
-    },
-    pageChanged(): void {
-      textMoved = true;
-    },
-    settled: (): boolean => album.get(PLAYERS) !== null && !backdrop.loading(variants(mood, time())),
-    report() {
-      const { weather, match, fans, downpour } = life;
-      const baked = backdrop.baked();
-      return {
-        cur: weather,
-        time: time(),
-        play: match.play?.kind ?? null,
-        celebrate: match.celebration !== null,
-        conceded: match.celebration?.conceded ?? false,
-        flashes: fans.flashes.length,
-        sparks: fans.sparks.length,
-        confetti: fans.confetti.length,
-        drops: downpour.drops.length,
-        stats: { ...played, ...backdrop.stats },
-        ready: baked?.ready ?? false,
-        pics: baked?.pictures.join() ?? '',
-        screen: shouted ?? backdrop.layout(),
-        screenRect: baked?.screen ?? null,
-      };
-    },
-  };
+  still(now: number): void {
+    this.life = atRest(this.mood);
+    this.backdrop.hurry();
+    this.build(now);
+    this.drawStadium(0);
+    this.opening?.still();
+  }
+
+  show(): void {
+    this.textMoved = true;
+    if (this.mood === this.cue.mood) return;
+    this.mood = this.cue.mood;
+    turnTo(this.life.match, this.mood);
+    this.backdrop.hurry();
+    this.stale = true;
+  }
+
+  preview(): void {
+    this.life.match.nextAt = null;
+  }
+
+  apply(): void {
+    album.get(PLAYERS);
+    this.backdrop.hurry();
+    this.stale = true;
+  }
+
+  resize(): void {
+    this.life.downpour.drops = [];
+    this.stale = this.textMoved = true;
+  }
+
+  splash(host: HTMLElement): void {
+    // One that fades already isn't worth a picture.
+    if (this.opening || host.classList.contains('hide')) return;
+    this.opening = createSplash(host, this.stage.kick);
+  }
+
+  splashProgress(share: number): void {
+    this.progress = share;
+  }
+
+  splashEnd(): void {
+    this.opening?.remove();
+    this.opening = null;
+  }
+
+  remove(): void {
+    this.splashEnd();
+    this.hero.stop();
+    this.backdrop.free();
+    this.redEdge.free();
+  }
+
+  start(kind: PlayKind): void {
+    if (!this.stage.reduced) startPlay(this.life.match, kind, dice);
+  }
+
+  pageChanged(): void {
+    this.textMoved = true;
+  }
+
+  settled(): boolean {
+    return album.get(PLAYERS) !== null && !this.backdrop.loading(variants(this.mood, this.time));
+  }
+
+  report() {
+    const { weather, match, fans, downpour } = this.life;
+    const baked = this.backdrop.baked();
+    return {
+      cur: weather,
+      time: this.time,
+      play: match.play?.kind ?? null,
+      celebrate: match.celebration !== null,
+      conceded: match.celebration?.conceded ?? false,
+      flashes: fans.flashes.length,
+      sparks: fans.sparks.length,
+      confetti: fans.confetti.length,
+      drops: downpour.drops.length,
+      stats: { ...played, ...this.backdrop.stats },
+      ready: baked?.ready ?? false,
+      pics: baked?.pictures.join() ?? '',
+      screen: this.shouted ?? this.backdrop.layout(),
+      screenRect: baked?.screen ?? null,
+    };
+  }
+
+  private get time(): MatchTime {
+    return dayPart(this.cue.cfg().time, this.stage.light);
+  }
+
+  /** The frames a second of the stadium itself. */
+  private get wanted(): number {
+    return fpsWanted(this.life, this.mood, this.cue.power, this.cue.cfg().crowd);
+  }
+
+  /** The match begins when the splash lets it be seen. */
+  private get behindSplash(): boolean {
+    return this.opening !== null && this.progress < 1;
+  }
+
+  private build(now: number): Baked | null {
+    const { width, height } = this.stage;
+    const { dark, rain } = this.life.weather;
+    const camera = stadiumCamera(width, height, this.hero.bottom());
+    const setting = { camera, mood: this.mood, time: this.time, dark: coarse(dark), rain: coarse(rain) };
+    if (this.backdrop.update(now, setting, this.cue.ret)) this.stale = this.textMoved = true;
+    return this.backdrop.baked();
+  }
+
+  private drawStadium(t: number): void {
+    const baked = this.backdrop.baked();
+    if (!baked) return;
+    if (this.textMoved) this.chooseInks(baked);
+    if (!this.stale) return;
+    this.stale = false;
+    const { stage, cue, life, redEdge } = this;
+    const { ctx: pen } = this.surface;
+    this.copyBackdrop(pen);
+    // Until it is baked for a new size, the stadium is stretched, and all that plays in it.
+    pen.save();
+    pen.scale(stage.width / baked.camera.width, stage.height / baked.camera.height);
+    this.shouted = drawLife(pen, { baked, life, redEdge, t, power: cue.power, crowd: cue.cfg().crowd });
+    pen.restore();
+    stage.mark({ 'data-place': 'live' });
+  }
+
+  private copyBackdrop(pen: Pen): void {
+    pen.drawImage(this.backdrop.canvas, 0, 0, this.stage.width, this.stage.height);
+  }
+
+  private chooseInks(baked: Baked): void {
+    const plain = (pen: Pen): void => this.copyBackdrop(pen);
+    const reddest = (pen: Pen): void => this.redEdge.draw(pen, baked.camera, STRONGEST_EDGE);
+    this.openText.read(baked.key, baked.mood === 'storm' ? [plain, reddest] : [plain]);
+    this.textMoved = false;
+  }
 }
