@@ -29,7 +29,8 @@ export function askOver(source: Source): Ask {
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
     try {
       const said = JSON.parse(body.toString()) as unknown;
-      rests.end(host);
+      // One that was under way when others were refused ends no rest.
+      if (!rests.has(host)) rests.end(host);
       return said;
     } catch (error) {
       // A page in the place of data: a guard stands before the source.

@@ -45,6 +45,19 @@ test('a refusal is kept for everybody, for longer each time; the other sources g
   expect(asked).toHaveBeenCalledTimes(10);
 });
 
+test('of many requests at once the refused ones count as one, and the served ones end no rest', async () => {
+  let left = 3;
+  const { asked, ask, askedAfter } = sourceOf(async () => {
+    if (left-- > 0) return answer({ status: 429 });
+    await Promise.resolve();
+    return answer();
+  });
+  await Promise.all(Array.from({ length: 6 }, () => ask()));
+  expect([asked.mock.calls.length, await ask()]).toEqual([6, 429]);
+  asked.mockImplementation(async () => answer({ status: 429 }));
+  expect(await askedAfter(7)).toEqual([1, 3, 7]);
+});
+
 test('a source says itself how long it wants to rest', async () => {
   const { ask, askedAfter } = sourceOf(async () => answer({ status: 429, retryAfterMs: 5 * MINUTE }));
   await ask();

@@ -33,7 +33,7 @@ export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
       if (REFUSALS.has(answer.status)) {
         rests.begin(host, answer.retryAfterMs ?? (answer.status === 451 ? HOUR : undefined));
         refusals.set(host, answer);
-      } else {
+      } else if (!rests.has(host)) {
         rests.end(host);
         refusals.delete(host);
       }

@@ -16,8 +16,9 @@ export class Rests {
     return resting(this.held.get(name)?.until, LONGEST_SAID);
   }
 
-  /** `forMs`: when it is known for how long. */
+  /** `forMs`: when it is known for how long. Requests that were under way together count once. */
   begin(name: string, forMs?: number): void {
+    if (this.has(name)) return;
     const failures = (this.held.get(name)?.failures ?? 0) + 1;
     const pause = forMs ? Math.min(forMs, LONGEST_SAID) : backOff(MINUTE, failures - 1, LONGEST);
     this.held.set(name, { until: Date.now() + pause, failures });
