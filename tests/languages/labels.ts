@@ -5,7 +5,8 @@ declare const QZ: Required<Namespace>;
 
 /** The app's own words on tabs, buttons and chips that are cut, or broken in the middle without a hyphen. */
 export function spoiltLabels(): string[] {
-  const own = new Set(Object.values(QZ.i18n.dict[QZ.i18n.lang] ?? {}));
+  const { dict, lang } = QZ.i18n;
+  const own = new Set(lang === 'ru' ? Object.keys(dict['en'] ?? {}) : Object.values(dict[lang] ?? {}));
   const range = new Range();
 
   function isCut(text: Text, control: Element): boolean {
@@ -49,17 +50,33 @@ export function spoiltLabels(): string[] {
   return [...faults];
 }
 
+/** Figures that end in "…" or at an edge: half a sum reads like a whole one. */
+export function cutFigures(): string[] {
+  return [...document.querySelectorAll('.num, .fig')]
+    .filter(
+      (figure) =>
+        figure.scrollWidth > figure.clientWidth + 1 &&
+        getComputedStyle(figure).overflowX !== 'visible' &&
+        /\d/.test(figure.textContent) &&
+        figure.checkVisibility(),
+    )
+    .map(({ textContent, className }) => `"${textContent}" is cut (${className})`);
+}
+
 /** Russian phrases and English texts that stand on the screen although the language has words of its own for them. */
-export function untranslated(kept: string[]): string[] {
+export function untranslated(): string[] {
+  // The same in every language, although they are phrases too: a coin's name, and the timeframes on their buttons.
+  const kept = ['Bitcoin', '1m', '5m', '15m', '1h', '4h'];
   const { dict, lang } = QZ.i18n;
-  const own = new Set([...Object.values(dict[lang] ?? {}), ...kept]);
+  const words = lang === 'ru' ? Object.keys(dict['en'] ?? {}) : Object.values(dict[lang] ?? {});
+  const own = new Set([...words, ...kept]);
   const foreign = new Set(Object.entries(dict['en'] ?? {}).flat());
   const found = new Set<string>();
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
-    const words = text.textContent?.trim() ?? '';
-    if (foreign.has(words) && !own.has(words) && text.parentElement?.checkVisibility())
-      found.add(`"${words}" isn't translated`);
+    const shown = text.textContent?.trim() ?? '';
+    if (foreign.has(shown) && !own.has(shown) && text.parentElement?.checkVisibility())
+      found.add(`"${shown}" isn't translated`);
   }
   return [...found];
 }

@@ -144,14 +144,14 @@ export async function enter(page: Page, { name, open, press = [], shows }: Place
   await page.locator(shows).locator('visible=true').first().waitFor();
 }
 
-/** Closes all that lies over the page, and the workspace's tab. */
-export async function leave(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    for (let layers = 0; layers < 5 && QZ.ui.closeTopSheet(); layers++);
-    QZ.app.overlay?.close();
-    QZ.app.drawer.close();
-    QZ.tour.close();
-    QZ.setup.close();
-    QZ.term.home();
-  });
+/** Runs in the page: closes all that lies over it, and the workspace's tab. */
+export function closeAll(): void {
+  for (let layers = 0; layers < 5 && QZ.ui.closeTopSheet(); layers++);
+  QZ.app.overlay?.close();
+  QZ.app.drawer.close();
+  QZ.tour.close();
+  QZ.setup.close();
+  QZ.term.home();
 }
+
+export const leave = (page: Page): Promise<void> => page.evaluate(closeAll);

@@ -1,0 +1,3 @@
+import { everyLanguageAt } from './rounds';
+
+everyLanguageAt(1280);

@@ -1,0 +1,100 @@
+/**
+ * Every language's round through every place at one width. The page walks it by itself: were each step asked for from
+ * outside, eighteen languages would spend minutes on the way between the test and the browser.
+ */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { LANGS } from '../../src/foundation/text/languages';
+import { open } from '../browser';
+import { PATIENCE } from '../patience';
+import { arrived, sideways } from '../whole/faults';
+import { moveIn } from '../whole/lived-in';
+import { closeAll, type Place, placesOf } from '../whole/places';
+import { cutFigures, spoiltLabels, untranslated } from './labels';
+
+declare const QZ: Required<Namespace>;
+
+interface Way {
+  places: (Place & { open: () => unknown })[];
+  judges: (() => string[])[];
+  arrived: typeof arrived;
+  closeAll: typeof closeAll;
+  patience: number;
+}
+
+/** Runs in the page: what is wrong in this language, each fault with the first place that has it. */
+async function round(way: Way, code: string): Promise<string[]> {
+  async function sought<Found>(what: string, find: () => Found): Promise<NonNullable<Found>> {
+    const end = performance.now() + way.patience;
+    for (let found = find(); ; found = find()) {
+      if (found) return found;
+      if (performance.now() > end) throw new Error(`${what} didn't come`);
+      await new Promise((next) => setTimeout(next, 40));
+    }
+  }
+  const judged = (): string[] => way.judges.flatMap((judge) => judge());
+
+  await sought('The end of the round before', () => !document.querySelector('.setup'));
+  QZ.app.setLanguage(code);
+  await QZ.i18n.load(code);
+  const faults = new Map<string, string>();
+  for (const { name, open: enter, press = [], shows } of way.places) {
+    await enter();
+    for (const selector of press) {
+      const button = await sought(`${selector} of ${name}`, () => document.querySelector(selector));
+      // A switch may still be on from the round before.
+      if (button.ariaPressed !== 'true') button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    }
+    await sought(name, () =>
+      [...document.querySelectorAll(shows)].some(
+        (one) => one.checkVisibility({ visibilityProperty: true }) && one.getClientRects().length > 0,
+      ),
+    );
+    await sought(`All of ${name}`, way.arrived);
+    await document.fonts.ready;
+    let found = judged();
+    // A figure that is too wide shrinks in the next frame.
+    if (found.length > 0) {
+      await new Promise((next) => setTimeout(next, 500));
+      found = judged();
+    }
+    for (const fault of found) if (!faults.has(fault)) faults.set(fault, `${name}: ${fault}`);
+    way.closeAll();
+  }
+  return [...faults.values()];
+}
+
+/** Brings the way into the page, as its source, and gives back what walks it. */
+async function walkOf(page: Page): Promise<(code: string) => Promise<string[]>> {
+  const places = (await placesOf(page)).map(({ name, open: enter, press, shows }) => {
+    const way = enter ?? `() => QZ.app.go(${JSON.stringify(name)})`;
+    return `{ ...${JSON.stringify({ name, press, shows })}, open: ${String(way)} }`;
+  });
+  const judges = [sideways, spoiltLabels, cutFigures, untranslated].map(String);
+  const walk = await page.evaluateHandle<(code: string) => Promise<string[]>>(
+    `((way) => (code) => (${String(round)})(way, code))({
+      places: [${places.join()}], judges: [${judges.join()}], patience: ${PATIENCE},
+      arrived: ${String(arrived)}, closeAll: ${String(closeAll)} })`,
+  );
+  return (code) => walk.evaluate((go, lang) => go(lang), code);
+}
+
+export function everyLanguageAt(width: number): void {
+  let close: (() => Promise<void>) | undefined;
+  let walk: (code: string) => Promise<string[]>;
+
+  beforeAll(async () => {
+    const page = await open(
+      { width, skin: 'standard', reducedMotion: true, workspace: width > 600, globals: { QZ_NO_TOUR: true } },
+      (end) => (close = end),
+    );
+    await moveIn(page);
+    walk = await walkOf(page);
+  });
+  afterAll(() => close?.());
+
+  test.for(LANGS)('%s: every place speaks it, none scrolls sideways, nothing is cut or broken', async ([code]) => {
+    expect(await walk(code)).toEqual([]);
+  });
+}
