@@ -24,6 +24,13 @@ test.each([
   expect(await send(JSON.stringify(`"\\${parts}\\"`))).toEqual([200, undefined]);
 });
 
+test('whoever sends megabytes of brackets hears why they are refused', async () => {
+  const { address } = await testServer();
+  const sent = { method: 'POST', headers: { 'content-type': 'application/json' }, body: '['.repeat(5_000_000) };
+  const answer = await fetch(`${address}/v1/support/tickets`, sent);
+  expect([answer.status, await answer.json()]).toMatchObject([400, { code: 'bad_request' }]);
+});
+
 /** Begins a body of this length and ends none. */
 function begin(address: string, path: string, length: number, from = '10.0.0.1') {
   const { hostname, port } = new URL(address);

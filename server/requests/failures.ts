@@ -19,10 +19,11 @@ async function hearOut(body: IncomingMessage): Promise<void> {
 export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
+    // A body that was turned down on its way ends the connection.
+    if (!request.raw.complete && reply.getHeader('connection') === 'close') await hearOut(request.raw);
     if (error instanceof Refusal) {
       return reply.code(status).send(said(error.code, error.message, error.details));
     }
-    if (status === 413) await hearOut(request.raw);
     if (status < 500) return reply.code(status).send(said(CODES[status] ?? 'bad_request', error.message));
     console.error(error);
     return reply.code(status).send(said('failed', 'The server failed'));
