@@ -31,8 +31,7 @@ export function followHorizon(
     write('--horizon', bottom + host.scrollTop + under - ABOVE_EDGE);
     write('--motif', innerWidth < 980 ? right - BESIDE.phone : right + beside - BESIDE.computer);
   };
-  place();
-  // What stands over the card moves it too.
+  // It answers at once, but only when the card has been filled. What stands over the card moves it too.
   const watch = new ResizeObserver(place);
   for (const element of [card, host, $('#ov-banner', host)]) if (element) watch.observe(element);
   return () => watch.disconnect();
