@@ -1,100 +1,24 @@
-import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
+import { assert, property } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { catValues } from './ledger/allocation';
 import { applyOp } from './ledger/apply';
 import type { Book } from './document/book';
 import { copyState } from './document/book';
-import { bookOf, closed, diary } from './fixture';
+import { bookOf } from './fixture';
+import { anyHistory, IDS, TODAY } from './histories';
 import { flowsSince, heldOnAnyDay, stateAt, stateBefore } from './ledger/ledger';
 import { NO_MARKET } from './rates/market-now';
-import { setFxLive } from './document/currencies';
-import { momentOf } from './document/moments';
 import { dayBases } from './figures/earned';
 import { assetRows } from './figures/rows';
 import { composition } from './figures/structure';
 import { liveView } from './days/live';
-import { OP_TYPES } from './ledger/operations';
-import type { DayRecord, DayView, Diary, LedgerState, Op, OpType, Stake } from './types';
+import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendDay } from './days/rebuild';
-import { dayStartMs } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
-
-const TODAY = '2024-03-20';
-const IDS = ['USDT', 'BTC', 'ETH'];
-const CATS = ['Валютный фонд', 'BTC', 'ETH', 'Трейдинг'];
-
-const LAST = '2024-03-12';
-const day = integer({ min: 1, max: 12 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`);
-const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
-const cat = option(constantFrom(...CATS), { nil: undefined });
-const id = constantFrom(...IDS);
-
-/** Any operation, also one that no form would save: too much sold, no price, a category that lacks everything. */
-const operation = record({
-  d: day,
-  time: constantFrom('', '09:00', '09:01', '18:30'),
-  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
-  asset: id,
-  toAsset: id,
-  qty: amount,
-  toQty: amount,
-  price: amount,
-  fee: constantFrom(0, 0.5),
-  value: amount,
-  fund: constantFrom('USDT', 'ETH', 'ext'),
-  cat,
-  payCat: cat,
-  fromCat: cat,
-  toCat: cat,
-  parts: record({ BTC: amount, USDT: amount }),
-  keepValue: boolean(),
-  income: boolean(),
-  asFlow: boolean(),
-  source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
-}).map(
-  // Without a time it stands where the day's staking rewards do.
-  (fields) =>
-    ({ ...fields, id: '', t: fields.time ? momentOf(fields.d, fields.time) : dayStartMs(fields.d) + 1 }) satisfies Op,
-);
-
-/** It pays every day until the last one that has operations. */
-const stake = record({ asset: id, qty: amount, start: day }).map((fields): Stake => ({
-  ...fields,
-  id: 'stake',
-  apr: 36.5,
-  term: 0,
-  payout: 'D',
-  ended: LAST,
-}));
-
-const price = integer({ min: 1, max: 5000 }).map((n) => n / 100);
-const closedDay = record({
-  d: day,
-  BTC: price,
-  ETH: option(price, { nil: undefined }),
-  KZT: option(price, { freq: 1 }),
-}).map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
-
-/** Operations in any order, some days closed and some left open, now and then a stake and a rate of the moment. */
-const history = record({
-  ops: array(operation, { maxLength: 25 }),
-  days: array(closedDay, { maxLength: 12 }),
-  stakes: array(stake, { maxLength: 1 }),
-  rateNow: option(price),
-}).map(({ ops, days, stakes, rateNow }) => {
-  const doc = diary({
-    stakes,
-    ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
-    days: [...new Map(days.map((one) => [one.d, one])).values()],
-  });
-  doc.settings.curList = ['USD', 'KZT'];
-  if (rateNow) setFxLive(doc.settings, 'KZT', 'cb', { value: rateNow });
-  return doc;
-});
 
 function forAny(check: (doc: Diary, book: Book) => void): void {
   assert(
-    property(history, (doc) => {
+    property(anyHistory, (doc) => {
       check(doc, bookOf(doc, TODAY));
     }),
     { numRuns: 300 },

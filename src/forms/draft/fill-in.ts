@@ -130,9 +130,11 @@ function adjust(ground: Ground, draft: Draft): Draft {
   return { ...draft, cat, asset, value };
 }
 
-function valuation({ doc }: Ground, draft: Draft): Draft {
+function valuation({ doc, edited }: Ground, draft: Draft): Draft {
+  // An old one that doesn't say took the difference from the fund.
+  const income = draft.income ?? !edited;
   const manual = doc.categories.filter((category) => category.manual).map(({ name }) => name);
-  return { ...draft, cat: draft.cat ?? manual[0], income: draft.income ?? true };
+  return { ...draft, cat: draft.cat ?? manual[0], income };
 }
 
 function moved(ground: Ground, draft: Draft): Draft {

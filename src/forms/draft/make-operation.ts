@@ -47,10 +47,13 @@ function isCash(ground: Ground, id: string | undefined): boolean {
 
 /** The dollar price that an operation keeps. One of an earlier day without a typed price keeps none: the diary knows that day. */
 function keptPrice(ground: Ground, { asset, price, d }: Draft): number | null {
+  const { edited } = ground;
+  // A dollar that was stored at 0.9985 $ goes on so as long as nobody touches its price.
+  if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
   if (isCash(ground, asset)) return 1;
   if (above(price)) return price;
   // Neither does an edit find one that the first saving had not.
-  if (ground.edited?.stored.asset === asset) return null;
+  if (edited?.stored.asset === asset) return null;
   return isToday(ground, d) ? ground.price(asset ?? '') : null;
 }
 

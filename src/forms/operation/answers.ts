@@ -48,7 +48,7 @@ function press(editor: OperationEditor, button: HTMLElement): void {
   else if (source) typed.source = source as Draft['source'];
   else if (unit) editor.entry.chooseFeeUnit(unit === 'asset');
   else if (flow !== undefined) typed.asFlow = !typed.asFlow;
-  else if (income !== undefined) typed.income = typed.income === false;
+  else if (income !== undefined) typed.income = !editor.shown().income;
   else BUTTONS.get(action ?? '')?.(editor);
 }
 

@@ -12,8 +12,10 @@ import { Entry } from '../fields/entry';
 import { Fields } from '../fields/fields';
 import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
-import { makeOperation } from '../draft/make-operation';
+import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
 import { livePrice } from '../draft/market-price';
+import { withFinalAmounts } from '../draft/final-amounts';
+import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
 import { fundThen, type PayChoice, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
@@ -94,13 +96,22 @@ export class OperationEditor {
     if (entry.ownPrice || (price && isTrade(entry.typed)) || type === 'loss') entry.setMarketPrice(price);
   }
 
-  save(sheet: Sheet): void {
+  /** What a press on "save" would store. Of an edit only what was changed: nothing that the form merely filled in. */
+  outcome(): Outcome {
     const ground = this.ground();
     const draft = this.shown(ground);
     const ex = this.keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
-    const { op, problem } = makeOperation({ ...draft, ex }, ground);
+    const made = makeOperation({ ...draft, ex }, ground);
+    if (!made.op || !ground.edited || !this.opened) return made;
+    const before = this.grounds.at(ground.edited.opened);
+    const untouched = operationOf(before, withFinalAmounts(before, ground.edited.opened));
+    return { op: withLaterChanges(made.op, untouched as Op, this.opened) };
+  }
+
+  save(sheet: Sheet): void {
+    const { op, problem } = this.outcome();
     if (problem) {
-      this.refuse(problem, fundThen(ground, draft));
+      this.refuse(problem);
       return;
     }
     const saved = storeOperation(op, this.fresh, this.opened);
@@ -113,13 +124,14 @@ export class OperationEditor {
     for (const end of this.unheard) end();
   }
 
-  private refuse(problem: Problem, fund: string): void {
+  private refuse(problem: Problem): void {
+    const ground = this.ground();
     const { short } = problem;
     if (!short) refuse(this, problem);
     else
       void showAlert(
         T('Операция недоступна'),
-        `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`,
+        `${shortText(short, fundThen(ground, this.shown(ground)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
       );
   }
 }

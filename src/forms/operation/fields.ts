@@ -222,7 +222,7 @@ function valuation({ fields, ground, draft }: FormView): Markup {
     .filter((category) => category.manual)
     .map(({ name }) => ({ value: name, text: T(name) }));
   const asIncome = switchRow(
-    draft.income !== false,
+    draft.income === true,
     'income',
     T('Разница — это доход'),
     T(

@@ -1,0 +1,82 @@
+/** Diaries with any history at all, for tests of what has to hold for every one. */
+import { array, boolean, constantFrom, integer, option, record } from 'fast-check';
+import { closed, diary } from './fixture';
+import { setFxLive } from './document/currencies';
+import { momentOf } from './document/moments';
+import { OP_TYPES } from './ledger/operations';
+import type { Op, OpType, Stake } from './types';
+import { dayStartMs } from '../foundation/time/days';
+
+export const TODAY = '2024-03-20';
+export const IDS = ['USDT', 'BTC', 'ETH'];
+const CATS = ['Валютный фонд', 'BTC', 'ETH', 'Трейдинг'];
+
+const LAST = '2024-03-12';
+const day = integer({ min: 1, max: 12 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`);
+const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
+const cat = option(constantFrom(...CATS), { nil: undefined });
+const id = constantFrom(...IDS);
+
+/** Any operation, also one that no form would save: too much sold, no price, a category that lacks everything. */
+const operation = record({
+  d: day,
+  time: constantFrom('', '09:00', '09:01', '18:30'),
+  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
+  asset: id,
+  toAsset: id,
+  qty: amount,
+  toQty: amount,
+  price: amount,
+  fee: constantFrom(0, 0.5),
+  value: amount,
+  fund: constantFrom('USDT', 'ETH', 'ext'),
+  cat,
+  payCat: cat,
+  fromCat: cat,
+  toCat: cat,
+  parts: record({ BTC: amount, USDT: amount }),
+  keepValue: boolean(),
+  // Old valuations don't say.
+  income: option(boolean(), { nil: undefined }),
+  asFlow: boolean(),
+  source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
+}).map(
+  // Without a time it stands where the day's staking rewards do.
+  (fields) =>
+    ({ ...fields, id: '', t: fields.time ? momentOf(fields.d, fields.time) : dayStartMs(fields.d) + 1 }) satisfies Op,
+);
+
+/** It pays every day until the last one that has operations. */
+const stake = record({ asset: id, qty: amount, start: day }).map((fields): Stake => ({
+  ...fields,
+  id: 'stake',
+  apr: 36.5,
+  term: 0,
+  payout: 'D',
+  ended: LAST,
+}));
+
+const price = integer({ min: 1, max: 5000 }).map((n) => n / 100);
+const closedDay = record({
+  d: day,
+  BTC: price,
+  ETH: option(price, { nil: undefined }),
+  KZT: option(price, { freq: 1 }),
+}).map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
+
+/** Operations in any order, some days closed and some left open, now and then a stake and a rate of the moment. */
+export const anyHistory = record({
+  ops: array(operation, { maxLength: 25 }),
+  days: array(closedDay, { maxLength: 12 }),
+  stakes: array(stake, { maxLength: 1 }),
+  rateNow: option(price),
+}).map(({ ops, days, stakes, rateNow }) => {
+  const doc = diary({
+    stakes,
+    ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
+    days: [...new Map(days.map((one) => [one.d, one])).values()],
+  });
+  doc.settings.curList = ['USD', 'KZT'];
+  if (rateNow) setFxLive(doc.settings, 'KZT', 'cb', { value: rateNow });
+  return doc;
+});

@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { assert, boolean, nat, property } from 'fast-check';
+import { beforeAll, expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { costBasis } from '../../diary/figures/costs';
+import { bookOf, diary, op } from '../../diary/fixture';
+import { anyHistory, TODAY } from '../../diary/histories';
+import { flowItems } from '../../diary/ledger/flows';
+import type { Diary } from '../../diary/types';
+import { OperationEditor } from './editor';
+import { storedDraft } from './stored-draft';
+
+beforeAll(() => {
+  vi.spyOn(app, 'tick').mockResolvedValue();
+  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`) });
+  return () => vi.useRealTimers();
+});
+
+function figuresOf(doc: Diary): unknown {
+  const book = bookOf(doc, TODAY);
+  return {
+    held: book.walk.final,
+    days: book.views.map((view) => ({ ...view })),
+    costs: costBasis(book),
+    money: flowItems(book, null, null).map(({ key, flow }) => [key, flow]),
+  };
+}
+
+it('opening any operation and saving it unchanged changes no figure', () => {
+  assert(
+    property(anyHistory, nat(), boolean(), (doc, place, useCats) => {
+      const stored = doc.ops[place % doc.ops.length];
+      if (!stored) return;
+      doc.settings.useCats = useCats;
+      engine.set(doc);
+      const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+      editor.draw();
+      const { op: saved } = editor.outcome();
+      editor.leave();
+      if (!saved) return;
+      const ops = doc.ops.map((one) => (one === stored ? { ...saved, id: stored.id, t: saved.t ?? 0 } : one));
+      expect(figuresOf({ ...doc, ops })).toEqual(figuresOf(doc));
+    }),
+    { numRuns: 500 },
+  );
+});
+
+it.each([
+  [undefined, 'false'],
+  [false, 'false'],
+  [true, 'true'],
+])('the switch of a valuation shows what the ledger does: income %s', (income, on) => {
+  const stored = op(TODAY, 'valuation', { cat: 'BTC', value: 5, ...(income !== undefined && { income }) });
+  engine.set(diary({ ops: [stored] }));
+  const element = document.createElement('div');
+  const editor = new OperationEditor(element, storedDraft(stored), stored, true);
+  editor.draw();
+  editor.leave();
+  expect(element.querySelector('[data-income]')?.getAttribute('aria-checked')).toBe(on);
+});
