@@ -1,5 +1,4 @@
 /** The sheet in which an operation is written or changed. */
-import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
