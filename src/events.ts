@@ -33,6 +33,8 @@ export interface Events {
   'db:rebuilt': void;
   /** The id of the portfolio that is open now. */
   'portfolio:changed': string;
+  /** The id of one that was deleted on this device. */
+  'portfolio:removed': string;
   // market
   candles: void;
   'candles:progress': Progress;
@@ -67,6 +69,8 @@ export interface Events {
   // account
   /** Somebody signed in or out, or the account says something else of itself. */
   'server:account': void;
+  /** The server has ended the session, and nobody here had asked for it. */
+  'server:signed-out': void;
   /** Whether the server answers. */
   'server:conn': boolean;
   /** The code that a provider's link brought back. */

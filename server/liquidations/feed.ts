@@ -26,7 +26,7 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   const next = after === undefined ? undefined : record.timeAfter(after);
   // A cursor beyond the last id comes from another record: nothing would ever follow it.
   const lost = (after ?? 0) > last || (next !== undefined && next < Date.now() - WALK_MS);
-  if (lost) return { items: [], last, more: true, gap: true };
+  if (lost) return { items: [], last, now: Date.now(), more: true, gap: true };
 
   const newestFirst = after === undefined;
   const limit = Math.min(PAGE, paging.limit ?? PAGE);
@@ -54,5 +54,5 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
     total += found;
   }
   const count = { total: Math.min(total, COUNTED_AT_MOST), totalCapped: capped || total > COUNTED_AT_MOST };
-  return { items, last, more: total > offset + items.length, ...(counting && count) };
+  return { items, last, now: Date.now(), more: total > offset + items.length, ...(counting && count) };
 }

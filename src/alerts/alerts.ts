@@ -6,12 +6,11 @@
  * - `ticks`: who asks, and when · `firing`: the notification, the history, the bell
  * - `host-job`: what goes on while the app is closed · `sheets`: the board and the forms
  */
-import { lineAt } from '../charts/drawings/tools/tools';
 import { QZ } from '../foundation/qz';
 import { move, sample } from './check/move';
 import { flush } from './check/samples';
-import { addDrawAlert, drawAlertOf, pruneDraw, removeDrawAlerts, watchDraw } from './edits/drawings';
-import { remove, saveRule, switchRule } from './edits/edits';
+import { addDrawAlert, drawAlertOf, linesAt, pruneDraw, removeDrawAlerts, watchDraw } from './edits/drawings';
+import { remove, saveRule, switchRule, removeOfPortfolio } from './edits/edits';
 import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
 import { fire } from './firing/fire';
 import { clearLog, isVol, log, markRead, unread } from './firing/history';
@@ -22,7 +21,7 @@ import { serverOn, serverRules } from './host-job/server-rules';
 import { setWatch, sync, syncServer } from './host-job/sync';
 import { heartbeat, watchAvailable, watchOn } from './host-job/watch';
 import { chartOf } from './rules/chart-of';
-import { activeRules, list, rules } from './rules/list';
+import { activeRules, list, rules, ofPortfolio } from './rules/list';
 import { active, expand, myMoves } from './rules/my-moves';
 import { indexList, watchedAssets } from './rules/subjects';
 import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
@@ -32,10 +31,10 @@ import { check, evaluate } from './ticks/evaluate';
 import { liqTick, startLiq } from './ticks/liquidations';
 import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/markets';
 
-const reading = { list, rules, activeRules, myMoves, expand, active, watchedAssets, indexList, chartOf };
+const reading = { ofPortfolio, list, rules, activeRules, myMoves, expand, active, watchedAssets, indexList, chartOf };
 const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
 const changing = { saveRule, switchRule, remove, setMyMoves, stormPreset, hasStorm, addStorm };
-const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt, drawForm };
+const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt: linesAt, drawForm };
 const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };
 const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: marketMark.forget };
 const firing = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
@@ -47,3 +46,4 @@ QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
 // The host's job holds the session's token, and the server checks the rules of whoever is signed in.
 QZ.on('server:account', sync);
+QZ.on('portfolio:removed', removeOfPortfolio);

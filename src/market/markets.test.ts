@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, MINUTE } from '../foundation/time/durations';
+import { addDays } from '../foundation/time/days';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
-import { etfCum, etfStats, flowsBy, reachesBack } from './documents/etf-flows';
+import { etfCum, etfStats, flowsBy, isWhole } from './documents/etf-flows';
 import { etfBtc, fundsIn } from './documents/etf-funds';
 import { countdown, fM, left, why } from './documents/texts';
+import { isTradingDay } from './documents/trading-days';
 import type { EtfFlows } from './documents/types';
 import type { markets as Markets } from './markets';
 
@@ -156,6 +158,8 @@ describe('the network', () => {
   });
 });
 
+const wholeSums = (data: EtfFlows) => [7, 30, 91, 365].map((count) => isWhole(data, count));
+
 describe('the funds', () => {
   const data: EtfFlows = {
     funds: ['IBIT', 'GBTC', 'HODL', 'DEFI'],
@@ -182,10 +186,22 @@ describe('the funds', () => {
     expect(etfCum(data).at(-1)).toEqual(['2024-05-08', 1430]);
   });
 
-  it('give no sum for a period that begins before the first known day', () => {
-    const month: EtfFlows = { rows: ['2026-11-23', '2026-12-21'].map((day) => [day, 1]) };
-    expect([7, 30, 91, 365].map((days) => reachesBack(month, days))).toEqual([true, true, false, false]);
-    expect(reachesBack({ ...month, months: [['2026-09-01', 5]] }, 91)).toBe(true);
+  it('give no sum for a period with a day of trading that nobody knows', () => {
+    // Thanksgiving is no such day.
+    const days = Array.from({ length: 29 }, (_, i) => addDays('2026-11-23', i)).filter(isTradingDay);
+    const month: EtfFlows = { rows: days.map((day) => [day, 1]) };
+    expect([days.length, wholeSums(month)]).toEqual([20, [true, true, false, false]]);
+    expect(wholeSums({ rows: month.rows?.filter(([day]) => day !== '2026-12-09') })).toEqual([
+      true,
+      false,
+      false,
+      false,
+    ]);
+    const months: EtfFlows['months'] = ['09', '10', '11'].map((number) => [`2026-${number}-01`, 100]);
+    expect([wholeSums({ ...month, months }), etfStats({ ...month, months }).q]).toEqual([
+      [true, true, true, false],
+      315,
+    ]);
     expect(fundsIn({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');
   });
 

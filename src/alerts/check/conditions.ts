@@ -2,7 +2,7 @@
 import type { Notice, Rule, RuleType } from '../../diary/document/alert-records';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { moneyText } from '../../foundation/text/money';
+import { usdText, moneyText } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
 import { isOfAnother, tickerOf } from '../rules/subjects';
 import { describe, fmtJump, jumpName, SUMMARY_TIME, windowLabel } from '../rules/texts';
@@ -45,12 +45,15 @@ const price: Condition = (rule, facts) => {
 
 const assetDay: Condition = (rule, facts) => {
   const held = facts.live?.a[rule.asset ?? ''];
-  if (!held?.live || !held.prevP || !facts.price(rule)) return null;
-  const change = held.p / held.prevP - 1;
-  if (!passes(rule, change)) return null;
+  const price = facts.price(rule);
+  if (!price || (held && (!held.live || !held.prevP))) return null;
+  const change = held ? held.p / (held.prevP ?? NaN) - 1 : facts.marketDay(rule);
+  if (change === null || !passes(rule, change)) return null;
   return {
     title: T('{t}: {c} за день', { t: tickerOf(rule), c: pct(change) }),
-    body: T('Цена {p} $ · стоимость {v}', { p: fmtPrice(held.p), v: dollars(held.v) }),
+    body: held
+      ? T('Цена {p} $ · стоимость {v}', { p: fmtPrice(held.p), v: dollars(held.v) })
+      : T('Сейчас: {v}', { v: usdText(price) }),
   };
 };
 

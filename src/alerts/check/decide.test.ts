@@ -21,6 +21,7 @@ const FACTS: Facts = {
   settled: true,
   awaitsClose: false,
   price: () => 97,
+  marketDay: () => -0.04,
   move: moved(100, 103, 103),
   lines: () => null,
   plan: () => [
@@ -46,6 +47,7 @@ const SUMMARY = { type: 'summary', time: '12:00' } as const;
 test.each<[Fields, Partial<Facts>, string]>([
   [PRICE, { live: null }, 'BTC: цена 97,00 $ | Условие: BTC ≤ 97,00 $'],
   [DAY_CHANGE, {}, 'BTC: −3,00% за день | Цена 97,00 $ · стоимость 194,00 $'],
+  [{ ...DAY_CHANGE, asset: 'DOGE' }, {}, 'DOGE: −4,00% за день | Сейчас: 97,00 $'],
   [{ ...VALUE, pf: 'main' }, {}, 'Портфель: 1 000,00 $ | Условие: Портфель ≥ 1 000,00 $'],
   [{ type: 'pnlDay', value: 2 }, {}, 'Портфель +2,00% за день | +20,00 $ · 1 000,00 $'],
   [{ type: 'plan', value: 15 }, {}, '«Gold» отклонилась от плана | Факт 10,0%, план 25%'],
@@ -65,6 +67,7 @@ test.each<[string, Fields, Partial<Facts>?]>([
   ['waits for a rise', { ...DAY_CHANGE, dir: 'up' }],
   ['has 0 as yesterday’s price', { ...DAY_CHANGE, dir: 'any' }, { live: view({ a: { BTC: { ...BTC, prevP: 0 } } }) }],
   ['has only an old price', DAY_CHANGE, { live: view({ a: { BTC: { ...BTC, live: false } } }) }],
+  ['has no change of a market that isn’t held', { ...DAY_CHANGE, asset: 'DOGE' }, { marketDay: () => null }],
   ['belongs to another portfolio', { ...VALUE, pf: 'other' }],
   ['looks at an empty portfolio', { ...VALUE, cond: 'below' }, { live: view({ usd: 0 }) }],
   ['would sum up a price that hasn’t come yet', SUMMARY, { settled: false }],

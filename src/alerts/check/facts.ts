@@ -5,7 +5,7 @@ import { assetOf, openPortfolio } from '../rules/subjects';
 import { linesOf } from './lines';
 import { move } from './move';
 import { awaitsClose, isSettled } from './portfolio';
-import { currentPrice } from './prices';
+import { currentPrice, marketDay } from './prices';
 import type { Facts } from './types';
 
 export function factsOf(live: LiveView | null): Facts {
@@ -17,6 +17,7 @@ export function factsOf(live: LiveView | null): Facts {
     settled: live !== null && isSettled(live),
     awaitsClose: live !== null && awaitsClose(live),
     price: (rule) => currentPrice(assetOf(rule)),
+    marketDay: (rule) => marketDay(assetOf(rule)),
     move: (rule) => move(rule, live),
     lines: (rule) => linesOf(rule, now),
     plan: (view) => engine.allocation(view).rows,

@@ -22,3 +22,8 @@ export function currentPrice(asset: Asset | null): number | null {
   const entry = asset && priceEntry(asset);
   return entry?.p && !entry.late && (entry.src === 'api' || isFresh(entry.ts)) ? entry.p : null;
 }
+
+/** How far the market has come today, for an asset that the portfolio doesn't hold. */
+export function marketDay(asset: Asset | null): number | null {
+  return (asset && currentPrice(asset) !== null && priceEntry(asset)?.ch24) || null;
+}

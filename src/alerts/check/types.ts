@@ -38,6 +38,8 @@ export interface Facts {
   /** Yesterday isn't closed yet: the view's "today" still counts from an earlier day. */
   awaitsClose: boolean;
   price(rule: Rule): number | null;
+  /** Of the rule's asset by its own market, as a fraction. */
+  marketDay(rule: Rule): number | null;
   move(rule: Rule): Move | null;
   lines(rule: Rule): Lines | null;
   plan(live: LiveView): readonly PlanRow[];

@@ -8,11 +8,19 @@ import { ex } from '../../market/ex';
 import { list, switchedOn, takeOut } from '../rules/list';
 import { splitKey } from '../rules/subjects';
 import { handOn, saveRule } from './edits';
+import type { Sketch } from '../../charts/drawings/tools/drawing';
+import { lineAt } from '../../charts/drawings/tools/tools';
+import type { Ms } from '../../diary/types';
 
 const LONGEST_NAME = 60;
 
 /** What ends the polling of a market, by its key. */
 const watching = new Map<string, () => void>();
+
+/** The prices of a drawing's lines at a moment; none without a drawing. */
+export function linesAt(drawing: Sketch | null | undefined, t: Ms): number[] {
+  return drawing ? lineAt(drawing, t) : [];
+}
 
 export function drawAlertOf(key: string, id: string): Rule | null {
   return list().find((rule) => rule.type === 'draw' && rule.key === key && rule.draw === id) ?? null;

@@ -9,14 +9,17 @@ import { memory } from '../check/memory';
 import { askIfNotAllowed } from '../firing/permission';
 import { forgetUnwatched } from '../host-job/marks';
 import { sync } from '../host-job/sync';
-import { list, ruleOf, takeOut } from '../rules/list';
+import { list, ofPortfolio, ruleOf, takeOut } from '../rules/list';
 import { assetOf, keptOf, openPortfolio } from '../rules/subjects';
+import type { Ms } from '../../diary/types';
 
 export interface Saving {
   /** The toast once it is on disk: "Оповещение сохранено" unless another is given; null for none. */
   done?: string | null;
   /** A rule that is switched off stays so. */
   keepSwitch?: boolean;
+  /** When the form opened, and what it showed then. */
+  opened?: { at: Ms; rule: Rule };
 }
 
 /** Writes the rules at once and tells the host's job and the boards. Answers whether they are on disk. */
@@ -45,6 +48,16 @@ function portfolioOf(rule: Rule): string | undefined {
   return pf.list().some(({ id }) => id === rule.pf) ? rule.pf : openPortfolio();
 }
 
+/** It has told the person just what the form still asks for: saved as it was, it mustn't tell it again. */
+function firedMeanwhile(stored: Rule, fields: RuleFields, { opened }: Saving): boolean {
+  const asked = ['type', 'cond', 'dir', 'value', 'asset', 'target', 'window', 'quote', 'time'] as const;
+  return (
+    opened !== undefined &&
+    (stored.lastFired ?? 0) >= opened.at &&
+    asked.every((name) => !(name in fields) || fields[name] === opened.rule[name])
+  );
+}
+
 /**
  * Gives the rule of that id a form's fields, and no others: it may have fired while the form was open. An undefined
  * field is taken away. Without an id, or when the rule was deleted meanwhile, it is appended. It is switched on, written
@@ -53,6 +66,7 @@ function portfolioOf(rule: Rule): string | undefined {
 export function saveRule(id: string | null | undefined, fields: RuleFields, how: Saving = {}): Rule {
   forgetUnwatched();
   const stored = ruleOf(id);
+  const toldNow = stored !== null && firedMeanwhile(stored, fields, how);
   const rule = stored ?? { id: id || uid(), ...fields, enabled: true };
   if (!stored) list().push(rule);
   // What it kept of its last asset says nothing of a new one.
@@ -60,7 +74,8 @@ export function saveRule(id: string | null | undefined, fields: RuleFields, how:
   write(rule, fields);
   if (rule.asset) write(rule, keptOf(assetOf(rule)));
   write(rule, { pf: portfolioOf(rule) });
-  if (stored && !how.keepSwitch) switchOn(rule);
+  if (toldNow) rule.enabled = rule.repeat !== 'once';
+  else if (stored && !how.keepSwitch) switchOn(rule);
   void handOn(how.done === undefined ? T('Оповещение сохранено') : how.done);
   if (rule.enabled) void askIfNotAllowed();
   return rule;
@@ -71,6 +86,13 @@ export function switchRule(id: string, on: boolean): void {
   if (!rule) return;
   if (on) switchOn(rule);
   else rule.enabled = false;
+  void handOn();
+}
+
+export function removeOfPortfolio(id: string): void {
+  const gone = ofPortfolio(id);
+  if (gone.length === 0) return;
+  takeOut((rule) => gone.includes(rule));
   void handOn();
 }
 

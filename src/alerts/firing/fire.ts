@@ -9,9 +9,7 @@ import { hashOf } from '../rules/hash';
 import { markFired } from '../rules/my-moves';
 import { assetIdOf } from '../rules/subjects';
 import { addEntry } from './history';
-import { toast } from '../../foundation/ui/toasts';
-
-const TOAST_MS = 5000;
+import { toastAlert } from './alert-toasts';
 
 /** A rule always notifies under one number, so its new notification takes the place of its last. */
 function notify({ id, type }: Rule, title: string, body: string): void {
@@ -27,7 +25,7 @@ export function fire(rule: Rule, title: string, body: string): void {
   const about = { asset: assetIdOf(rule), key: (type === 'draw' && rule.key) || null, level: levelOf(rule) };
   addEntry({ alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
   notify(rule, title, body);
-  toast(body ? `${title} · ${body}` : title, 'alert', TOAST_MS);
+  toastAlert(body ? `${title} · ${body}` : title);
   updateBell();
 }
 

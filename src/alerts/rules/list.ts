@@ -24,6 +24,11 @@ export function switchedOn(...types: RuleType[]): Rule[] {
   return list().filter(({ type, enabled }) => enabled && types.includes(type));
 }
 
+/** The rules on that portfolio's own value: they say nothing about any other. */
+export function ofPortfolio(id: string): Rule[] {
+  return list().filter(({ type, pf }) => type === 'value' && pf === id);
+}
+
 /** In place: every portfolio that was open holds the same list. Answers what went. */
 export function takeOut(goes: (rule: Rule) => boolean): Rule[] {
   const all = list();

@@ -3,7 +3,7 @@ import { quoteList } from '../../app/quotes/quote-list';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
-import { idOf } from '../../foundation/storage/notes';
+import { idOf } from '../../foundation/storage/ports';
 import type { QuoteItem } from '../../market/types';
 import { list } from './list';
 

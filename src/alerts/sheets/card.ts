@@ -30,11 +30,10 @@ function howOften({ type, repeat }: Rule): string {
 }
 
 function noteOf(rule: Rule): string {
-  const portfolio = isOfAnother(rule) && pf.list().find(({ id }) => id === rule.pf)?.name;
+  const other = isOfAnother(rule) && pf.list().find(({ id }) => id === rule.pf);
+  const portfolio = isOfAnother(rule) && (other ? `«${other.name}»` : T('портфель удалён'));
   const fired = rule.lastFired && T('сработало {t}', { t: relTime(rule.lastFired) });
-  return [typeName(rule.type), portfolio && `«${portfolio}»`, howOften(rule).replaceAll(' ', '\u00a0'), fired]
-    .filter(Boolean)
-    .join(' · ');
+  return [typeName(rule.type), portfolio, howOften(rule).replaceAll(' ', '\u00a0'), fired].filter(Boolean).join(' · ');
 }
 
 function tool(action: string, name: string, label: string): Markup {

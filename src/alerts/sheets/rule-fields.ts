@@ -18,6 +18,7 @@ import { assetsFor } from './rule-draft';
 import { chips, seg } from '../../foundation/ui/choices';
 import { pct } from '../../foundation/text/numbers';
 import { usdText, moneyText } from '../../foundation/text/money';
+import { native } from '../../foundation/native';
 
 export interface RuleForm {
   draft: Rule;
@@ -107,7 +108,9 @@ function moveNow(form: RuleForm): Part {
   );
 }
 
+/** Only the native apps look while nobody does. */
 function whileClosed({ target }: Rule): string {
+  if (!native.available) return T('В браузере оповещения проверяются, пока приложение открыто и видно.');
   if (target === 'fx') {
     const mode = engine.get()?.settings.fxMode;
     const s = mode === 'cbr' ? T('ЦБ РФ') : mode === 'manual' ? T('свой курс — он не меняется') : 'BestChange';
@@ -125,6 +128,13 @@ function whileClosed({ target }: Rule): string {
       );
 }
 
+/** The archive keeps the minutes of what is held or listed; of other coins only the rule itself knows any. */
+function beginsNow(form: RuleForm): string | false {
+  const asset = form.draft.target === 'asset' && assetOf(chosen(form));
+  if (!asset || engine.qtyNow()[asset.id]) return false;
+  return T('Этого актива нет в портфеле: движение считается с момента, когда оповещение создано.');
+}
+
 function jump(form: RuleForm): Part {
   const { draft, own } = form;
   const { target } = draft;
@@ -139,7 +149,7 @@ function jump(form: RuleForm): Part {
     labelled(T('За время'), chips(windows, draft.window, 'window')),
     threshold(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${moveNow(form)}</div>`,
-    html`<p class="hint">${how} ${whileClosed(draft)}</p>`,
+    html`<p class="hint">${how} ${whileClosed(draft)} ${beginsNow(form)}</p>`,
   ];
 }
 

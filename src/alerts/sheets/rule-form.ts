@@ -34,6 +34,7 @@ export function deleteButton(id: string, done?: () => void): SheetButton {
 export function alertForm(editId?: string | null, done?: () => void): Sheet {
   const stored = ruleOf(editId);
   const own = stored && { ...stored };
+  const openedAt = Date.now();
   const draft = draftOf(own);
   const body = el(html`<div class="form"></div>`);
   const fields = new Fields();
@@ -54,7 +55,7 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
       return;
     }
     sheet.close();
-    saveRule(own?.id, fieldsOf(draft));
+    saveRule(own?.id, fieldsOf(draft), own ? { opened: { at: openedAt, rule: own } } : {});
     done?.();
   }
 

@@ -47,6 +47,42 @@ describe('a price rule', () => {
   });
 });
 
+it('saved while its form was open, an alert that has just fired doesn’t fire again', async () => {
+  const { alerts, tick } = await startAlerts(holding());
+  const asked = { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' } as const;
+  const { id } = alerts.saveRule(null, asked);
+  const opened = { at: Date.now(), rule: { ...rule(id, asked) } };
+  expect(await tick({ BTC: 51_000 })).toHaveLength(1);
+  alerts.saveRule(id, asked, { opened });
+  expect(await tick()).toEqual([]);
+  alerts.saveRule(id, { ...asked, value: 50_500 }, { opened });
+  expect(await tick()).toHaveLength(1);
+});
+
+it('goes with the portfolio whose value it watches, and with no other', async () => {
+  const { alerts, QZ } = await startAlerts(
+    holding([
+      rule('a', { type: 'value', pf: 'gone', value: 1 }),
+      rule('b', { type: 'value', pf: 'main', value: 1 }),
+      rule('c', { type: 'pnlDay', value: 1 }),
+    ]),
+  );
+  expect(alerts.ofPortfolio('gone')).toHaveLength(1);
+  QZ.emit('portfolio:removed', 'gone');
+  expect(alerts.list().map(({ id }) => id)).toEqual(['b', 'c']);
+});
+
+it('twenty that fire together show three toasts, and the last one counts the others', async () => {
+  const rules = Array.from({ length: 20 }, (_, i) =>
+    rule(`r${i}`, { type: 'price', asset: 'BTC', cond: 'above', value: 50_001 + i }),
+  );
+  const { tick } = await startAlerts(holding(rules));
+  document.body.innerHTML = '<div id="toast-root"></div>';
+  expect(await tick({ BTC: 60_000 })).toHaveLength(20);
+  const shown = [...document.querySelectorAll('.toast.alert')].map(({ textContent }) => textContent);
+  expect([shown.length, shown.at(-1)]).toEqual([3, 'Ещё оповещений: 18']);
+});
+
 describe('the whole portfolio', () => {
   it('waits two minutes for a price that is missing, and its coming is no sharp move', async () => {
     const below = rule('v', { type: 'value', cond: 'below', value: 85_000 });

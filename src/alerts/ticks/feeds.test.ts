@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { makeHost } from '../../../tests/standins/host';
 import type { Rule } from '../../diary/document/alert-records';
-import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { holding, rule, startAlerts, withClock } from '../fixture';
 
 withClock();
@@ -38,6 +38,11 @@ test('liquidations: each is told once, several together, and none that is old', 
   expect(await look(0, { items: [event(12, 2e6, 11 * MINUTE)], last: 900, more: true })).toEqual([0, 900]);
   expect(await look(0, { items: [event(950, 2e6)], last: 990, gap: true })).toEqual([0, 990]);
   expect(await look(0, { items: [], last: 3 })).toEqual([0, 3]);
+
+  // The device's clock is an hour fast: an event is as old as the server says.
+  const now = Date.now() + 60 * SECOND - HOUR;
+  const lately = { ...event(5, 2e6), at: now - SECOND };
+  expect(await look(60, { items: [lately], last: 5, now })).toEqual([1, 5]);
 
   alerts.switchRule('r', false);
   alerts.switchRule('r', true);

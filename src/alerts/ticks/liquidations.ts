@@ -27,15 +27,14 @@ async function look(): Promise<number> {
   const answer = await liq.feed(mark ? [`after=${mark}`, 'limit=200', `min=${Math.min(...sizes)}`] : ['limit=1']);
   // Another tab, or the host's job, has looked meanwhile.
   if (!store.leads() || seen() !== mark) return 0;
-  const { items = [], last, more, gap } = answer;
+  const { items = [], last, more, gap, now = Date.now() } = answer;
   // The first look only remembers; so does one after a long break, or at a server whose count has begun anew.
   if (!mark || gap || last < mark) {
     liqMark.write(last || 0);
     return 0;
   }
 
-  // By the server's clock an event may lie a little ahead.
-  const news = items.filter(({ at }) => Date.now() - at <= NO_NEWS);
+  const news = items.filter(({ at }) => now - at <= NO_NEWS);
   let fired = 0;
   for (const rule of switchedOn('liq')) {
     const events = news.filter((event) => liq.matches(rule, event));

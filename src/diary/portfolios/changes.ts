@@ -96,6 +96,7 @@ export function remove(id: string): boolean {
     if (!next || !switchTo(next.id)) return false;
   }
   if (!forget([id])) return false;
+  QZ.emit('portfolio:removed', id);
   // What found no room before may have it now.
   store.tryFlush();
   if (memberIds().includes(id)) refresh(true);

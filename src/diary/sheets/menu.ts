@@ -43,8 +43,11 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   const other = list().find((one) => one.id !== id);
   const next = id === current() && other ? T(other.name) : null;
   const text = T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
+  const count = QZ.alerts?.ofPortfolio(id).length ?? 0;
+  const alerts = count > 0 ? ` ${T('Удалятся и оповещения о его стоимости: {n}.', { n: count })}` : '';
   const opens = next === null ? '' : ` ${T('Он сейчас открыт — после удаления откроется «{n}».', { n: next })}`;
-  if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + opens, T('Удалить'), true))) return;
+  if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + alerts + opens, T('Удалить'), true)))
+    return;
   sheet.close();
   whenLeading(() => takeAway(id, next, after));
 }

@@ -5,6 +5,7 @@
  */
 import { uid } from '../helpers';
 import { writeKey } from './keys';
+import { followSight, offerIfHidden } from './sight';
 
 interface Change {
   /** Completes when this tab sees all that the leader before it has written. */
@@ -39,6 +40,11 @@ let askedAt = -Infinity;
 let followed = '';
 let hears: () => void = () => {};
 
+/** A page that isn't served securely has none: there two tabs may lead for a moment. */
+export function hasLocks(): boolean {
+  return Boolean(globalThis.navigator?.locks);
+}
+
 export function leads(): boolean {
   return leading;
 }
@@ -52,6 +58,7 @@ function lead(): void {
     leading = false;
     console.error('lead', error);
   }
+  offerIfHidden(leading);
 }
 
 function hold(): Promise<void> {
@@ -107,8 +114,8 @@ function askForLead(): void {
   wish = uid();
   wanted = wish;
   calls?.postMessage(wish); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
-  // Without locks (a page that isn't served securely) whoever acted last leads.
-  if (release || !navigator.locks) lead();
+  // Without locks whoever acted last leads.
+  if (release || !hasLocks()) lead();
 }
 
 /** Completes when this tab leads, or when it is clear that another one stays the leader for now. */
@@ -118,6 +125,7 @@ export async function joinTabs(told: Change): Promise<void> {
   calls.addEventListener('message', ({ data }) => void makeWay(String(data)));
   for (const event of ['pointerdown', 'keydown']) addEventListener(event, askForLead, { capture: true, passive: true });
   addEventListener('focus', askForLead);
+  followSight(leads, askForLead);
   addEventListener('storage', ({ key, newValue }) => {
     if (key !== WISH_KEY) return;
     followed = newValue ?? '';
@@ -132,7 +140,7 @@ export async function joinTabs(told: Change): Promise<void> {
       },
     };
     // Where the storage is closed, locks are too.
-    if (navigator.locks) queue().catch((error: unknown) => console.warn('lead', error));
+    if (hasLocks()) queue().catch((error: unknown) => console.warn('lead', error));
     askForLead();
     setTimeout(known, PATIENCE_MS);
   });

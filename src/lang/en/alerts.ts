@@ -56,6 +56,12 @@ export default {
   Оповещения: 'Alerts',
   'Резкие движения рынка': 'Sharp market moves',
   'Обновления приложения': 'App updates',
+  'В браузере оповещения проверяются, пока приложение открыто и видно.':
+    'In a browser, alerts are checked while the app is open and in view.',
+  'Этого актива нет в портфеле: движение считается с момента, когда оповещение создано.':
+    'This asset isn’t in the portfolio: the move counts from the moment the alert is created.',
+  'портфель удалён': 'portfolio deleted',
+  'Ещё оповещений: {n}': 'More alerts: {n}',
   'Оповещение сохранено': 'Alert saved',
   'один раз': 'once',
   'каждый раз': 'every time',

@@ -3,6 +3,9 @@ export default {
   'Загрузка котировок…': 'Loading quotes…',
   'Нет связи — работаем офлайн': 'No connection — working offline',
   'Ошибка запуска': 'Startup error',
+  'Хранилище браузера не отвечает': 'The browser’s storage isn’t answering',
+  'Приложение не может прочитать ваши записи. Закройте другие его вкладки, а если не поможет — перезапустите браузер. Когда хранилище ответит, приложение откроется само.':
+    'The app can’t read your entries. Close its other tabs; if that doesn’t help, restart the browser. Once the storage answers, the app will open by itself.',
 
   Меню: 'Menu',
   Котировки: 'Quotes',

@@ -43,6 +43,7 @@ export default {
   'Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.':
     'Its assets, history and operations will be deleted from this device. The other portfolios won’t change.',
   'Он сейчас открыт — после удаления откроется «{n}».': 'It is open now — after it is deleted, “{n}” opens.',
+  'Удалятся и оповещения о его стоимости: {n}.': 'Alerts on its value will be deleted too: {n}.',
   'Портфель удалён': 'Portfolio deleted',
   'Портфель удалён — открыт «{n}»': 'Portfolio deleted — “{n}” is open',
 

@@ -1,6 +1,7 @@
 /** The money that came into the spot Bitcoin funds, summed over time. Amounts are in millions of dollars. */
 import type { DayValue, EtfFlows, FlowRow } from './types';
 import { addDays, firstOfMonth, dayNow, parseIso } from '../../foundation/time/days';
+import { isTradingDay } from './trading-days';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 
@@ -22,9 +23,6 @@ export interface EtfStats {
   partial: FlowRow | null;
 }
 
-/** Days without trading: a weekend and a holiday. */
-const LONGEST_BREAK = 3;
-
 const total = (rows: readonly DayValue[]): number => sum(rows, ([, flow]) => flow);
 
 export function reportedDays({ rows = [] }: EtfFlows): DayValue[] {
@@ -36,11 +34,30 @@ function bucket(day: string, step: FlowStep): string {
   return step === 'M' ? firstOfMonth(day) : day;
 }
 
-/** The source's weeks or months before the one in which the days begin. */
-function beforeDays(data: EtfFlows, step: FlowStep): DayValue[] {
-  const first = reportedDays(data)[0]?.[0];
+/** Days without trading: a weekend and a holiday. */
+const LONGEST_BREAK = 3;
+
+function lacksDay(days: readonly DayValue[], from: string, to: string): boolean {
+  const known = new Set(days.map(([day]) => day));
+  for (let day = from; day <= to; day = addDays(day, 1)) if (isTradingDay(day) && !known.has(day)) return true;
+  return false;
+}
+
+/** The flows over all that is known: the source's weeks or months, and the days from where they are whole. */
+function known(data: EtfFlows, step: FlowStep): { older: DayValue[]; days: DayValue[] } {
+  const days = reportedDays(data);
+  const first = days[0]?.[0];
   const rows = { D: [], W: data.weeks, M: data.months }[step] ?? [];
-  return rows.filter(([day]) => !first || bucket(day, step) < bucket(first, step));
+  if (!first) return { older: rows, days };
+  const begun = bucket(first, step);
+  const next = days.find(([day]) => bucket(day, step) > begun)?.[0];
+  // A month whose first days nobody has seen is taken from the source as soon as it is over.
+  const whole = rows.some(([day]) => bucket(day, step) === begun) && next && lacksDay(days, begun, first);
+  const from = whole ? bucket(next, step) : begun;
+  return {
+    older: rows.filter(([day]) => bucket(day, step) < from),
+    days: days.filter(([day]) => day >= from),
+  };
 }
 
 export function etfStats(data: EtfFlows): EtfStats {
@@ -50,8 +67,9 @@ export function etfStats(data: EtfFlows): EtfStats {
   const start = (count: number): string => addDays(last?.[0] ?? dayNow(), 1 - count);
   const ofDays = (count: number): number => total(days.filter(([day]) => day >= start(count)));
   const withMonths = (count: number): number => {
-    const older = beforeDays(data, 'M').filter(([month]) => month >= firstOfMonth(start(count)));
-    return round(ofDays(count) + total(older), 1);
+    const { older, days: newer } = known(data, 'M');
+    const months = older.filter(([month]) => month >= firstOfMonth(start(count)));
+    return round(total(newer.filter(([day]) => day >= start(count))) + total(months), 1);
   };
   const byMonths = cum.length === 0 && months.length > 0;
   const newest = rows.at(-1);
@@ -68,16 +86,31 @@ export function etfStats(data: EtfFlows): EtfStats {
   };
 }
 
-/** Whether the flows are known for so many days up to the last: three weeks' sum is no year's. */
+/** Whether the flows are known since before so many days up to the last. A period may begin on days without trading. */
 export function reachesBack(data: EtfFlows, count: number): boolean {
-  const days = [...beforeDays(data, 'M'), ...reportedDays(data)];
-  const [first, last] = [days[0]?.[0], days.at(-1)?.[0]];
+  const { older, days } = known(data, 'M');
+  const first = (older[0] ?? days[0])?.[0];
+  const last = days.at(-1)?.[0];
   return !first || !last || first <= addDays(last, 1 - count + LONGEST_BREAK);
+}
+
+/** Whether every day of trading is known, for so many days up to the last: a sum with a gap is no sum. */
+export function isWhole(data: EtfFlows, count: number): boolean {
+  const { older, days } = known(data, 'M');
+  const last = days.at(-1)?.[0];
+  if (!last) return true;
+  const months = new Set(older.map(([month]) => firstOfMonth(month)));
+  for (let day = addDays(last, 1 - count); day < last; day = addDays(day, 1)) {
+    if (months.has(firstOfMonth(day)) || !isTradingDay(day)) continue;
+    if (!days.some(([one]) => one === day)) return false;
+  }
+  return true;
 }
 
 export function flowsBy(data: EtfFlows, step: FlowStep): DayValue[] {
   const sums = new Map<string, number>();
-  for (const [day, flow] of [...beforeDays(data, step), ...reportedDays(data)]) {
+  const { older, days } = known(data, step);
+  for (const [day, flow] of [...older, ...days]) {
     const key = bucket(day, step);
     sums.set(key, (sums.get(key) ?? 0) + flow);
   }
@@ -88,5 +121,6 @@ export function flowsBy(data: EtfFlows, step: FlowStep): DayValue[] {
 export function etfCum(data: EtfFlows): DayValue[] {
   if (data.cum?.length) return data.cum;
   let sum = 0;
-  return [...beforeDays(data, 'M'), ...reportedDays(data)].map(([day, flow]) => [day, (sum += flow)]);
+  const { older, days } = known(data, 'M');
+  return [...older, ...days].map(([day, flow]) => [day, (sum += flow)]);
 }

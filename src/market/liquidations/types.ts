@@ -18,6 +18,8 @@ export interface Feed {
   items: Liquidation[];
   /** The newest id that the server holds. */
   last: number;
+  /** The server's moment of the answer: the device's clock may be wrong. */
+  now?: number;
   more?: boolean;
   /** The cursor lies too far behind to walk up from. */
   gap?: boolean;

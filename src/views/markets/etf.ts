@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
-import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy, reachesBack } from '../../market/documents/etf-flows';
+import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy, isWhole } from '../../market/documents/etf-flows';
 import { etfAum, etfBtc } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
@@ -58,7 +58,7 @@ function today(data: EtfFlows): Markup {
   const { last, partial } = stats;
   const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
-  const over = (days: number, sum: number): Markup => signed(fM(reachesBack(data, days) ? sum : null));
+  const over = (days: number, sum: number): Markup => signed(fM(isWhole(data, days) ? sum : null));
   const sums = cells([
     [T('За 7 дней'), over(7, stats.w)],
     [T('За 30 дней'), over(30, stats.m)],

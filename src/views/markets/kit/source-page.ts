@@ -35,7 +35,7 @@ function withoutData(record: SourceDocument | null, offline: boolean): Markup {
 export class SourcePage<Id extends SourceId> {
   private failures = 0;
   private quickTries = 0;
-  private readonly plotted = new WeakMap<HTMLElement, string>();
+  private readonly plotted = new WeakMap<HTMLElement, { version: string; content: string }>();
 
   constructor(
     private readonly visit: Visit,
@@ -90,11 +90,14 @@ export class SourcePage<Id extends SourceId> {
 
   private plot(...[name, kind, choice, plot]: Parameters<ChartPlace>): void {
     const place = $(`[data-plot="${name}"]`, this.visit.host);
-    const key = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
-    if (!place || this.plotted.get(place) === key) return;
-    this.plotted.set(place, key);
+    const version = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
+    const before = place && this.plotted.get(place);
+    if (!place || before?.version === version) return;
     const { data, view } = plot();
-    this.visit.chart(place, { kind }).set(data, view);
+    // A document may be new by the moment of its reading alone.
+    const content = JSON.stringify([choice, data]);
+    this.plotted.set(place, { version, content });
+    if (before?.content !== content) this.visit.chart(place, { kind }).set(data, view);
   }
 
   private async ask(): Promise<void> {

@@ -1,0 +1,51 @@
+/** On which days the exchanges of the USA are open: the funds report only those. */
+import { addDays, parseIso } from '../../foundation/time/days';
+
+/** The Sunday of Easter, by the calendar's own arithmetic. */
+function easter(year: number): string {
+  const golden = year % 19;
+  const century = Math.floor(year / 100);
+  const moon = (century - Math.floor(century / 4) - Math.floor((8 * century + 13) / 25) + 19 * golden + 15) % 30;
+  const full = moon - Math.floor(moon / 28) * (1 - Math.floor(29 / (moon + 1)) * Math.floor((21 - golden) / 11));
+  const weekday = (year + Math.floor(year / 4) + full + 2 - century + Math.floor(century / 4)) % 7;
+  return addDays(`${year}-03-28`, full - weekday);
+}
+
+/** The n-th Monday (1) … Thursday (4) of a month, counted from that day of it. */
+function weekdayFrom(day: string, weekday: number): string {
+  return addDays(day, (weekday - parseIso(day).getDay() + 7) % 7);
+}
+
+/** A holiday on a Sunday is kept on Monday, one on a Saturday on Friday. */
+function observed(day: string): string {
+  const weekday = parseIso(day).getDay();
+  return addDays(day, weekday === 0 ? 1 : weekday === 6 ? -1 : 0);
+}
+
+function holidaysOf(year: number): readonly string[] {
+  const newYear = `${year}-01-01`;
+  return [
+    // On a Saturday it isn't made up for: the Friday before belongs to the old year.
+    parseIso(newYear).getDay() === 6 ? newYear : observed(newYear),
+    weekdayFrom(`${year}-01-15`, 1),
+    weekdayFrom(`${year}-02-15`, 1),
+    addDays(easter(year), -2),
+    weekdayFrom(`${year}-05-25`, 1),
+    observed(`${year}-06-19`),
+    observed(`${year}-07-04`),
+    weekdayFrom(`${year}-09-01`, 1),
+    weekdayFrom(`${year}-11-22`, 4),
+    observed(`${year}-12-25`),
+  ];
+}
+
+const holidays = new Map<number, ReadonlySet<string>>();
+
+export function isTradingDay(day: string): boolean {
+  const weekday = parseIso(day).getDay();
+  if (weekday === 0 || weekday === 6) return false;
+  const year = Number(day.slice(0, 4));
+  const known = holidays.get(year) ?? new Set(holidaysOf(year));
+  holidays.set(year, known);
+  return !known.has(day);
+}
