@@ -22,7 +22,7 @@ export interface Instrument {
 }
 
 const SPLITS: Readonly<Record<string, Instrument['split']>> = {
-  'NASDAQ:NFLX': { at: Date.UTC(2025, 10, 17), ratio: 10 },
+  'NASDAQ:NFLX': { at: Date.UTC(2026, 10, 16), ratio: 10 },
 };
 
 type Share = readonly [ticker: string, name: string, price: number, swing: number, logo: string];

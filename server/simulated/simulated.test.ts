@@ -153,7 +153,7 @@ test('Earn offers products for the coins that people hold', async () => {
 });
 
 test('a split share counts in new units from its day on, its past as well', async () => {
-  const split = Date.UTC(2025, 10, 17);
+  const split = Date.UTC(2026, 10, 16);
   const history = async (now: number) => {
     vi.setSystemTime(now);
     return yahoo.history('NFLX', '1D', split - 5 * DAY);
