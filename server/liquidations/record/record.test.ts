@@ -124,7 +124,7 @@ test('old liquidations go and their totals stay; no id comes again, not even in 
   await first.dropOld();
   first.db.close();
   const second = filled([], join(folder, 'one.sqlite'));
-  expect(await feed(second, ALL, {})).toEqual({ items: [], last, more: false });
+  expect(await feed(second, ALL, {})).toEqual({ items: [], last, more: false, now: Date.now() });
   expect(await summary(second, ALL)).toMatchObject({ usd: dollars(rows), biggest: { hour: true } });
   second.add(rows.slice(0, 1));
   expect(second.last()).toBe(last + 1);
