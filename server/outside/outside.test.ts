@@ -46,6 +46,18 @@ test('reads a packed answer, and asks in its own name', async () => {
   expect(JSON.parse(body.toString())).toEqual(['accept', 'accept-encoding', 'connection', 'host', 'user-agent']);
 });
 
+test('hears how long a source wants to be left alone, in seconds or until a moment', async () => {
+  const waits = ['120', new Date(Date.now() + 90_000).toUTCString(), 'soon'];
+  const source = await sourceAt((_, response) => {
+    response.writeHead(429, { 'Retry-After': waits.shift() });
+    response.end();
+  });
+  const heard = async () => (await source(GET)).retryAfterMs;
+  expect(await heard()).toBe(120_000);
+  expect(Math.abs(((await heard()) ?? 0) - 90_000)).toBeLessThan(5000);
+  expect(await heard()).toBeUndefined();
+});
+
 test('never connects to this machine or its neighbours, whatever the name says', async () => {
   let asked = 0;
   const source = await sourceAt(
