@@ -1,6 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeHost, type HostOptions, type Texts } from '../../tests/standins/host';
-import type { Namespace } from './qz';
+import type { Doc } from './storage/ports';
+
+const { toast, alert } = vi.hoisted(() => ({
+  toast: vi.fn<(text: string, kind: string) => void>(),
+  alert: vi.fn<() => Promise<void>>(() => Promise.resolve()),
+}));
+vi.mock('./ui/toasts', () => ({ toast }));
+vi.mock('./ui/sheets/dialogs', () => ({ showAlert: alert }));
 
 type Files = Map<string, string>;
 
@@ -10,25 +17,29 @@ async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
   vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, ...more }).bridge);
   const doc: Record<string, unknown> = { ops: [] };
   const changed = vi.fn<() => void>();
-  const toast = vi.fn<(text: string, kind: string) => void>();
-  const alert = vi.fn<() => Promise<true>>(() => Promise.resolve(true));
-  const neighbours = {
-    engine: { get: () => doc },
-    cloud: { changed },
-    ui: { toast, alert },
-    pf: {
-      stamp: (open: typeof doc) => {
-        open['pfId'] = 'p1';
-      },
+  const { connectDiary } = await import('./storage/ports');
+  connectDiary({
+    get: () => doc as unknown as Doc,
+    followed: () => {},
+    filed: (one) => one,
+    stamp: (open) => {
+      open.pfId = 'p1';
     },
-  };
-  vi.stubGlobal('QZ', neighbours as unknown as Namespace);
+    opened: () => {},
+    ownSettings: [],
+    market: ({ live }) => ({ live }),
+    takeMarket: (one, market) => void Object.assign(one, market),
+    changed,
+  });
   const { store } = await import('./store');
   const written = () => JSON.parse(files.get('qz-diary.json') ?? 'null') as typeof doc | null;
   return { store, doc, changed, toast, alert, written };
 }
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();

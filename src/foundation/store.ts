@@ -5,17 +5,17 @@ import { clearAux, discardAux, loadAux, portfolioFiles, saveAux } from './storag
 import { bigNames, clearBig, loadBig, saveBig } from './storage/big';
 import { openCaches } from './storage/caches';
 import { putAuxAside } from './storage/damaged';
-import { clear, flush, keepDamaged, load, save, savedAt, saveNow, tryFlush, written } from './storage/diary';
+import { clear, flush, isKept, keepDamaged, load, save, savedAt, saveNow, tryFlush, written } from './storage/diary';
 import { leads } from './storage/lead';
 import { isSealed } from './storage/sealed';
 import { openShelf } from './storage/shelf';
-import { onFile, openTabs } from './storage/tabs';
+import { onFile, openTabs, taken } from './storage/tabs';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/files';
 
 let opening: Promise<void> | null = null;
 
 async function openBrowser(): Promise<void> {
-  await Promise.all([openCaches(), openTabs().then(() => openShelf(onFile))]);
+  await Promise.all([openCaches(), openTabs().then(() => openShelf(onFile, taken))]);
 }
 
 /** To be awaited before anything is read: gets the browser's storage ready. A host's files always are. */
@@ -33,6 +33,7 @@ export const store = {
   flush,
   tryFlush,
   written,
+  isKept,
   savedAt,
   keepDamaged,
   putAuxAside,

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
+import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
 import { launch } from './killable';
 
@@ -45,4 +46,39 @@ test('three large portfolios open, switch and save, and a kill right after the a
     ['main', 10_001, 'first'],
     ['p2', 10_000, null],
   ]);
+});
+
+test('a kill while the file takes in the notes loses and doubles none of them', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'jovimar-killed-'));
+  let kill: (() => Promise<void>) | undefined;
+  onTestFinished(async () => {
+    await kill?.();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  });
+  const start = async (): Promise<Page> => {
+    const started = await launch(profile, `${inject('address')}/#settings`);
+    ({ kill } = started);
+    return started.page;
+  };
+
+  const confirmed: string[] = [];
+  for (const [round, ms] of [0, 3, 15, 60].entries()) {
+    const page = await start();
+    await page.evaluate(async (round) => {
+      // The first is long enough for a write to be cut.
+      const long = round === 0 ? ['x'.repeat(8_000_000)] : [];
+      for (const note of [...long, ...[0, 1, 2].map((i) => `${round}-${i}`)]) {
+        QZ.engine.addOp({ d: QZ.util.today(), type: 'note', note });
+        await QZ.app.afterDataChange();
+      }
+    }, round);
+    confirmed.push(...[0, 1, 2].map((i) => `${round}-${i}`));
+    await page.evaluate(() => void QZ.store.saveNow());
+    await new Promise((done) => {
+      setTimeout(done, ms);
+    });
+    await kill?.();
+  }
+  const found = await (await start()).evaluate(() => QZ.engine.get()?.ops.map(({ note = '' }) => note.slice(0, 9)));
+  expect(found).toEqual(['x'.repeat(9), ...confirmed]);
 });

@@ -16,6 +16,10 @@ const write = (page: Page): Promise<boolean> =>
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'n'.repeat(1000) });
     return QZ.app.afterDataChange('Записано');
   });
+/** An entry rests on its note; the diary's file is written when the app is left. */
+async function writeWhole(page: Page): Promise<boolean> {
+  return (await write(page)) && page.evaluate(() => QZ.store.saveNow() && QZ.store.written());
+}
 const entries = (page: Page): Promise<number | undefined> => page.evaluate(() => QZ.engine.get()?.ops.length);
 const keys = (page: Page): Promise<string[]> => page.evaluate(() => Object.keys(localStorage));
 
@@ -39,12 +43,12 @@ test('caches live apart from the diary, reach other tabs and survive a restart',
 test('a full local storage gives up its caches; when that doesn’t help, the diary lives in the database alone', async () => {
   const page = await open();
   await fill(page, 'qz-aux-qz-c-');
-  expect(await write(page)).toBe(true);
+  expect(await writeWhole(page)).toBe(true);
   expect((await keys(page)).filter((key) => key.startsWith('qz-aux-qz-c-'))).toEqual([]);
   expect(await keys(page)).toContain('qz-diary-db');
 
   await fill(page, 'something else');
-  expect(await write(page)).toBe(true);
+  expect(await writeWhole(page)).toBe(true);
   expect(await keys(page)).not.toContain('qz-diary-db');
   await restart(page);
   expect(await entries(page)).toBe(2);
@@ -118,6 +122,29 @@ test('a database that doesn’t open stops the start, so that no new diary hides
     await page.getByText('Ошибка запуска').waitFor();
     await page.goto('about:blank');
   });
+  expect(await entries(page)).toBe(1);
+});
+
+test('a database that says nothing is spoken of, and the diary opens when it answers', async () => {
+  const page = await open();
+  await write(page);
+  const other = await page.context().newPage();
+  await other.goto(new URL('/server.js', page.url()).href);
+  // Everything else waits for this transaction.
+  await other.evaluate(() => {
+    const opening = indexedDB.open('jovimar-diary', 1);
+    opening.addEventListener('success', () => {
+      const table = opening.result.transaction('texts', 'readwrite').objectStore('texts');
+      const hold = (): void => {
+        if (!('released' in globalThis)) table.get('number').addEventListener('success', hold);
+      };
+      hold();
+    });
+  });
+  await page.reload();
+  await page.getByText('Хранилище браузера не отвечает').waitFor();
+  await other.evaluate(() => Object.assign(globalThis, { released: true }));
+  await page.waitForSelector('#view[data-view]');
   expect(await entries(page)).toBe(1);
 });
 

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
+import { applied, type Patch } from '../../src/foundation/storage/patch';
 import { open } from '../browser';
 import { onDisk } from './disk';
 
@@ -23,11 +24,16 @@ const note = (page: Page, text: string): Promise<void> =>
   }, text);
 const notes = (page: Page): Promise<string[]> =>
   page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
-/** The entries of a portfolio as the disk holds them: in the main file, or in its own. */
+/** The entries of a portfolio as the disk holds them: in the main file, or in its own, and in the notes written since. */
 async function inFile(page: Page, pf: string): Promise<string[]> {
   const files = await onDisk(page);
   const docs = ['qz-diary', `pf-${pf}`].map((name) => JSON.parse(files[name] ?? 'null') as Diary | null);
-  return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note ?? '').toSorted();
+  const doc = docs.find((one) => one?.pfId === pf);
+  for (const name of Object.keys(files).toSorted()) {
+    const note = name.startsWith('qz-note-') ? (JSON.parse(files[name] ?? '') as { pf: string; patch: Patch }) : null;
+    if (note?.pf === pf) applied(doc, note.patch);
+  }
+  return (doc?.ops ?? []).map((op) => op.note ?? '').toSorted();
 }
 
 const stored = (page: Page): Promise<string[]> => inFile(page, 'main');
@@ -174,4 +180,36 @@ test('a tab hears of a very long change, and of one in the file of a portfolio t
   await expect.poll(async () => (await notes(one)).map((text) => text.length)).toEqual([200_000, 200_001]);
   await two.evaluate(() => QZ.pf.rename('main', 'First'));
   await expect.poll(() => one.evaluate(() => QZ.engine.get()?.settings.portfolioName)).toBe('First');
+});
+
+/** Entries of this tab that were confirmed, while it takes the lead and writes the whole file again and again. */
+const confirm = (page: Page, who: string): Promise<string[]> =>
+  page.evaluate(async (who) => {
+    const confirmed: string[] = [];
+    for (let i = 0; i < 12; i++) {
+      QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${who}-${i}` });
+      if (await QZ.app.afterDataChange()) confirmed.push(`${who}-${i}`);
+      // A press makes this tab the leading one; leaving the app writes the whole file.
+      dispatchEvent(new KeyboardEvent('keydown'));
+      if (i % 2 === 1) QZ.store.saveNow();
+    }
+    return confirmed;
+  }, who);
+
+test('without locks, two tabs that confirm and write their files at the same moment lose and double nothing', async () => {
+  const one = await open();
+  // As over plain http.
+  await one.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
+  await one.reload();
+  await one.waitForSelector('#view[data-view]');
+  const two = await anotherTab(one);
+  expect(await two.evaluate(() => 'locks' in navigator)).toBe(false);
+  const confirmed = (await Promise.all([confirm(one, 'left'), confirm(two, 'right')])).flat().toSorted();
+  expect(confirmed).toHaveLength(24);
+  for (const tab of [one, two]) await expect.poll(() => notes(tab)).toEqual(confirmed);
+  await expect.poll(() => stored(one)).toEqual(confirmed);
+  await two.close();
+  await one.reload();
+  await one.waitForSelector('#view[data-view]');
+  expect(await notes(one)).toEqual(confirmed);
 });

@@ -5,7 +5,6 @@ import { putPortfolioAside } from '../../diary/registry/files';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { settled } from '../../foundation/storage/shelf';
 import { store } from '../../foundation/store';
 import { pullBackup, pushBackup } from '../client/backup-paths';
 import { account, saveAccount, signedIn, user } from '../client/record';
@@ -55,11 +54,7 @@ const diary: DiaryPort = {
   copy: backupObject,
   listed: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
   hasData: () => hasLocalData(diaryNow()) || pf.count() > 1,
-  async written() {
-    // Also what the app changed without asking for a save.
-    store.save(0, true);
-    return store.tryFlush() && settled();
-  },
+  written: store.isKept,
   async replace(copy, how) {
     try {
       // A file that can't be read is in no recovery copy.

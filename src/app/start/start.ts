@@ -1,10 +1,10 @@
 /** The last module of all: starts the app once the others stand. */
 import { T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
-import { store } from '../../foundation/store';
 import { atMost } from '../../foundation/time/waiting';
 import { app } from '../app';
 import { fetchLastLanguage } from '../look/speak';
+import { openStorage } from './open-storage';
 
 // As written: any letters of the two scripts do.
 const LETTERS = 'Jovimar Обзор';
@@ -32,7 +32,7 @@ function showFailure(error: unknown): void {
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([atMost(WAIT_MS, Promise.all([fontsReady(), fetchLastLanguage()])), store.open()]);
+    await Promise.all([atMost(WAIT_MS, Promise.all([fontsReady(), fetchLastLanguage()])), openStorage()]);
     app.boot();
   } catch (error) {
     console.error('start', error);

@@ -1,9 +1,10 @@
 /** The records kept beside the diary, each under a name of its own. */
-import { QZ } from '../qz';
 import { deleteText, parsed, readText, writeText } from './device';
+import { takeIn } from './diary';
 import { DIARY, isPortfolios } from './keys';
 import { leads } from './lead';
-import { idOf, type Doc } from './notes';
+import { withNotes } from './notes';
+import { diary, type Doc, idOf } from './ports';
 import { deleteSealed, isSealed, readSealed, writeSealed } from './sealed';
 import { giveUp, shelvedNames } from './shelf';
 
@@ -11,7 +12,7 @@ import { giveUp, shelvedNames } from './shelf';
 function openElsewhere(name: string): Doc | null {
   if (leads() || !name.startsWith('pf-')) return null;
   const main = parsed<Doc>(readText(DIARY));
-  return main && name === `pf-${idOf(main)}` ? main : null;
+  return main && name === `pf-${idOf(main)}` ? withNotes(main) : null;
 }
 
 /** The names of the portfolios' files that a browser holds. A host can't tell. */
@@ -26,9 +27,12 @@ export function loadAux<Value = unknown>(name: string): Value | null {
 /** Only the tab that leads changes the portfolios' files. In a browser `written` answers whether they reached the disk. */
 export function saveAux(name: string, value: unknown): boolean {
   if (isPortfolios(name) && !leads()) return false;
+  const open = isPortfolios(name) ? diary().get() : null;
+  // Its notes are for the main file, and mustn't be made again in what is written here.
+  if (open && name === `pf-${idOf(open)}`) takeIn();
   const text = JSON.stringify(value) ?? 'null';
   const written = isSealed(name) ? writeSealed(name, text) : writeText(name, text);
-  if (written && isPortfolios(name)) QZ.cloud?.changed();
+  if (written && isPortfolios(name)) diary().changed();
   return written;
 }
 
@@ -36,7 +40,7 @@ export function clearAux(name: string): void {
   if (isPortfolios(name) && !leads()) return;
   if (isSealed(name)) deleteSealed(name);
   else deleteText(name);
-  if (isPortfolios(name)) QZ.cloud?.changed();
+  if (isPortfolios(name)) diary().changed();
 }
 
 /** Deletes a file that nothing depends on any more. Its room is free even while all other writes are refused. */

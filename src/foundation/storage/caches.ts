@@ -4,14 +4,14 @@
  * answers later, therefore it is read whole at the start: from then on reading is at once, and what
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
-import { openDatabase, patiently, readAll, tableOf } from './database';
+import { answerOf, openDatabase, patiently, readAll, tableOf } from './database';
 import { QZ } from '../qz';
 
 const REMAKEABLE_NAMES = [
   'c-.*',
   'cidx',
   'chartmem',
-  'mkt-1h',
+  'mkt-1h.*',
   'btc-1d',
   'pairs',
   'bigtape',
@@ -27,6 +27,8 @@ const REMAKEABLE_NAMES = [
 ].join('|');
 const REMAKEABLE = new RegExp(`^qz-(?:${REMAKEABLE_NAMES})$`);
 const PATIENCE_MS = 1500;
+/** In letters. */
+const LONG = 50_000;
 
 const texts = new Map<string, string>();
 /** Changed before the database answered: its older text is of no use any more. */
@@ -58,10 +60,14 @@ async function read(): Promise<void> {
   for (const name of touched) change(name, texts.get(name) ?? null);
 }
 
-function follow({ data }: MessageEvent<[name: string, text: string | null]>): void {
-  const [name, text] = data;
+/** Other tabs read a long text from the database: they are told its name only. */
+type News = [name: string, text?: string | null];
+
+async function follow({ data }: MessageEvent<News>): Promise<void> {
+  const [name] = data;
   touched.add(name);
-  if (text === null) texts.delete(name);
+  const text = data[1] === undefined && database ? await answerOf<string>(tableOf(database).get(name)) : data[1];
+  if (text == null) texts.delete(name);
   else texts.set(name, text);
   QZ.emit('aux:changed', name);
 }
@@ -69,7 +75,10 @@ function follow({ data }: MessageEvent<[name: string, text: string | null]>): vo
 export async function openCaches(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
   others = new BroadcastChannel('jovimar-caches');
-  others.addEventListener('message', follow);
+  others.addEventListener(
+    'message',
+    (news) => void follow(news).catch((error: unknown) => console.warn('cache', error)),
+  );
   await patiently(read(), PATIENCE_MS);
 }
 
@@ -78,7 +87,8 @@ export function readCache(name: string): string | null {
 }
 
 function tell(name: string, text: string | null): void {
-  others?.postMessage([name, text]); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+  const news: News = text !== null && text.length > LONG ? [name] : [name, text];
+  others?.postMessage(news); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
 }
 
 export function writeCache(name: string, text: string): void {

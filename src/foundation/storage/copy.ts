@@ -17,7 +17,7 @@ export function copyNumber(): number {
 export function keepCopy(text: string | null, number: number): void {
   if (text === null || text.length > MOST || !writeKey(DIARY_KEY, text)) deleteKey(DIARY_KEY);
   // Always as long, so that a full storage takes it too.
-  writeKey(NUMBER_KEY, String(number).padStart(16, '0'));
+  writeKey(NUMBER_KEY, number.toFixed(6).padStart(16, '0'));
 }
 
 export function isWhole(text: unknown): text is string {

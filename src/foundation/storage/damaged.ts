@@ -1,7 +1,7 @@
 /** A damaged file of a portfolio is kept as it is, under a name of its own, before anything is written over it. */
 import { T } from '../i18n';
 import { native } from '../native';
-import { QZ } from '../qz';
+import { showAlert } from '../ui/sheets/dialogs';
 import { writeListed } from './big';
 import { readText, writeText } from './device';
 import { UNREAD } from './keys';
@@ -16,7 +16,7 @@ function tell(name: string, partly: boolean): void {
         'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
         { name },
       );
-  void QZ.ui?.alert(partly ? T('Портфель открылся не полностью') : T('Портфель не читается'), text);
+  void showAlert(partly ? T('Портфель открылся не полностью') : T('Портфель не читается'), text);
 }
 
 /** False when there is no room for it. `partly`: the rest of it opens. */

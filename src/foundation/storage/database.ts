@@ -47,8 +47,17 @@ export async function readAll(database: IDBDatabase): Promise<Map<string, unknow
   return new Map(names.map((name, i) => [String(name), values[i]]));
 }
 
+/** Another tab has written something since. */
+export class Overtaken extends Error {}
+
+/** A value that must stand there as it is expected: else nothing is written. */
+export interface Condition {
+  name: string;
+  holds(value: unknown): boolean;
+}
+
 /** All of the changes or none. Completes when they are on the disk. */
-export function writeAll(database: IDBDatabase, changes: readonly Change[]): Promise<void> {
+export function writeAll(database: IDBDatabase, changes: readonly Change[], condition?: Condition): Promise<void> {
   return new Promise((done, fail) => {
     const table = tableOf(database, 'readwrite', { durability: 'strict' });
     const { transaction } = table;
@@ -59,17 +68,26 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[]): Pro
     transaction.addEventListener('abort', () => fail(transaction.error));
     for (const end of ['complete', 'abort'])
       transaction.addEventListener(end, () => database.removeEventListener('close', closed));
-    try {
-      for (const [name, text] of changes) {
-        if (text === null) table.delete(name);
-        else table.put(text, name);
+    const put = (): void => {
+      try {
+        for (const [name, text] of changes) {
+          if (text === null) table.delete(name);
+          else table.put(text, name);
+        }
+        // A page that closes now wouldn't hear that all were put.
+        transaction.commit();
+      } catch (error) {
+        fail(error);
+        transaction.abort();
       }
-      // A page that closes now wouldn't hear that all were put.
-      transaction.commit();
-    } catch (error) {
-      fail(error);
+    };
+    if (!condition) return put();
+    const asked = table.get(condition.name);
+    asked.addEventListener('success', () => {
+      if (condition.holds(asked.result)) return put();
+      fail(new Overtaken());
       transaction.abort();
-    }
+    });
   });
 }
 

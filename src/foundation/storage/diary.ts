@@ -1,24 +1,36 @@
-/** The open diary's file: written whole, a moment after the last change. */
+/**
+ * The open diary on the disk. Its file may hold ten years, so it is written whole only when it must be or when nobody
+ * waits for it. In between a change rests on a note, and what the market does to the figures on a small record. A host
+ * has no notes: there every change but the market's writes the file.
+ */
 import { T } from '../i18n';
 import { native } from '../native';
-import { QZ } from '../qz';
+import { toast } from '../ui/toasts';
 import { isRecord } from '../untrusted';
 import { dropAllBig } from './big';
 import { putAside } from './damaged';
 import { deleteText, parsed, readText, writeText } from './device';
-import { DIARY } from './keys';
+import { DIARY, MARKET } from './keys';
 import { leads } from './lead';
-import { notesLeft, remember, takeNotes, tell, type Doc } from './notes';
+import { forgetMain, isMain, knowMain } from './main-file';
+import { fileOthers, gathered, notesOf, notesOfOthers, remember, tell } from './notes';
+import { diary, type Doc, idOf } from './ports';
 import { giveUp, settled, shelvedNames } from './shelf';
 
 const SAVE_MS = 600;
 /** Whoever asks for a write themselves hears of its failure again after this while. */
 const AGAIN_MS = 5000;
+/** The person has entered nothing for so long: the file may take in the notes. */
+const CALM_MS = 10_000;
+
+/** What is to be written: the market's values, the person's changes, or the whole file. */
+type Extent = 'market' | 'changes' | 'whole';
 
 let owed = false;
 /** Every save asked for since the last write changed live values only. */
 let quietOnly = true;
 let timer: ReturnType<typeof setTimeout> | undefined;
+let calmTimer: ReturnType<typeof setTimeout> | undefined;
 /** When the person was told of a run of failures; null while writing works. */
 let toldAt: number | null = null;
 /** A damaged file that has no copy yet. Nothing is written over it. */
@@ -31,6 +43,19 @@ let askedToPersist = false;
 export function keepDamaged(partly = false): void {
   const text = readText(DIARY);
   unread = text === null || putAside(text, partly) ? null : { text, partly };
+  forgetMain();
+}
+
+interface MarketRecord {
+  pf: string;
+  at: number;
+  market: object;
+}
+
+/** What the market did since the file was written. */
+export function takeMarket(doc: Doc): void {
+  const record = parsed<Partial<MarketRecord>>(readText(MARKET));
+  if (record?.pf === idOf(doc) && isRecord(record.market)) diary().takeMarket(doc, record.market, Number(record.at));
 }
 
 export function load(): Doc | null {
@@ -46,10 +71,11 @@ export function load(): Doc | null {
     keepDamaged();
     return null;
   }
-  if (native.available) return doc;
-  remember(doc, text);
+  knowMain(idOf(doc), text);
+  if (!native.available) remember(doc);
+  takeMarket(doc);
   // A note of another portfolio must reach that one's file before it is opened, copied or added up.
-  if (notesLeft()) save(0, true);
+  if (!native.available && notesOfOthers(doc).length > 0) save(0, true);
   return doc;
 }
 
@@ -64,28 +90,57 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
   owed = true;
   if (!quiet) {
     quietOnly = false;
-    QZ.cloud?.changed();
+    diary().changed();
   }
   clearTimeout(timer);
   timer = setTimeout(() => attempt(false), delayMs);
 }
 
-function write(doc: Doc, quiet: boolean): boolean {
+function writeWhole(doc: Doc): boolean {
+  const text = JSON.stringify(doc);
+  if (!writeText(DIARY, text)) return false;
+  if (!native.available) notesOf(doc).forEach(deleteText);
+  knowMain(idOf(doc), text);
+  return true;
+}
+
+function writeMarket(doc: Doc): boolean {
+  const record: MarketRecord = { pf: idOf(doc), at: Date.now(), market: diary().market(doc) };
+  return writeText(MARKET, JSON.stringify(record));
+}
+
+/** Notes that have gathered wait until the person does nothing. */
+function takeInWhenCalm(): void {
+  clearTimeout(calmTimer);
+  if (gathered() !== 'few') calmTimer = setTimeout(takeIn, CALM_MS);
+}
+
+function write(doc: Doc, wanted: Extent): boolean {
   if (missing) keepDamaged();
   else if (unread && putAside(unread.text, unread.partly)) unread = null;
   missing = false;
   if (unread) return false;
-  if (!native.available) {
-    if (!quiet) tell(doc);
-    if (!leads()) return true;
-    takeNotes(doc);
-  }
-  return writeText(DIARY, JSON.stringify(doc));
+  const extent = isMain(idOf(doc)) ? wanted : 'whole';
+  if (native.available) return extent === 'market' ? writeMarket(doc) : writeWhole(doc);
+
+  const noted = wanted === 'market' || tell(doc);
+  if (!leads()) return true;
+  fileOthers(doc);
+  if (extent === 'whole' || !noted || gathered() === 'too many') return writeWhole(doc);
+  takeInWhenCalm();
+  return extent === 'changes' || writeMarket(doc);
+}
+
+/** The file takes in the notes, if there are any. Afterwards it is all that the disk has of the open portfolio. */
+export function takeIn(): boolean {
+  const doc = diary().get();
+  if (!doc || native.available || !leads() || notesOf(doc).length === 0) return true;
+  return attempt(false, 'whole', !owed || quietOnly);
 }
 
 function tellFailure(): void {
   toldAt = performance.now();
-  QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
+  toast(T('Не удалось сохранить портфель'), 'err');
 }
 
 /** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
@@ -95,35 +150,43 @@ function report(ok: boolean, asked: boolean): void {
   else if (toldAt === null || (asked && performance.now() - toldAt > AGAIN_MS)) tellFailure();
 }
 
-function attempt(asked: boolean): boolean {
-  const doc = QZ.engine?.get();
+function attempt(asked: boolean, extent?: Extent, quiet = owed && quietOnly): boolean {
+  const doc = diary().get();
   if (!doc) return false;
-  const quiet = owed && quietOnly;
   clearTimeout(timer);
   timer = undefined;
   doc.updatedAt = Date.now();
-  QZ.pf?.stamp(doc);
-  const ok = write(QZ.sumpf?.filed(doc) ?? doc, quiet);
+  diary().stamp(doc);
+  const ok = write(diary().filed(doc), extent ?? (quiet ? 'market' : 'changes'));
   owed = !ok;
   quietOnly = ok || quiet;
   if (ok && !native.available) void settled().then((there) => report(there, asked));
   else report(ok, asked);
-  if (ok && !quiet) QZ.cloud?.changed();
+  if (ok && !quiet) diary().changed();
   return ok;
 }
 
-/** A host has the file when this answers true. A browser has only taken it: `written` waits for its disk. */
+/** Writes the whole file. A host has it when this answers true; a browser has only taken it: `written` waits for its disk. */
 export function saveNow(): boolean {
-  return attempt(true);
+  return attempt(true, 'whole');
 }
 
+/** Writes what is owed: in a browser mostly a note. */
 export function flush(): boolean {
-  return owed ? saveNow() : true;
+  return owed ? attempt(true) : true;
 }
 
 /** For whoever goes on without the write: a failure that was told already isn't told again. */
 export function tryFlush(): boolean {
   return !owed || attempt(false);
+}
+
+/**
+ * Whether the diary as it is now would outlive a kill, also with what the app changed without asking for a write. The
+ * cloud copy asks, so it isn't told.
+ */
+export async function isKept(): Promise<boolean> {
+  return attempt(false, 'changes', !owed || quietOnly) && settled();
 }
 
 /** Else a browser that runs short of room may delete the diary. Some ask the person, so not before there is one. */
@@ -152,11 +215,13 @@ export async function written(): Promise<boolean> {
  */
 export async function clear(): Promise<boolean> {
   clearTimeout(timer);
+  clearTimeout(calmTimer);
   timer = undefined;
   owed = false;
   quietOnly = true;
   unread = null;
-  for (const name of new Set([DIARY, ...shelvedNames()])) {
+  forgetMain();
+  for (const name of new Set([DIARY, MARKET, ...shelvedNames()])) {
     deleteText(name);
     giveUp(name);
   }

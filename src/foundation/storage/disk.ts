@@ -1,12 +1,12 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
 import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
-import { type Change, isClosed, openDatabase, patiently, readAll, writeAll } from './database';
+import { answerOf, type Change, isClosed, openDatabase, patiently, readAll, tableOf, writeAll } from './database';
 import {
   allKeys,
   deleteKey,
   DIARY,
   isDiaryFile,
-  isNote,
+  isSmall,
   keyOf,
   markDiaryAsCopy,
   nameOf,
@@ -26,8 +26,13 @@ export interface Found {
 
 export interface Disk {
   read(): Promise<Found>;
-  /** All of the changes or none. Those of the tab that leads have a number. */
-  write(changes: readonly Change[], number: number | null): Promise<void>;
+  /** One of the files. Missing where all that is stored is small. */
+  readOne?(name: string): Promise<string | null>;
+  /**
+   * All of the changes or none. Those of files have a number; where `follows` is given, it says whether the number of
+   * the last write is known to this tab, and else the write fails as overtaken.
+   */
+  write(changes: readonly Change[], number: number | null, follows?: (last: number) => boolean): Promise<void>;
   /** True when it had been closed and is open again. It may have been emptied then. */
   reopen(): Promise<boolean>;
 }
@@ -117,21 +122,29 @@ function database(first: IDBDatabase): Disk {
     return !isClosed(opened);
   }
 
-  async function write(changes: readonly Change[], number: number | null): Promise<void> {
+  const readOne = async (name: string): Promise<string | null> =>
+    (await answerOf<string | undefined>(tableOf(opened).get(name))) ?? null;
+
+  async function write(
+    changes: readonly Change[],
+    number: number | null,
+    follows?: (last: number) => boolean,
+  ): Promise<void> {
     if (number === null) return writeAll(opened, changes);
+    const condition = follows && { name: NUMBER, holds: (last: unknown) => follows(Number(last ?? 0)) };
     const diary = changes.find(([name]) => name === DIARY);
     // While portfolios change places, the copy of one of them mustn't be ahead of the others.
     // Until the files have moved, its key holds the diary itself.
-    const ahead = moved && changes.every(([name]) => name === DIARY || isNote(name));
+    const ahead = moved && !condition && changes.every(([name]) => name === DIARY || isSmall(name));
     const old = moved ? [] : [OLD.texts, OLD.change].map((name): Change => [name, null]);
-    const committed = writeAll(opened, [...changes, ...old, [NUMBER, String(number)]]);
+    const committed = writeAll(opened, [...changes, ...old, [NUMBER, String(number)]], condition);
     if (diary && ahead) keepCopy(diary[1], number);
     await committed;
     settleIn();
     if (diary && !ahead && number > copyNumber()) keepCopy(diary[1], number);
   }
 
-  return { read, write, reopen };
+  return { read, readOne, write, reopen };
 }
 
 /** Fails when the files are in a database that doesn't open: a new diary in their place would hide them. */

@@ -3,7 +3,9 @@ import { isRemakeable } from './caches';
 
 /** The name of the open diary's text; every other record has a name of its own. */
 export const DIARY = 'qz-diary';
-/** How the names of changes begin that are on their way from one tab to the others. */
+/** What the market writes into the open diary all the time, newer than in its file. */
+export const MARKET = `${DIARY}-market`;
+/** How the names of changes begin that the diary's file doesn't hold yet. */
 export const NOTE = 'qz-note-';
 /** How the names of damaged files begin that were put aside. */
 export const UNREAD = `${DIARY}-unread-`;
@@ -21,6 +23,11 @@ export function isNote(name: string): boolean {
   return name.startsWith(NOTE);
 }
 
+/** What is written often, between two writes of the files themselves. */
+export function isSmall(name: string): boolean {
+  return isNote(name) || name === MARKET;
+}
+
 /** The portfolios and their list: the person's data as much as the open diary. */
 export function isPortfolios(name: string): boolean {
   return name === 'portfolios' || name.startsWith('pf-');
@@ -28,7 +35,8 @@ export function isPortfolios(name: string): boolean {
 
 /** The files that change together. */
 export function isDiaryFile(name: string): boolean {
-  return name === DIARY || name === 'qz-restoring' || isPortfolios(name) || isNote(name) || name.startsWith(UNREAD);
+  const single = name === DIARY || name === MARKET || name === 'qz-restoring';
+  return single || isPortfolios(name) || isNote(name) || name.startsWith(UNREAD);
 }
 
 export function keyOf(name: string): string {

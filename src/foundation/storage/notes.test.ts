@@ -1,5 +1,6 @@
+import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Doc } from './notes';
+import type { Doc } from './ports';
 
 const files = vi.hoisted(() => new Map<string, string>());
 
@@ -19,7 +20,7 @@ async function openTab() {
   vi.resetModules();
   const notes = await import('./notes');
   const doc = JSON.parse(FILE) as Doc;
-  notes.remember(doc, FILE);
+  notes.remember(doc);
   return {
     settings: doc.settings,
     change(settings: object): void {
@@ -56,4 +57,66 @@ test('a demo trade made after the clock was put back reaches the other tab', asy
   second.change({ paper: bought('ETH', 900) });
   first.hear();
   expect(first.settings.paper).toEqual(bought('ETH', 900));
+});
+
+/** Every form that a diary's parts take; names that people type may be any. */
+const leaf = fc.oneof(fc.integer({ max: 3, min: 0 }), fc.constantFrom('x', null, undefined, -0, Number.NaN));
+const names = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');
+const amounts = fc.dictionary(names, leaf, { maxKeys: 3 });
+const list = (by: string) =>
+  fc.uniqueArray(fc.record({ [by]: fc.constantFrom('1', '2', '3', '4'), v: leaf, inside: amounts }), {
+    selector: (one) => one[by],
+    maxLength: 4,
+  });
+const version = fc.record(
+  {
+    settings: fc.record({ theme: leaf, paper: fc.dictionary(names, amounts, { maxKeys: 2 }) }, { requiredKeys: [] }),
+    ops: list('id'),
+    days: list('d').map((days) => days.toSorted((a, b) => Number(a['d']) - Number(b['d']))),
+    categories: list('name'),
+    formerCats: fc.array(amounts, { maxLength: 2 }),
+    baseline: fc.option(amounts),
+    subPlans: fc.dictionary(names, amounts, { maxKeys: 2 }),
+  },
+  { requiredKeys: ['settings', 'ops', 'days', 'categories', 'subPlans'] },
+);
+
+const inOrder = (list: unknown[]): unknown[] =>
+  list.toSorted((a, b) => JSON.stringify(a).localeCompare(JSON.stringify(b)));
+
+/** As a file holds it. The order of keys says nothing, nor does that of the days: the diary sorts them. */
+function filed(doc: Doc, sortsAll = false): unknown {
+  const plain = (one: unknown, sorts: boolean): unknown => {
+    if (Array.isArray(one))
+      return (sorts ? inOrder : (list: unknown[]) => list)(one.map((inner) => plain(inner, sorts)));
+    if (typeof one !== 'object' || one === null) return one;
+    return inOrder(Object.entries(one).map(([key, inner]) => [key, plain(inner, sorts || key === 'days')]));
+  };
+  return plain(JSON.parse(JSON.stringify({ ...doc, updatedAt: 0 })), sortsAll);
+}
+
+test('the file and the notes written since make the diary as it was left, once or twice', async () => {
+  vi.resetModules();
+  const notes = await import('./notes');
+  fc.assert(
+    fc.property(version, fc.array(version, { minLength: 1, maxLength: 4 }), (first, versions) => {
+      files.clear();
+      const file = JSON.stringify(first);
+      const doc = JSON.parse(file) as Doc;
+      notes.remember(doc);
+      for (const next of versions) {
+        for (const key of Object.keys(doc)) if (!(key in next)) Reflect.deleteProperty(doc, key);
+        Object.assign(doc, next);
+        // What no note can say is written with the whole file.
+        fc.pre(notes.tell(doc));
+      }
+      const again = JSON.parse(file) as Doc;
+      notes.remember(again);
+      expect(filed(again)).toEqual(filed(doc));
+      // After a cut the file may hold some notes already.
+      notes.remember(again);
+      expect(filed(again, true)).toEqual(filed(doc, true));
+    }),
+    { numRuns: 1000 },
+  );
 });

@@ -1,23 +1,22 @@
 /**
- * How several tabs of one browser keep one diary.
+ * What changes in the diary is put down as a note: "in portfolio main this operation was added". A note is small and on
+ * the disk at once, so an entry that was confirmed rests on it; the diary's file, which may be long, takes the notes in
+ * much later, and a start puts both together.
  *
- * What changes in a tab is put down as a note: "in portfolio main this operation was added". The
- * note lies among the diary's files and reaches every other tab, which makes the same change in its own open diary. The
- * tab that leads writes the files and takes away the notes that they now hold; a note whose writer
- * or leader closed stays until the next leader has written it. Only changes are passed on, never a
- * whole diary in place of another one, so all tabs end with the union, in whatever order and
- * however late the notes come.
+ * Notes are also how several tabs of one browser keep one diary. Each reaches every other tab, which makes the same
+ * change in its own open diary. Only the tab that leads writes the files, and takes away the notes that they then hold.
+ * Only changes are passed on, never a whole diary in place of another one, so all tabs end with the union, in whatever
+ * order and however late the notes come. For the same reason a note may be made twice: the second time says nothing new.
  */
-import { deepCopy, uid } from '../helpers';
+import { uid } from '../helpers';
 import { isRecord } from '../untrusted';
 import { keepLaterAccount, noteOwnAccount, takeAccountWhole } from './demo-account';
-import { applied, changesBetween, isPatch, type Patch } from './patch';
-import { QZ, type Namespace } from '../qz';
 import { deleteText, parsed, readText, writeText } from './device';
 import { isNote, NOTE } from './keys';
+import { Known } from './known';
+import { applied, changesBetween, isPatch, type Patch } from './patch';
+import { diary, type Doc, idOf } from './ports';
 import { shelvedNames } from './shelf';
-
-export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
 interface Note {
   /** The portfolio. */
@@ -25,17 +24,13 @@ interface Note {
   patch: Patch;
 }
 
-/** Every tab keeps these by itself. */
-const OWN_FIELDS = ['updatedAt', 'live'];
+/** So much is kept in notes before the file takes them in: a start has to make each of them. */
+const GATHERED = { notes: 30, letters: 300_000 } as const;
+const TOO_MUCH = { notes: 200, letters: 3_000_000 } as const;
 
-/** What the other tabs know of the open diary: its text as it was read, or a copy of its own. */
-let known: string | Doc | null = null;
-/** Notes whose change stands in the diary open here. */
-const done = new Set<string>();
-
-export function idOf(doc: Doc): string {
-  return doc.pfId ?? 'main';
-}
+let known: Known | null = null;
+/** Notes whose change stands in the diary open here, and the portfolio of each; null for what is no note. */
+const made = new Map<string, string | null>();
 
 function noteKeys(): string[] {
   return shelvedNames().filter(isNote).toSorted();
@@ -58,10 +53,11 @@ function noteOf(text: string | null, doc: Doc): Note | null {
   return whole ? (note as Note) : null;
 }
 
+const momentOf = (key: string): number => Number.parseInt(key.slice(NOTE.length), 36) || 0;
+
 /** A new note stands behind those that are there, also when the clock was put back. */
 function nextKey(): string {
-  const last = Number.parseInt(noteKeys().at(-1)?.slice(NOTE.length) ?? '', 36) || 0;
-  return `${NOTE}${Math.max(Date.now(), last + 1).toString(36)}-${uid()}`;
+  return `${NOTE}${Math.max(Date.now(), momentOf(noteKeys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
 }
 
 /** The forms of its lists and records, all of them empty. */
@@ -73,17 +69,15 @@ function blank(doc: Doc): Doc {
   return Object.fromEntries(empty) as Doc;
 }
 
-/** The copy that the next change is measured by: of the portfolio that was open at the last one. */
-function knownOf(doc: Doc): Doc {
-  const copy = (typeof known === 'string' ? parsed<Doc>(known) : known) ?? blank(doc);
-  known = copy;
-  return copy;
+/** What the next change is measured by: the portfolio that was open at the last one. */
+function knownOf(doc: Doc): Known {
+  return (known ??= new Known(blank(doc)));
 }
 
 /** The settings, alerts and their history belong to the app: every tab has them, whichever portfolio it shows. */
-function appWide(patch: Patch): Patch | null {
-  if (!('entries' in patch)) return null;
-  const ofPortfolio = new Set<string>(QZ.pf?.OWN);
+function appWide(patch: Patch | null): Patch | null {
+  if (patch === null || !('entries' in patch)) return null;
+  const ofPortfolio = new Set<string>(diary().ownSettings);
   const entries = patch.entries.flatMap(([key, change]): typeof patch.entries => {
     if (key === 'alerts' || key === 'alertLog') return [[key, change]];
     if (key !== 'settings' || !change || !('entries' in change)) return [];
@@ -99,25 +93,20 @@ function partFor(pf: string, note: Note | null): Patch | null {
   return note.pf === pf ? note.patch : appWide(note.patch);
 }
 
-function differenceOf(before: Doc, now: Doc): Patch | null {
-  const patch = changesBetween(before, now);
-  takeAccountWhole(patch, now.settings);
+/** What a note that is made now changes in the open diary. */
+function take(key: string, text: string | null, doc: Doc): Patch | null {
+  const note = noteOf(text, doc);
+  made.set(key, note?.pf ?? null);
+  const patch = partFor(idOf(doc), note);
+  if (patch) keepLaterAccount(key, patch);
   return patch;
-}
-
-function change(doc: Doc, patch: Patch): void {
-  applied(knownOf(doc), deepCopy(patch));
-  applied(doc, deepCopy(patch));
 }
 
 /** Makes a noted change in the open diary. False when it says nothing new there. */
 export function hear(key: string, text: string, doc: Doc): boolean {
-  if (done.has(key)) return false;
-  done.add(key);
-  const patch = partFor(idOf(doc), noteOf(text, doc));
+  const patch = made.has(key) ? null : take(key, text, doc);
   if (!patch) return false;
-  keepLaterAccount(key, patch);
-  change(doc, patch);
+  knownOf(doc).takeOn(doc, patch);
   return true;
 }
 
@@ -128,38 +117,41 @@ export function hearAll(doc: Doc): boolean {
     .includes(true);
 }
 
-export function notesLeft(): boolean {
-  return noteKeys().length > 0;
+/** The diary as its file holds it takes on the notes; so the disk and the other tabs know it. */
+export function remember(doc: Doc): void {
+  for (const key of noteKeys()) {
+    const patch = take(key, readText(key), doc);
+    if (!patch) continue;
+    applied(doc, patch);
+    doc.updatedAt = Math.max(doc.updatedAt || 0, momentOf(key));
+  }
+  known = new Known(doc);
 }
 
-/** The diary that was read from this text takes on the notes; so the other tabs know it. */
-export function remember(doc: Doc, text: string): void {
-  known = text;
-  hearAll(doc);
+/** A sum of portfolios is made anew from its members whenever it opens; its file holds their names only. */
+function isSum(doc: Doc): boolean {
+  return diary().filed(doc) !== doc;
 }
 
-/** Makes in the open diary what changed between two versions of it. */
-function takeOn(doc: Doc, before: Doc, theirs: Doc, except: readonly string[]): boolean {
-  for (const field of [...OWN_FIELDS, ...except]) Object.assign(theirs, { [field]: Reflect.get(before, field) });
-  const difference = differenceOf(before, theirs);
-  if (difference) change(doc, difference);
-  return difference !== null;
+/** A portfolio's file with all that was noted since it was written. */
+export function withNotes(file: Doc): Doc {
+  for (const key of noteKeys()) {
+    const later = partFor(idOf(file), noteOf(readText(key), file));
+    if (later) applied(file, later);
+  }
+  return file;
 }
 
-/**
- * Takes over what another tab changed in the file of the portfolio that is open here. A sum portfolio's
- * own file holds its members' names only; it is put together anew from them.
- */
-export function hearFile(name: string, doc: Doc, except: readonly string[] = []): boolean {
-  const theirs = parsed<Doc>(readText(name));
+/** Takes over what another tab changed in the file of the portfolio that is open here. */
+export function hearFile(theirs: Doc | null, doc: Doc, except: readonly string[] = []): boolean {
   const before = knownOf(doc);
   const pf = idOf(doc);
-  if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf || doc.settings.pfKind === 'sum') return false;
-  for (const key of noteKeys()) {
-    const later = partFor(pf, noteOf(readText(key), doc));
-    if (later) applied(theirs, later);
-  }
-  return takeOn(doc, before, theirs, except);
+  if (!theirs || idOf(theirs) !== pf || before.pf !== pf || isSum(doc)) return false;
+  const patch = before.changesIn(withNotes(theirs), except);
+  if (!patch) return false;
+  takeAccountWhole(patch, theirs.settings);
+  before.takeOn(doc, patch);
+  return true;
 }
 
 /**
@@ -169,39 +161,77 @@ export function hearFile(name: string, doc: Doc, except: readonly string[] = [])
 export function hearLate(found: string | null, late: string, doc: Doc): boolean {
   const [before, theirs] = [parsed<Doc>(found), parsed<Doc>(late)];
   const pf = idOf(doc);
-  if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || doc.settings.pfKind === 'sum') return false;
-  return takeOn(doc, before, theirs, ['settings']);
+  if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || isSum(doc)) return false;
+  for (const field of ['updatedAt', 'live', 'settings']) Reflect.set(theirs, field, Reflect.get(before, field));
+  const patch = changesBetween(before, theirs);
+  if (patch) knownOf(doc).takeOn(doc, patch);
+  return patch !== null;
 }
 
-/** Notes what changed in the open diary since the last time. */
-export function tell(doc: Doc): void {
+function put(key: string, pf: string, patch: Patch): void {
+  made.set(key, pf);
+  writeText(key, JSON.stringify({ pf, patch } satisfies Note));
+}
+
+/** Notes what changed in the open diary since the last time. False when a note can't say it: the file itself must. */
+export function tell(doc: Doc): boolean {
   const before = knownOf(doc);
   const pf = idOf(doc);
-  const switched = idOf(before) !== pf;
-  for (const field of OWN_FIELDS) Object.assign(before, { [field]: Reflect.get(doc, field) });
-  const difference = differenceOf(before, doc);
+  const switched = before.pf !== pf;
+  const difference = before.changesIn(doc);
   // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
-  const patch = switched && difference ? appWide(difference) : difference;
-  if (switched) known = deepCopy(doc);
-  if (!patch) return;
+  const patch = switched ? appWide(difference) : difference;
+  if (switched) known = new Known(doc);
+  if (!patch) return true;
+  takeAccountWhole(patch, doc.settings);
   const key = nextKey();
-  done.add(key);
   noteOwnAccount(key, patch);
-  writeText(key, JSON.stringify({ pf, patch } satisfies Note));
-  if (!switched) applied(before, deepCopy(patch));
+  put(key, pf, patch);
+  const sayable = fits(patch, before.form);
+  if (!switched) before.learn(patch);
+  return sayable;
 }
 
-/** A change in a portfolio that isn't open here goes into that portfolio's own file. */
-function fileAway({ pf, patch }: Note): void {
-  const file = parsed<Doc>(readText(`pf-${pf}`));
-  if (file) writeText(`pf-${pf}`, JSON.stringify(applied(file, patch)));
+function amount(): { notes: number; letters: number } {
+  const keys = noteKeys();
+  return { notes: keys.length, letters: keys.reduce((sum, key) => sum + (readText(key)?.length ?? 0), 0) };
 }
 
-/** Goes with a write of the open diary: the notes that the files hold then are taken away. */
-export function takeNotes(doc: Doc): void {
-  for (const key of noteKeys().filter((one) => done.has(one))) {
+/** Whether there are enough notes for the file to take them in when nobody waits, or so many that it must now. */
+export function gathered(): 'few' | 'many' | 'too many' {
+  const { notes, letters } = amount();
+  const over = (most: typeof GATHERED | typeof TOO_MUCH): boolean => notes > most.notes || letters > most.letters;
+  return over(TOO_MUCH) ? 'too many' : over(GATHERED) ? 'many' : 'few';
+}
+
+function madeOf(belongs: (pf: string | null) => boolean): string[] {
+  return noteKeys().filter((key) => made.has(key) && belongs(made.get(key) ?? null));
+}
+
+/** Notes that the file of the open portfolio is to hold. What is no note goes with them. */
+export function notesOf(doc: Doc): string[] {
+  return madeOf((pf) => pf === null || pf === idOf(doc));
+}
+
+/** Notes for portfolios that aren't open here. */
+export function notesOfOthers(doc: Doc): string[] {
+  return madeOf((pf) => pf !== null && pf !== idOf(doc));
+}
+
+/**
+ * They go into those portfolios' own files. What of them belongs to the app stays a note, now of the open portfolio:
+ * its file hasn't got it yet. The other tabs know the note by its name and don't make it again.
+ */
+export function fileOthers(doc: Doc): void {
+  const files = new Map<string, Doc | null>();
+  for (const key of notesOfOthers(doc)) {
     const note = noteOf(readText(key), doc);
-    if (note && note.pf !== idOf(doc)) fileAway(note);
-    deleteText(key);
+    if (note && !files.has(note.pf)) files.set(note.pf, parsed<Doc>(readText(`pf-${note.pf}`)));
+    const file = note && files.get(note.pf);
+    const shared = note && appWide(note.patch);
+    if (file) applied(file, note.patch);
+    if (shared) put(key, idOf(doc), shared);
+    else deleteText(key);
   }
+  for (const [pf, file] of files) if (file) writeText(`pf-${pf}`, JSON.stringify(file));
 }

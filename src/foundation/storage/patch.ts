@@ -126,6 +126,8 @@ export function changesBetween(old: unknown, now: unknown): Patch | null {
   return entries.length > 0 ? { entries } : null;
 }
 
+const FEW = 8;
+
 function refill(list: unknown[], records: readonly unknown[]): void {
   list.length = 0;
   for (const record of records) list.push(record);
@@ -146,10 +148,12 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
       list.filter((record) => !gone.has(keyOf(record))),
     );
   }
-  const there = new Set(list.map(keyOf));
+  // One new record among thousands is looked for; for thousands of them an index is made.
+  const there = add.length > FEW ? new Set(list.map(keyOf)) : null;
   for (const { record, after } of add) {
     const before = after == null ? -1 : find(after);
-    if (there.has(keyOf(record))) list[find(keyOf(record))] = record;
+    const at = there?.has(keyOf(record)) === false ? -1 : find(keyOf(record));
+    if (at >= 0) list[at] = record;
     else if (after === null) list.unshift(record);
     else if (before >= 0) list.splice(before + 1, 0, record);
     else list.push(record);

@@ -7,18 +7,23 @@
  * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
  */
 import { copyNumber } from './copy';
-import type { Change } from './database';
+import { type Change, Overtaken } from './database';
 import { type Disk, openDisk, smallStorage } from './disk';
-import { isNote } from './keys';
-import { leads } from './lead';
+import { DIARY, isNote, isSmall } from './keys';
+import { hasLocks, leads } from './lead';
 
 interface News {
   changes: Change[];
+  /** Files that changed as well and are too long to be passed on: whoever hears of them reads them from the disk. */
+  names?: string[];
   /** Of the write; a tab that doesn't lead has none. */
   number: number | null;
 }
 
 type Hears = (name: string, text: string | null) => void;
+
+/** In letters. */
+const LONG = 50_000;
 
 const files = new Map<string, string>();
 let disk: Disk = smallStorage;
@@ -41,11 +46,15 @@ let last = Promise.resolve(true);
 /** Of the last write that this tab knows of, and of the last one that it has read from the disk. */
 let number = 0;
 let numberRead = 0;
+/** Of every write that this tab made or heard of. */
+const seen = new Set<number>();
 
 let others: BroadcastChannel | null = null;
 let hears: Hears = () => {};
-/** What other tabs tell while the disk is being read. */
-let heardMeanwhile: News[] | null = null;
+let followsOvertaker: () => unknown = () => {};
+/** How many readings of the disk are under way, and what other tabs tell meanwhile. */
+let readings = 0;
+const heardMeanwhile: News[] = [];
 /** A page that closes won't hear the disk's answer. */
 let closing = false;
 
@@ -54,15 +63,23 @@ function hold(name: string, text: string | null): void {
   else files.set(name, text);
 }
 
+const isLong = ([name, text]: Change): boolean => !isNote(name) && (text?.length ?? 0) > LONG;
+
 function tell(changes: readonly Change[], numbered: number | null): void {
   const news = changes.filter((change) => !told.has(change));
   for (const change of news) told.add(change);
-  others?.postMessage({ changes: news, number: numbered } satisfies News); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+  const long = disk.readOne ? news.filter(isLong) : [];
+  const message: News = {
+    changes: news.filter((change) => !long.includes(change)),
+    names: long.map(([name]) => name),
+    number: numbered,
+  };
+  others?.postMessage(message); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
 }
 
-function follow(news: News): void {
-  if (heardMeanwhile) return void heardMeanwhile.push(news);
+function take(news: News): void {
   const old = news.number !== null && news.number <= numberRead;
+  if (news.number !== null) seen.add(news.number);
   number = Math.max(number, news.number ?? 0);
   if (news.number !== null && !old) unwritten = [];
   for (const [name, text] of news.changes) {
@@ -72,14 +89,40 @@ function follow(news: News): void {
   }
 }
 
-async function taken(changes: readonly Change[], numbered: number | null): Promise<boolean> {
+/** What other tabs tell while the disk is read comes after what was found there. */
+async function whileReading(find: () => Promise<News>): Promise<void> {
+  readings++;
+  try {
+    take(await find());
+  } finally {
+    if (--readings === 0) heardMeanwhile.splice(0).forEach(follow);
+  }
+}
+
+async function withLongOnes({ names = [], changes, number }: News): Promise<News> {
+  const texts = await Promise.all(
+    names.map(async (name): Promise<Change> => [name, (await disk.readOne?.(name)) ?? null]),
+  );
+  // What is gone again by now was told in a message of its own.
+  return { changes: [...texts.filter(([, text]) => text !== null), ...changes], number };
+}
+
+function follow(news: News): void {
+  if (readings > 0) heardMeanwhile.push(news);
+  else if (!news.names?.length) take(news);
+  else whileReading(() => withLongOnes(news)).catch((error: unknown) => console.warn('database', error));
+}
+
+/** Null when another tab has written files that this one hasn't heard of: nothing was written over them. */
+async function taken(changes: readonly Change[], numbered: number | null): Promise<boolean | null> {
   const needed = [...new Map(changes)].filter(([name, text]) => writes > 0 || text !== onDisk.get(name));
   writes++;
   try {
-    await disk.write(needed, numbered);
+    await disk.write(needed, numbered, hasLocks() ? undefined : (last) => last === 0 || seen.has(last));
     for (const [name] of changes) onDisk.delete(name);
     return true;
   } catch (error) {
+    if (error instanceof Overtaken) return null;
     console.warn('the storage is full or closed', error);
     return false;
   } finally {
@@ -91,7 +134,7 @@ async function taken(changes: readonly Change[], numbered: number | null): Promi
 async function madeRoom(): Promise<boolean> {
   const gone = [...unwanted].filter((name) => !files.has(name)).map((name): Change => [name, null]);
   unwanted.clear();
-  return gone.length > 0 && taken(gone, null);
+  return gone.length > 0 && Boolean(await taken(gone, null));
 }
 
 /** Opens a disk that was closed. Nothing is known of what it still holds, so every file is written again. */
@@ -102,18 +145,37 @@ async function reopened(): Promise<boolean> {
   return true;
 }
 
+/** Each write of files has a number of its own, also when two tabs write at the same moment. */
+function nextNumber(): number {
+  number = Math.floor(Math.max(number, copyNumber())) + 1 + (hasLocks() ? 0 : Math.random());
+  seen.add(number);
+  return number;
+}
+
+/** Without locks two tabs may lead for a moment. The notes are on the disk, so the file that came first is followed. */
+async function followOvertaker(): Promise<boolean> {
+  waiting = waiting.filter(([name, text]) => name !== DIARY && !(isNote(name) && text === null));
+  for (const [name, text] of waiting) hold(name, text);
+  await read(DIARY);
+  followsOvertaker();
+  return isSettled() || plan();
+}
+
 async function write(mayReopen: boolean): Promise<boolean> {
   planned = null;
   if (leads()) waiting.push(...unwritten.splice(0).map((name): Change => [name, shelved(name)]));
   // The transaction before this one may still fail, so its files are written again. A note stands for itself.
   const changes = waiting.filter((change) => leads() || !underWay.has(change));
   if (changes.length === 0) return true;
-  const numbered = leads() ? (number = Math.max(number, copyNumber()) + 1) : null;
+  const numbered = leads() && changes.some(([name]) => !isSmall(name)) ? nextNumber() : null;
   for (const change of changes) underWay.add(change);
-  const writing = taken(changes, numbered);
+  // What may be refused because of another tab's files mustn't take the notes with it.
+  const notes = numbered === null || hasLocks() ? [] : changes.filter(([name, text]) => isNote(name) && text !== null);
+  const writing = notes.length > 0 ? taken(notes, null).then(() => taken(changes, numbered)) : taken(changes, numbered);
   if (closing) tell(changes, numbered);
   const ok = await writing;
   for (const change of changes) underWay.delete(change);
+  if (ok === null) return followOvertaker();
   if (!ok && mayReopen && (await reopened())) return plan(false);
   if (!ok) return (await madeRoom()) && plan();
   tell(changes, numbered);
@@ -162,28 +224,30 @@ export function settled(): Promise<boolean> {
   return waiting.every((change) => underWay.has(change)) ? last : plan();
 }
 
-async function read(): Promise<void> {
-  const meanwhile: News[] = [];
-  heardMeanwhile = meanwhile;
-  try {
+/** `unheard`: a file that is taken on without a word. */
+async function read(unheard?: string): Promise<void> {
+  await whileReading(async () => {
     const found = await disk.read();
     const own = new Set(waiting.map(([name]) => name));
+    ({ unwritten, number: numberRead } = found);
+    seen.add(numberRead);
+    number = Math.max(number, numberRead);
+    if (unheard !== undefined) hold(unheard, found.files.get(unheard) ?? null);
     const changes = [...new Set([...files.keys(), ...found.files.keys()])]
       .toSorted()
       .map((name): Change => [name, found.files.get(name) ?? null])
       .filter(([name, text]) => !own.has(name) && text !== shelved(name));
-    meanwhile.unshift({ changes, number: null });
-    ({ unwritten, number: numberRead } = found);
-    number = Math.max(number, numberRead);
-  } finally {
-    heardMeanwhile = null;
-    meanwhile.forEach(follow);
-  }
+    return { changes, number: null };
+  });
 }
 
-/** `listener` hears each change that another tab made, when it is here. */
-export async function openShelf(listener: Hears): Promise<void> {
+/**
+ * `listener` hears each change that another tab made, when it is here. `overtaken` is called when one wrote the diary's
+ * file just before this tab could: it is to be followed, and then written anew.
+ */
+export async function openShelf(listener: Hears, overtaken: () => unknown): Promise<void> {
   hears = listener;
+  followsOvertaker = overtaken;
   if (typeof BroadcastChannel !== 'undefined') others = new BroadcastChannel('jovimar-files');
   others?.addEventListener('message', ({ data }: MessageEvent<News>) => follow(data));
   addEventListener('pagehide', () => {
@@ -202,6 +266,6 @@ export async function openShelf(listener: Hears): Promise<void> {
 export async function caughtUp(): Promise<void> {
   await opening
     ?.then(reopened)
-    .then(read)
+    .then(() => read())
     .catch((error: unknown) => console.warn('database', error));
 }

@@ -13,15 +13,14 @@ import type { MarketKey } from '../types';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
 import { isoDate } from '../../foundation/time/days';
 
-const FILE = 'qz-mkt-1h';
 const AT_ONCE = 3;
 const HOLES = 40;
 const ENOUGH_JOBS = 200;
 
 export const hourly = new HourlyPrices({
-  load: () => store.loadAux(FILE),
-  save: (file) => void store.saveAux(FILE, file),
-  remove: () => store.clearAux(FILE),
+  load: (name) => store.loadAux(name),
+  save: (name, record) => void store.saveAux(name, record),
+  remove: (name) => store.clearAux(name),
 });
 
 interface HourJob {

@@ -1,85 +1,120 @@
 /** One-hour candles of every market that the portfolio has held, kept on the device. */
 import type { Day } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
-import { firstAt, mergeInto } from '../bars/rows';
+import { listOr } from '../../foundation/untrusted';
+import { byChunk, type ChunkId, chunkId, periodOf, safeKey } from '../archive/chunks';
+import { between, firstAt, mergeInto } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 
 export type HourRow = [t: number, o: number, h: number, l: number, c: number];
 
-interface HourlyFile {
+/** Which years of hours there are; each year of a market is a record of its own. */
+interface Index {
+  v: 2;
+  years: Record<MarketKey, ChunkId[]>;
+  /** Holes asked for already, by the hour before them. */
+  tried: Record<MarketKey, Record<number, 1>>;
+}
+
+/** Everything in one record, as an earlier app wrote it. */
+interface OldFile {
   v: 1;
   rows: Record<MarketKey, HourRow[]>;
-  /** Holes asked for already, by the hour before them. */
-  tried?: Record<MarketKey, Record<number, 1>>;
+  tried?: Index['tried'];
 }
 
 export interface HourlyStorage {
-  load(): unknown;
-  save(file: unknown): void;
-  remove(): void;
+  load(name: string): unknown;
+  save(name: string, record: unknown): void;
+  remove(name: string): void;
 }
 
+const FILE = 'qz-mkt-1h';
 const WRITE_AFTER = 1500;
+/** Writing years of hours gives way after so long. */
+const AT_ONCE_MS = 10;
+const WRITE_PAUSE = 40;
 
 function table<Value>(from?: Record<string, Value>): Record<string, Value> {
   return Object.assign(Object.create(null) as Record<string, Value>, from);
 }
 
-function empty(): HourlyFile {
-  return { v: 1, rows: table() };
-}
+const yearFile = (key: MarketKey, year: ChunkId): string => `${FILE}-${safeKey(key)}-${year}`;
+const yearOf = (t: number): ChunkId => chunkId(t, '1D');
 
 function same(a: HourRow | undefined, b: HourRow): boolean {
   return a !== undefined && a.every((value, index) => value === b[index]);
 }
 
 export class HourlyPrices {
-  private file: HourlyFile | null = null;
-  /** Ended hours changed since the last write; for the running one alone the file isn't written. */
-  private dirty = false;
+  private index: Index | null = null;
+  /** Markets that were asked for since the start. */
+  private markets = new Map<MarketKey, HourRow[]>();
+  /** Years in which ended hours changed since they were written; for the running hour alone nothing is written. */
+  private dirty = new Map<string, [key: MarketKey, year: ChunkId]>();
+  private indexChanged = false;
   private writing: ReturnType<typeof setTimeout> | null = null;
   /** One more with every change of ended hours. */
   revision = 0;
 
   constructor(private readonly storage: HourlyStorage) {}
 
-  private open(): HourlyFile {
-    if (!this.file) {
-      const stored = this.storage.load() as Partial<HourlyFile> | null;
-      this.file = empty();
-      if (stored?.v === 1) {
-        this.file.rows = table(stored.rows);
-        if (stored.tried) this.file.tried = table(stored.tried);
+  private open(): Index {
+    if (this.index) return this.index;
+    const stored = this.storage.load(FILE) as Partial<Index> | Partial<OldFile> | null;
+    this.index = { v: 2, years: table(), tried: table(stored?.tried) };
+    if (stored?.v === 2) this.index.years = table(stored.years);
+    else if (stored?.v === 1) {
+      for (const [key, rows] of Object.entries(stored.rows ?? {})) {
+        this.markets.set(key, rows);
+        for (const year of byChunk(rows, '1D').keys()) this.touch(key, year);
       }
     }
-    return this.file;
+    return this.index;
+  }
+
+  private touch(key: MarketKey, year: ChunkId): void {
+    this.dirty.set(`${key}|${year}`, [key, year]);
+    const years = (this.open().years[key] ??= []);
+    if (years.includes(year)) return;
+    years.push(year);
+    years.sort();
+    this.indexChanged = true;
+  }
+
+  private stored(key: MarketKey): HourRow[] {
+    const { years } = this.open();
+    let rows = this.markets.get(key);
+    if (!rows) {
+      rows = (years[key] ?? []).flatMap((year) => listOr(this.storage.load(yearFile(key, year))) as HourRow[]);
+      this.markets.set(key, rows);
+    }
+    return rows;
   }
 
   rows(key: MarketKey): readonly HourRow[] {
-    return this.open().rows[key] ?? [];
+    return this.stored(key);
   }
 
   isTried(key: MarketKey, before: number): boolean {
-    return this.open().tried?.[key]?.[before] === 1;
+    return this.open().tried[key]?.[before] === 1;
   }
 
   setTried(key: MarketKey, before: number): void {
-    const tried = (this.open().tried ??= table());
-    (tried[key] ??= {})[before] = 1;
-    this.dirty = true;
+    (this.open().tried[key] ??= {})[before] = 1;
+    this.indexChanged = true;
   }
 
   /** Puts an answer into the market's hours; gives the ended hours that are new or different. */
   merge(key: MarketKey, fresh: readonly HourRow[]): number[] {
     if (fresh.length === 0) return [];
-    const { rows } = this.open();
-    const stored = (rows[key] ??= []);
+    const stored = this.stored(key);
     const lastEnded = Date.now() - HOUR;
     const changed = fresh.filter((row) => row[0] <= lastEnded && !this.holds(stored, row)).map(([t]) => t);
     mergeInto(stored, fresh);
     if (changed.length > 0) {
-      this.dirty = true;
+      for (const year of new Set(changed.map(yearOf))) this.touch(key, year);
       this.revision += 1;
     }
     return changed;
@@ -102,26 +137,42 @@ export class HourlyPrices {
     return (this.rows(key).at(-1)?.[0] ?? -Infinity) >= dayEndMs(day);
   }
 
-  /** Writes a little later when there is something to write: the file holds years of hours. */
+  /** Writes a little later, when there is something to write. */
   write(): void {
-    if (!this.dirty) return;
-    if (this.writing) clearTimeout(this.writing);
-    this.writing = setTimeout(() => this.flush(), WRITE_AFTER);
+    if (this.dirty.size === 0 && !this.indexChanged) return;
+    this.stopWriting();
+    this.writing = setTimeout(() => this.writeFor(AT_ONCE_MS), WRITE_AFTER);
   }
 
   flush(): void {
+    this.writeFor(Infinity);
+  }
+
+  private writeFor(ms: number): void {
     this.stopWriting();
-    if (!this.dirty) return;
-    this.storage.save(this.open());
-    this.dirty = false;
+    const began = performance.now();
+    for (const [name, [key, year]] of this.dirty) {
+      const { start, end } = periodOf(year);
+      this.storage.save(yearFile(key, year), between(this.stored(key), start, end));
+      this.dirty.delete(name);
+      if (performance.now() - began < ms) continue;
+      this.writing = setTimeout(() => this.writeFor(ms), WRITE_PAUSE);
+      return;
+    }
+    if (this.indexChanged) this.storage.save(FILE, this.open());
+    this.indexChanged = false;
   }
 
   clear(): void {
     this.stopWriting();
-    this.file = empty();
-    this.dirty = false;
+    for (const [key, years] of Object.entries(this.open().years))
+      for (const year of years) this.storage.remove(yearFile(key, year));
+    this.storage.remove(FILE);
+    this.index = { v: 2, years: table(), tried: table() };
+    this.markets.clear();
+    this.dirty.clear();
+    this.indexChanged = false;
     this.revision += 1;
-    this.storage.remove();
   }
 
   private stopWriting(): void {

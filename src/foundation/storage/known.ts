@@ -1,0 +1,166 @@
+/**
+ * What the other tabs know of the open diary, and the disk from its file and the notes: every change is measured
+ * by it. Closed days are most of a long diary and are written once, so of them it keeps only digests.
+ */
+import { isRecord, listOr, recordOr } from '../untrusted';
+import { applied, changesBetween, type Patch } from './patch';
+import { idOf, type Doc } from './ports';
+
+type Loose = Record<string, unknown>;
+type Entry = [key: string, patch: Patch | null];
+
+const DAYS = 'days';
+/** Every tab keeps these by itself. */
+const OWN = ['updatedAt', 'live'];
+/** Of a day that must be told anew. */
+const UNKNOWN = Number.NaN;
+
+const float = new Float64Array(1);
+const halves = new Uint32Array(float.buffer);
+
+function mixed(digest: number, bits: number): number {
+  const product = Math.imul(digest ^ bits, 0x9e3779b1);
+  return product ^ (product >>> 15);
+}
+
+/** As JSON tells it: whatever the order of the keys, and an undefined entry is none. */
+function digest(value: unknown, seed = 1): number {
+  if (typeof value === 'number') {
+    float[0] = Number.isFinite(value) ? value + 0 : Number.NaN;
+    return mixed(mixed(seed, halves[0] ?? 0), halves[1] ?? 0);
+  }
+  if (typeof value === 'string') {
+    let text = mixed(seed, value.length);
+    for (let i = 0; i < value.length; i++) text = Math.imul(text ^ value.charCodeAt(i), 0x01000193);
+    return text;
+  }
+  if (Array.isArray(value)) return value.reduce<number>((list, one) => digest(one, mixed(list, 3)), seed);
+  if (typeof value !== 'object' || value === null) return mixed(seed, value === true ? 5 : value === false ? 7 : 11);
+  let sum = 13;
+  for (const key in value) {
+    const entry = (value as Loose)[key];
+    if (entry !== undefined) sum = (sum + digest(entry, digest(key))) | 0;
+  }
+  return mixed(seed, sum);
+}
+
+/** Null when the days can't be told apart by their dates. */
+function digestsOf(days: unknown): Map<string, number> | null {
+  const digests = new Map<string, number>();
+  for (const day of listOr(days)) {
+    const d = isRecord(day) ? day['d'] : null;
+    if (typeof d !== 'string' || digests.has(d)) return null;
+    digests.set(d, digest(day));
+  }
+  return digests;
+}
+
+function copied<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(copied) as Value;
+  if (!isRecord(value)) return value;
+  const copy: Loose = { ...value };
+  for (const key in copy) if (typeof copy[key] === 'object') copy[key] = copied(copy[key]);
+  return copy as Value;
+}
+
+function entriesOf(patch: Patch | null): Entry[] {
+  return patch && 'entries' in patch ? patch.entries : [];
+}
+
+const dayOf = (record: unknown): string => String(recordOr(record)['d']);
+
+/** Of a patch of the days: those that it brings whole, and all that it names. Null when it brings the whole list. */
+function datesIn(patch: Patch | null): { whole: Set<string>; all: string[] } | null {
+  if (patch === null || !('by' in patch) || patch.by !== 'd') return null;
+  const { drop, add, inside } = patch;
+  const replaced = inside.flatMap(([d, change]) => ('to' in change ? d : []));
+  const whole = new Set([...add.map(({ record }) => dayOf(record)), ...replaced]);
+  return { whole, all: [...drop, ...whole, ...inside.map(([d]) => d)] };
+}
+
+export class Known {
+  private readonly rest: Loose;
+  private days: Map<string, number> | null;
+  /** Those of the diary that was compared last. */
+  private compared: Map<string, number> | null = null;
+  /** Whose it is. */
+  readonly pf: string;
+
+  constructor(doc: Doc) {
+    this.pf = idOf(doc);
+    this.rest = copied(this.restOf(doc));
+    this.days = digestsOf(Reflect.get(doc, DAYS));
+  }
+
+  /** Its lists and records, as they are known. */
+  get form(): Doc {
+    return { ...this.rest, [DAYS]: [] } as unknown as Doc;
+  }
+
+  private restOf(doc: Doc, except: readonly string[] = []): Loose {
+    const rest: Loose = { ...doc };
+    for (const field of [DAYS, ...OWN]) delete rest[field];
+    for (const field of except) rest[field] = this.rest[field];
+    return rest;
+  }
+
+  /** What is different in this version of the diary; null when nothing is. */
+  changesIn(doc: Doc, except: readonly string[] = []): Patch | null {
+    const entries = entriesOf(changesBetween(this.rest, this.restOf(doc, except)));
+    const days = except.includes(DAYS) ? null : this.dayChanges(Reflect.get(doc, DAYS));
+    if (days) entries.push([DAYS, days]);
+    return entries.length > 0 ? { entries } : null;
+  }
+
+  private dayChanges(list: unknown): Patch | null {
+    const [before, now] = [this.days, digestsOf(list)];
+    this.compared = now;
+    if (!Array.isArray(list)) return null;
+    if (!before || !now) return { to: list };
+    const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
+    for (const d of before.keys()) if (!now.has(d)) patch.drop.push(d);
+    for (const record of list) {
+      const d = dayOf(record);
+      const known = before.get(d);
+      if (known === undefined) patch.add.push({ record });
+      else if (known !== now.get(d)) patch.inside.push([d, { to: record }]);
+    }
+    return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
+  }
+
+  /** The changes that were found last are known from now on. */
+  learn(patch: Patch): void {
+    const entries = entriesOf(patch);
+    const rest = entries.filter(([key]) => key !== DAYS);
+    applied(this.rest, copied({ entries: rest }));
+    if (rest.length < entries.length) this.days = this.compared;
+  }
+
+  /** Makes a change of another tab's in the open diary. What is changed there and wasn't told yet stays to be told. */
+  takeOn(doc: Doc, patch: Patch): void {
+    const entries = entriesOf(patch);
+    const rest = { entries: entries.filter(([key]) => key !== DAYS) };
+    applied(this.rest, copied(rest));
+    applied(doc, copied(rest));
+    for (const [, days] of entries.filter(([key]) => key === DAYS)) this.takeOnDays(doc, days);
+  }
+
+  private takeOnDays(doc: Doc, patch: Patch | null): void {
+    const digestOf = (d: string): number | undefined => {
+      const record = listOr(Reflect.get(doc, DAYS)).findLast((one) => dayOf(one) === d);
+      return record === undefined ? undefined : digest(record);
+    };
+    const dates = datesIn(patch);
+    const untold = new Set(dates?.all.filter((d) => !dates.whole.has(d) && digestOf(d) !== this.days?.get(d)));
+    applied(doc, copied({ entries: [[DAYS, patch]] }));
+    if (!dates || !this.days) {
+      this.days = digestsOf(Reflect.get(doc, DAYS));
+      return;
+    }
+    for (const d of dates.all) {
+      const now = digestOf(d);
+      if (now === undefined) this.days.delete(d);
+      else this.days.set(d, untold.has(d) ? UNKNOWN : now);
+    }
+  }
+}
