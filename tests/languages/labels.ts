@@ -52,14 +52,15 @@ export function spoiltLabels(): string[] {
 
 /** Figures that end in "…" or at an edge: half a sum reads like a whole one. */
 export function cutFigures(): string[] {
+  const range = new Range();
+  function isCut(figure: Element): boolean {
+    range.selectNodeContents(figure);
+    // Half a pixel too many is enough for the "…".
+    return range.getBoundingClientRect().right > figure.getBoundingClientRect().right + 0.25;
+  }
   return [...document.querySelectorAll('.num, .fig')]
-    .filter(
-      (figure) =>
-        figure.scrollWidth > figure.clientWidth + 1 &&
-        getComputedStyle(figure).overflowX !== 'visible' &&
-        /\d/.test(figure.textContent) &&
-        figure.checkVisibility(),
-    )
+    .filter((one) => getComputedStyle(one).overflowX !== 'visible' && /\d/.test(one.textContent))
+    .filter((one) => one.checkVisibility() && isCut(one))
     .map(({ textContent, className }) => `"${textContent}" is cut (${className})`);
 }
 
