@@ -19,10 +19,11 @@ function isCurrent(): boolean {
   }
 }
 
-export async function makePage(folder: string): Promise<void> {
+/** `plain`: neither compressed nor with source maps, which take longer than all the rest. */
+export async function makePage(folder: string, { plain = false } = {}): Promise<void> {
   const { build } = await import('vite');
-  await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true } });
-  await compressPage(folder);
+  await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true, sourcemap: !plain } });
+  if (!plain) await compressPage(folder);
 }
 
 /** The new page takes the old one's place whole: a server that runs meanwhile never serves half of each. */

@@ -22,7 +22,7 @@ declare module 'vitest' {
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   // A page of their own, so that a build beside the tests doesn't pull the files from under them.
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
-  await makePage(join(folder, 'page'));
+  await makePage(join(folder, 'page'), { plain: true });
 
   // Else the season would follow the calendar.
   mkdirSync(join(folder, 'data'));
