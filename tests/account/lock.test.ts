@@ -42,6 +42,14 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await page.keyboard.type('1111');
   await page.getByText('Неверный код').waitFor();
   expect(await page.locator('body > :not([inert], .lock-screen)').count()).toBe(0);
+  // Neither the page nor the sheet on it is printed, found or read aloud.
+  await page.emulateMedia({ media: 'print' });
+  const drawn = await page.evaluate(() => {
+    const { find } = window as unknown as { find(text: string): boolean };
+    return [document.body.innerText, find('Под замком'), find('Безопасность')];
+  });
+  expect(drawn).toEqual([expect.stringMatching(/^Введите код[\s\d]+Неверный код[\s\d]+Забыли код\?$/), false, false]);
+  await page.emulateMedia({ media: null });
   await page.keyboard.type('2580');
   await expect.poll(() => isLocked(page)).toBe(false);
   expect(await page.title()).toContain('Jovimar');

@@ -10,8 +10,7 @@ export const paused = leave;
 
 export function resumed(): void {
   const away = comeBack();
-  // Putting the clock back is no way past the lock.
-  if (away !== null && !justAsked() && (away < 0 || away >= after() * 1000)) lockNow();
+  if (away !== null && !justAsked() && away >= after() * 1000) lockNow();
 }
 
 export function start(): void {

@@ -1,8 +1,12 @@
-import { $ } from '../../foundation/ui/elements';
+import { $, $$ } from '../../foundation/ui/elements';
 
-/** Under the lock screen nothing can be reached: not by a pointer, not by a key, not by a screen reader. */
+/**
+ * Under the lock screen nothing can be reached, by a pointer, a key or a screen reader, and nothing is drawn: a printed
+ * page or a search would else give the text away.
+ */
 
 const ABOVE = '.lock-screen, .over-lock';
+const UNSEEN = 'under-lock';
 /** What the lock's own sheets need of the page's handlers. */
 const SHEET_KEYS = new Set(['Enter', 'Escape', 'Tab']);
 
@@ -23,10 +27,13 @@ for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, gua
 
 /** Also covers what is opened later. Answers what lifts the cover. */
 export function coverPage(onKey: (event: KeyboardEvent) => void): () => void {
+  /** Those that a sheet hadn't made inert before. */
   const covered: HTMLElement[] = [];
   const coverAll = (): void => {
     for (const part of document.body.children) {
-      if (!(part instanceof HTMLElement) || part.inert || part.matches(ABOVE)) continue;
+      if (!(part instanceof HTMLElement) || part.matches(ABOVE)) continue;
+      part.classList.add(UNSEEN);
+      if (part.inert) continue;
       part.inert = true;
       covered.push(part);
     }
@@ -39,5 +46,6 @@ export function coverPage(onKey: (event: KeyboardEvent) => void): () => void {
     keyTaker = null;
     watcher.disconnect();
     for (const part of covered) part.inert = false;
+    for (const part of $$(`.${UNSEEN}`)) part.classList.remove(UNSEEN);
   };
 }

@@ -22,10 +22,12 @@ import { lockNow } from './screen';
 
 vi.mock('./screen', () => ({ lockNow: vi.fn<() => void>() }));
 
-const later = (ms: number) => vi.setSystemTime(Date.now() + ms);
+const later = (ms: number) => vi.advanceTimersByTime(ms);
+/** Time passes as it always does; the clock alone is put forward or back. */
+const setClock = (by: number) => vi.setSystemTime(Date.now() + by);
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   removePin();
   await savePin('2580');
 });
@@ -63,21 +65,23 @@ test.each([true, false])(
   },
 );
 
-test('a clock put back makes no wait longer than its step', () => {
+test.each([-86_400_000, 86_400_000])('a clock set by %i ms neither ends a wait nor makes it longer', (by) => {
   for (let i = 0; i < 5; i++) countWrongPin();
-  later(-86_400_000);
+  setClock(by);
   expect(waitLeft()).toBe(30_000);
   later(30_000);
   expect(waitLeft()).toBe(0);
 });
 
 test.each([
-  [59_999, 0],
-  [60_000, 1],
-  [-1000, 1],
-])('a return after %i ms locks %i times', (away, locks) => {
+  [59_999, 0, 0],
+  [60_000, 0, 1],
+  [3_600_000, -3_570_000, 1],
+  [0, -1000, 1],
+])('a return after %i ms, the clock set by %i, locks %i times', (away, by, locks) => {
   paused();
   later(away);
+  setClock(by);
   paused();
   resumed();
   resumed();
@@ -89,7 +93,6 @@ test.each([
   ['nor is it one when that is told late', 1, 5000, 0],
   ['leaving the app from it is a departure', 0, 60_000, 1],
 ])('a fingerprint prompt pauses the app: %s', async (_, status, away, locks) => {
-  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   setAfter(0);
   vi.spyOn(native, 'call').mockImplementation(async () => {
     paused();

@@ -97,8 +97,12 @@ function waitAfter(fails: number): number {
   return fails > FREE_TRIES ? FIRST_WAIT * 2 ** Math.min(MOST_DOUBLINGS, fails - FREE_TRIES - 1) : 0;
 }
 
+/** When the wait that began in this run is over, by a clock that nobody can set. */
+let opensAt = 0;
+
 function setTries(fails: number): void {
   const wait = waitAfter(fails);
+  opensAt = performance.now() + wait;
   const tries = { fails, until: wait && Date.now() + wait };
   if (!amend(tries) && on()) unwritten = tries;
 }
@@ -106,10 +110,13 @@ function setTries(fails: number): void {
 export const countWrongPin = (): void => setTries((read()?.fails ?? 0) + 1);
 export const forgetWrongPins = (): void => setTries(0);
 
-/** Ms until the lock screen takes a PIN again. A clock that was put back begins the wait anew, and makes it no longer. */
+/**
+ * Ms until the lock screen takes a PIN again. A clock that was put back begins the wait anew, and makes it no longer; one
+ * that was put forward doesn't end it.
+ */
 export function waitLeft(): number {
   const { fails = 0, until = 0 } = read() ?? {};
-  const [left, whole] = [until - Date.now(), waitAfter(fails)];
-  if (left > whole) setTries(fails);
-  return Math.max(0, Math.min(left, whole));
+  const whole = waitAfter(fails);
+  if (until - Date.now() > whole) setTries(fails);
+  return Math.max(0, Math.min(whole, Math.max(until - Date.now(), opensAt - performance.now())));
 }
