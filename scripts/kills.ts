@@ -16,8 +16,8 @@ const KEPT = 3;
 
 interface Device {
   token: string;
-  /** The hashes of revision 1, 2 … */
-  confirmed: string[];
+  /** What each revision held, in the order in which they were given. */
+  confirmed: { rev: number; hash: string }[];
   /** Sent, and never answered. */
   unsure: string | null;
 }
@@ -36,12 +36,12 @@ async function ask(address: string, { token }: Device, path: string, body?: obje
 async function keepUploading(address: string, device: Device, onConfirmed: () => void): Promise<void> {
   for (;;) {
     const data = randomBytes(randomInt(1, 600_000)).toString('base64');
-    const baseRev = device.confirmed.length;
+    const baseRev = device.confirmed.at(-1)?.rev ?? 0;
     device.unsure = hashOf(data);
     const answer = await ask(address, device, '/sync/backup', { data, baseRev }).catch(() => null);
     if (!answer) return;
-    assert.equal(answer.rev, baseRev + 1, JSON.stringify(answer));
-    device.confirmed.push(device.unsure);
+    assert.ok(answer.rev > baseRev, JSON.stringify(answer));
+    device.confirmed.push({ rev: answer.rev, hash: device.unsure });
     counts.confirmed++;
     onConfirmed();
   }
@@ -50,15 +50,19 @@ async function keepUploading(address: string, device: Device, onConfirmed: () =>
 /** An unanswered upload is there whole or not at all; the confirmed ones are there, as far as revisions are kept. */
 async function verify(address: string, device: Device): Promise<void> {
   const kept: number[] = (await ask(address, device, '/sync/versions')).map(({ rev }: { rev: number }) => rev);
-  if (device.unsure && kept[0] === device.confirmed.length + 1) {
-    device.confirmed.push(device.unsure);
+  const [latest = 0] = kept;
+  if (device.unsure && latest > (device.confirmed.at(-1)?.rev ?? 0)) {
+    device.confirmed.push({ rev: latest, hash: device.unsure });
     counts.writtenUnanswered++;
   }
-  const all = device.confirmed.map((_, place) => place + 1);
-  assert.deepEqual(kept, all.slice(-KEPT).toReversed());
-  for (const rev of kept) {
+  const expected = device.confirmed.slice(-KEPT).toReversed();
+  assert.deepEqual(
+    kept,
+    expected.map(({ rev }) => rev),
+  );
+  for (const { rev, hash } of expected) {
     const { data } = await ask(address, device, `/sync/backup?rev=${rev}`);
-    assert.equal(hashOf(data), device.confirmed[rev - 1], `Revision ${rev} has changed`);
+    assert.equal(hashOf(data), hash, `Revision ${rev} has changed`);
   }
 }
 

@@ -42,9 +42,11 @@ export class Copies {
   swap(account: string, baseRev: number, data: string): Meta {
     const write = this.db.transaction(() => {
       if (baseRev !== (this.latest(account)?.rev ?? 0)) throw this.conflict(account);
-      const meta = { rev: this.lastGiven(account) + 1, at: Date.now(), size: data.length };
+      const at = Date.now();
+      const meta = { rev: Math.max(at, this.lastGiven(account) + 1), at, size: data.length };
       this.sql('UPDATE accounts SET last_rev = ? WHERE id = ?').run(meta.rev, account);
-      this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, meta.rev - KEPT);
+      const leaving = this.versions(account)[KEPT - 1]?.rev ?? 0;
+      this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, leaving);
       this.sql('INSERT INTO copies VALUES (@account, @rev, @at, @size, @data)').run({ ...meta, account, data });
       return meta;
     });
@@ -60,7 +62,10 @@ export class Copies {
     this.sql('DELETE FROM copies WHERE account = ?').run(account);
   }
 
-  /** Outlives the copies: a device that still holds a number would take a new copy of that number for its own. */
+  /**
+   * Outlives the copies: a device that still holds a number would take a new copy of that number for its own. Numbers
+   * follow the clock, so a server that was put back to an older day gives none again that it has forgotten.
+   */
   private lastGiven(account: string): number {
     return this.sql<{ rev: number }>('SELECT last_rev AS rev FROM accounts WHERE id = ?').get(account)?.rev ?? 0;
   }

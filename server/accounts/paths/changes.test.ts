@@ -19,9 +19,9 @@ async function withCopy() {
   const server = await testServer();
   const ida = await server.newAccount();
   const device = server.as(ida);
-  await device.put('/sync/backup', { data: 'SealedDiary1', baseRev: 0 });
+  const { rev } = await device.put('/sync/backup', { data: 'SealedDiary1', baseRev: 0 });
   const e2e = (on: boolean) => device.post('/account/e2e', { on, authKey: ida.authKey, dataKey: ida.key });
-  return { server, ida, device, e2e };
+  return { server, ida, device, e2e, rev };
 }
 
 async function resetCode(server: TestServer, { user }: SignedIn) {
@@ -30,7 +30,7 @@ async function resetCode(server: TestServer, { user }: SignedIn) {
 }
 
 test('a reset asks for the authenticator, keeps key and copy, and signs everybody else out', async () => {
-  const { server, ida, device } = await withCopy();
+  const { server, ida, device, rev } = await withCopy();
   const { next } = await authenticator(server, ida);
   const proof = await resetCode(server, ida);
   const password = newPasswordFields();
@@ -39,7 +39,7 @@ test('a reset asks for the authenticator, keeps key and copy, and signs everybod
   const both = { ...proof, totp: next() };
   expect((await server.post('/auth/reset', { ...both, ...password })).code).toBe('bad_key');
   expect(await server.post('/auth/reset/key', both)).toMatchObject({ e2e: false, dataKey: ida.key });
-  expect(await server.post('/auth/reset', { ...both, ...password })).toMatchObject({ backup: { rev: 1 }, e2e: false });
+  expect(await server.post('/auth/reset', { ...both, ...password })).toMatchObject({ backup: { rev }, e2e: false });
 
   expect((await device.get('/me')).status).toBe(401);
   expect((await server.post('/auth/reset/key', both)).code).toBe('expired');
@@ -52,7 +52,7 @@ test.each([
   ['stays on', true],
   ['is turned off meanwhile', false],
 ])('a reset without the key drops the copies but not their numbers, when the mode %s', async (_, on) => {
-  const { server, ida, e2e } = await withCopy();
+  const { server, ida, e2e, rev } = await withCopy();
   await e2e(true);
   const proof = await resetCode(server, ida);
   expect(await server.post('/auth/reset/key', proof)).toEqual({ status: 200, e2e: true });
@@ -60,16 +60,16 @@ test.each([
   const session = await server.post('/auth/reset', { ...proof, ...newPasswordFields() });
   expect(session).toMatchObject({ backup: null, e2e: true });
   expect(databaseFiles(server).includes('SealedDiary1')).toBe(false);
-  expect((await server.as(session).put('/sync/backup', { data: 'AAAA', baseRev: 0 })).rev).toBe(2);
+  expect((await server.as(session).put('/sync/backup', { data: 'AAAA', baseRev: 0 })).rev).toBeGreaterThan(rev);
 });
 
 test('a reset changes nothing when the mode was turned on after the key was given', async () => {
-  const { server, ida, device, e2e } = await withCopy();
+  const { server, ida, device, e2e, rev } = await withCopy();
   const proof = await resetCode(server, ida);
   await server.post('/auth/reset/key', proof);
   await e2e(true);
   expect(await server.post('/auth/reset', { ...proof, ...newPasswordFields() })).toMatchObject({ e2eLoss: true });
-  expect((await device.get('/me')).backup.rev).toBe(1);
+  expect((await device.get('/me')).backup.rev).toBe(rev);
 });
 
 test('the database gives no secret away, and keeps no trace of a key that it forgot', async () => {
@@ -94,13 +94,13 @@ test('the database gives no secret away, and keeps no trace of a key that it for
 });
 
 test('a new password ends the other sessions and keeps this one', async () => {
-  const { server, ida, device } = await withCopy();
+  const { server, ida, device, rev } = await withCopy();
   const desk = await server.anotherDevice(ida);
   const password = newPasswordFields();
   await device.post('/auth/password', { authKey: ida.authKey, ...password });
   expect((await device.get('/me')).sessions).toBe(1);
   const signIn = (who: SignedIn) => server.post('/auth/login', { ...signingIn(who), authKey: password.newAuthKey });
-  expect(await signIn(ida)).toMatchObject({ keyPw: password.keyPw, backup: { rev: 1 } });
+  expect(await signIn(ida)).toMatchObject({ keyPw: password.keyPw, backup: { rev } });
   expect(await signIn(desk)).toMatchObject({ codeRequired: true });
 });
 
