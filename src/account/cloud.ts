@@ -1,6 +1,7 @@
 /** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
 import { whenLeading } from '../diary/portfolios/switch';
 import { QZ } from '../foundation/qz';
+import { forgetFormer } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, diaryNow } from './cloud/backup-object';
 import { check, start, stop, sync } from './cloud/channel';
@@ -26,6 +27,12 @@ function upload(options?: UploadOptions): Promise<Uploaded | undefined> {
   return sync.upload(options);
 }
 
+/** The diary that begins now has nothing to do with what was agreed on before, in this session or the last one. */
+function begunAnew(): void {
+  forgetFormer();
+  sync.begunAnew();
+}
+
 export const cloud = {
   SETTLE,
   backupObject,
@@ -37,14 +44,14 @@ export const cloud = {
   status: sync.status.bind(sync),
   changed: sync.changed.bind(sync),
   settle: sync.settle.bind(sync),
-  begunAnew: sync.begunAnew.bind(sync),
+  begunAnew,
   flush: sync.flush.bind(sync),
   restore: sync.restore.bind(sync),
   keepLocal: sync.keepLocal.bind(sync),
   check,
   upload,
   download: (rev?: number) => download(ports, rev),
-  base: async (rev?: number): Promise<Copy | null> => (await sync.session.base.read(rev))?.obj ?? null,
+  base: (rev?: number): Promise<Copy | null> => sync.session.base.read(rev),
   recoveryList: () => recoveryList(ports),
   recoveryObject: (id: string) => recoveryObject(ports, id),
   afterSignIn,

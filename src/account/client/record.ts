@@ -28,6 +28,15 @@ export interface AccountRecord {
   key?: string;
   /** The cloud copy's own state. */
   sync: Record<string, unknown>;
+  /** The account that was signed in here last: signed in again, its copy and this diary are merged. */
+  former?: Former;
+}
+
+interface Former {
+  user: string;
+  sync: Record<string, unknown>;
+  /** The session was ended from elsewhere, or by the server: nobody here has asked for it. */
+  unasked: boolean;
 }
 
 let record: AccountRecord | null = null;
@@ -97,9 +106,26 @@ export function setSession(whole: AccountRecord): void {
   QZ.emit('server:account');
 }
 
+function endSession(unasked: boolean): void {
+  const { user: who, sync } = account();
+  setSession({ sync: {}, ...(who && { former: { user: who.id, sync, unasked } }) });
+}
+
 /** Forgets the session and the data key on this device. The diary stays, and the server isn't told. */
 export function signOut(): void {
-  setSession({ sync: {} });
+  endSession(false);
+}
+
+/** The server has ended the session: the person hears that from now on nothing reaches the account. */
+export function sessionLost(): void {
+  endSession(true);
+  QZ.emit('server:signed-out');
+}
+
+export function forgetFormer(): void {
+  if (!account().former) return;
+  delete account().former;
+  saveAccount();
 }
 
 /** Takes over the user of an answer. `shown` is that part of a user whose change the listeners hear of. */

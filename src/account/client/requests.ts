@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { failure, type ServerError } from '../failure';
 import { baseFailed, baseOk, config, enabled, tryBases } from './addresses';
 import { setConnected } from './reach';
-import { account, signedIn, signOut } from './record';
+import { account, sessionLost, signedIn } from './record';
 
 export const API = 'v1';
 const TIMEOUT = 15_000;
@@ -98,7 +98,7 @@ export async function request<Answer = unknown>(
     }
     if (error.status) setConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);
-    if (session && !token && endsSession(error, path)) signOut();
+    if (session && !token && endsSession(error, path)) sessionLost();
     throw error;
   }
   throw Object.assign(new Error(T('Сервер приложения пока не подключён')), { offline: true });

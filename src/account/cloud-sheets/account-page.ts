@@ -30,7 +30,7 @@ const action = (name: string): Markup => html`data-acc="${name}"`;
 function syncWords(me: Me): [text: string, tone?: 'muted' | 'neg'] {
   const { busy, conflict, newer, error, skipped, rev, savedAt, dirty } = sync.status();
   if (busy) return [T('Сохраняю…'), 'muted'];
-  if (conflict) return [T('Копия в аккаунте изменилась на другом устройстве'), 'neg'];
+  if (conflict) return [T('Не сохраняется: выберите, какие данные оставить'), 'neg'];
   if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
   if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
   if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];

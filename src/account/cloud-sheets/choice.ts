@@ -1,7 +1,6 @@
 /** The account's copy and this device's data differ, and only the person can say which is to stay. */
 import { settingRow, settingSign } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { diaryNow } from '../cloud/backup-object';
@@ -58,13 +57,13 @@ export function cloudChoice(): Sheet {
 
   const take = () => void choose((rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
   const publish = () => void choose((rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
-  let failed = false;
-  const again = (answers: unknown): void => void (answers && failed && load());
+  /** While the copy can't be seen it is asked for again: a lost connection comes back, and a maintenance ends. */
+  let retry: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({
     title: T('Какие данные оставить?'),
     body: waitLine(T('Загружаю копию из аккаунта…')),
     stack: true,
-    onClose: QZ.on('server:conn', again),
+    onClose: () => clearTimeout(retry),
     buttons: [
       { id: 'cloud-take', text: T('Использовать данные аккаунта'), cls: 'primary', onClick: take },
       { id: 'cloud-publish', text: T('Опубликовать данные устройства'), onClick: publish },
@@ -85,13 +84,13 @@ export function cloudChoice(): Sheet {
 
   async function load(): Promise<void> {
     if (isOver()) return;
-    failed = false;
+    clearTimeout(retry);
     offer((shown = null));
     const [body, found] = await look();
     if (isOver()) return;
     put(sheet.body, body);
     offer((shown = found));
-    failed = !found;
+    if (!found) retry = setTimeout(() => void load(), ports.delays().retry);
   }
 
   async function choose(act: (rev: number) => Promise<unknown>, done: string): Promise<void> {

@@ -1,7 +1,8 @@
 /** What keeps a signed-in device listening: a poll while the page is seen, and the server's stream in the tab that leads. */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { CLEAR_COPIES } from '../sync/base-copy';
+import { BASE_COPIES } from '../sync/base-copy';
+import { account } from '../client/record';
 import { Synchroniser } from '../sync/synchroniser';
 import { enabled, ports } from './ports';
 import { watchBackups } from './stream';
@@ -49,12 +50,13 @@ export function check(): Promise<void> {
   return sync.check();
 }
 
-/** A whole diary in the clear stays only for the account that is signed in. */
+/** Only the account that this diary last agreed with can go on from them. */
 async function dropOthersCopies(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');
-  const own = CLEAR_COPIES.map((prefix) => enabled() && prefix + ports.account.userId());
+  const { user, former } = account();
+  const own = BASE_COPIES.map((prefix) => prefix + (user?.id ?? former?.user));
   for (const name of names) {
-    if (CLEAR_COPIES.some((prefix) => name.startsWith(prefix)) && !own.includes(name)) void store.clearBig(name);
+    if (BASE_COPIES.some((prefix) => name.startsWith(prefix)) && !own.includes(name)) void store.clearBig(name);
   }
 }
 

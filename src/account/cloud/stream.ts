@@ -2,7 +2,7 @@
 import { recordOr } from '../../foundation/untrusted';
 import { baseFailed, baseOk, tryBases } from '../client/addresses';
 import { setConnected } from '../client/reach';
-import { account, signedIn, signOut } from '../client/record';
+import { account, sessionLost, signedIn } from '../client/record';
 import { API, sessionHeaders } from '../client/requests';
 import type { Meta } from '../sync/state';
 
@@ -65,7 +65,7 @@ export function watchBackups(onBackup: (meta: Meta) => void): () => void {
   async function listen(address: string, signal: AbortSignal): Promise<void> {
     const headers = { ...sessionHeaders(token), Accept: 'text/event-stream' };
     const answer = await fetch(`${address}/${API}/sync/events?since=${since}`, { headers, signal, cache: 'no-store' });
-    if (answer.status === 401 && account().token === token) signOut();
+    if (answer.status === 401 && account().token === token) sessionLost();
     if (!answer.ok || !answer.body) throw new Error(`HTTP ${answer.status}`);
     baseOk(address);
     setConnected(true);

@@ -1,13 +1,11 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { category, renameCategory } from '../../diary/document/categories';
-import { DocIndex } from '../../diary/document/doc-index';
-import { walkLedger } from '../../diary/ledger/ledger';
+import { renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
 import { categoryDeletion } from '../../forms/holdings/delete-category';
 import { deepCopy } from '../../foundation/helpers';
-import { copyOf, doc, op } from './fixture';
+import { copyOf, doc, op, unlistedCategories } from './fixture';
 import { merge } from './merge';
 
 const d = '2026-03-05';
@@ -64,9 +62,7 @@ test('whatever changed: one side’s changes come as they are, a merge is settle
 
       const merged = merge(base, local, remote);
       expect(content(merge(remote, merged, remote))).toEqual(content(merged));
-      const { alloc } = walkLedger(new DocIndex(merged.db), d).final;
-      const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));
-      expect(held.filter((name) => !category(merged.db, name))).toEqual([]);
+      expect(unlistedCategories(merged.db, d)).toEqual([]);
     }),
     { numRuns: 500 },
   );

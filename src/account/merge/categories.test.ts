@@ -95,3 +95,22 @@ test('a category that was renamed on both sides stays one, under this device’s
   expect(units(db)).toEqual({ V: 12, Y: 30, all: 42 });
   expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
 });
+
+const SIDES: Record<string, Step[]> = {
+  deletes: [deletes(10, 'move')],
+  renames: [renames('Z')],
+  uses: [adds(11)],
+};
+
+test.each([
+  ['deletes', 'renames', 'uses'],
+  ['renames', 'deletes', 'uses'],
+  ['deletes', 'uses', 'renames'],
+  ['renames', 'uses', 'deletes'],
+  ['uses', 'deletes', 'renames'],
+  ['uses', 'renames', 'deletes'],
+])('of three devices one %s a category, the next %s it, the last %s it: no unit is left without one', (...order) => {
+  const [first, ...others] = order.map((side) => after(SIDES[side] ?? []));
+  const { db } = others.reduce((account, device) => merge(copyOf(base), device, account), first ?? copyOf(base));
+  expect(units(db)).toEqual({ Z: 5, Y: 40, all: 45 });
+});

@@ -1,5 +1,8 @@
 /** Small diaries for the tests of the merge and the synchroniser. */
 import { newDb } from '../../diary/document/document';
+import { category } from '../../diary/document/categories';
+import { DocIndex } from '../../diary/document/doc-index';
+import { walkLedger } from '../../diary/ledger/ledger';
 import type { Diary, Op } from '../../diary/types';
 import type { BackupObject } from './copy';
 
@@ -23,4 +26,11 @@ export function doc(pfId: string, { settings, ...more }: Record<string, unknown>
 export function copyOf(db: Diary, ...others: Diary[]): BackupObject {
   const portfolios = others.map((one) => ({ id: one.pfId ?? '', name: one.settings.portfolioName, db: one }));
   return { app: 'Jovimar', exportedAt: '', db, ...(portfolios.length > 0 && { portfolios }) };
+}
+
+/** The names under which units lie that no category of the list bears. */
+export function unlistedCategories(diary: Diary, day = '2026-03-06'): string[] {
+  const { alloc } = walkLedger(new DocIndex(diary), day).final;
+  const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));
+  return held.filter((name) => !category(diary, name));
 }

@@ -2,13 +2,14 @@
  * A category's new name is written into every record that names it. Told apart from what the person did to those records,
  * it neither outdoes the other side's edits nor brings back what that side deleted.
  */
-import { category, renameCategory, renameInHistory } from '../../diary/document/categories';
+import { category, followName, renameCategory, renameInHistory } from '../../diary/document/categories';
 import { bare } from '../../diary/opening/form';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
 import { currentNames } from './references';
+import { field } from './rules';
 
 type Sides = [base: Loose, local: Loose, remote: Loose];
 
@@ -21,8 +22,9 @@ interface Renaming {
 /** Named anew on both sides, it bears this device's name. */
 function renamings([base, local, remote]: Sides): Renaming[] {
   const [inBase, ...sides] = [base, local, remote].map(currentNames);
-  return listOr(base['categories']).flatMap((category) => {
-    const former = String(recordOr(category)['name']);
+  // A deleted category gets the new name too, in every record of its past.
+  const known = new Set([...listOr(base['categories']), ...listOr(base['formerCats'])].map(field('name')));
+  return [...known].flatMap((former = '') => {
     const [here = former, there = former] = sides.map((nameOf) => {
       const name = nameOf(former) ?? former;
       return inBase?.(name) === name ? former : name;
@@ -39,8 +41,10 @@ function copyOf(doc: Loose): Loose {
 }
 
 function rename(doc: Diary, from: string, to: string): void {
-  // Deleted here: only the past still names it.
-  if (!renameCategory(doc, from, to)) renameInHistory(doc, from, to);
+  if (renameCategory(doc, from, to)) return;
+  // Deleted here: only the past still names it, and devices that haven't heard of the new name yet.
+  renameInHistory(doc, from, to);
+  followName(doc, from, to);
 }
 
 /** The three documents with one name for each category. */

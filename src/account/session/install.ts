@@ -2,7 +2,7 @@
 import { store } from '../../foundation/store';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
-import { account, setSession, type User } from '../client/record';
+import { account, type AccountRecord, setSession, type User } from '../client/record';
 import { request } from '../client/requests';
 import { senseless } from '../failure';
 
@@ -56,13 +56,22 @@ export function sessionOf(answer: unknown): Session {
   throw senseless();
 }
 
-/** Whoever signs in again to the same account with the same key goes on with the cloud copy where it stood. */
+/**
+ * What this diary had agreed on with the same account. After a sign-out the key is gone, and the copy that was agreed on
+ * shows whether it is still the same: it opens, or it doesn't.
+ */
+function agreedWith(id: string, dataKey: string): AccountRecord['sync'] {
+  const { user, key, sync, former } = account();
+  if (user) return user.id === id && key === dataKey ? sync : {};
+  return former?.user === id ? former.sync : {};
+}
+
 export function install(answer: unknown, key: string, typed?: string): Session {
   const session = sessionOf(answer);
   const { token, user } = session;
   const before = account();
   keepDevice(user.mail || typed, session.deviceKey);
-  setSession({ token, user, key, sync: before.user?.id === user.id && before.key === key ? before.sync : {} });
+  setSession({ token, user, key, sync: agreedWith(user.id, key) });
   if (before.token && before.token !== token) void abandon(before.token);
   return session;
 }

@@ -81,6 +81,19 @@ test.each([
   },
 );
 
+test.each([
+  [user.id, { rev: 7 }],
+  ['max', {}],
+])('after a sign-out the copy’s state waits for the same account (next comes %s)', async (id, sync) => {
+  signIn();
+  server.signOut();
+  expect(server.account().sync).toEqual({});
+  answers['/auth/login'] = { ...SESSION, user: { ...user, id } };
+  await server.login(MAIL, PASSWORD);
+  expect(server.account()).toMatchObject({ token: 'new', sync });
+  expect(server.account().former).toBeUndefined();
+});
+
 test.each([{ e2e: true }, { e2e: false }])(
   'a reset that gets no key (%j) drops the copy only when told to',
   async (kept) => {

@@ -1,7 +1,7 @@
 /** The two ends of a job: both sides hold the same revision, or the person must choose. */
-import { listOr } from '../../foundation/untrusted';
 import { counts, type Copy, isEmpty } from '../merge/copy';
 import { CloudError } from './errors';
+import { joinedMarks, marksOf } from './lineage';
 import type { Job, Session } from './session';
 import { type Meta, metaOf, type SyncState } from './state';
 
@@ -10,6 +10,8 @@ export interface Revision extends Meta {
   /** `uploads` holds, for each device, the mark of its last upload that this copy grew out of. */
   obj: Copy & { uploads?: unknown };
   hash: string;
+  /** Sealed. */
+  data: string;
 }
 
 /** Before an agreement: what the file lacked after a restart would count as deleted, and leave the account too. */
@@ -18,7 +20,11 @@ export async function onDisk(job: Job): Promise<void> {
 }
 
 /** The diary's file must hold all of the revision, or what the person made of it since. */
-export async function agree(job: Job, { rev, at, size, obj, hash }: Revision, but: SyncState = {}): Promise<void> {
+export async function agree(
+  job: Job,
+  { rev, at, size, obj, hash, data }: Revision,
+  but: SyncState = {},
+): Promise<void> {
   const { session } = job;
   session.merges = 0;
   session.rest = { failures: 0, until: 0 };
@@ -33,7 +39,8 @@ export async function agree(job: Job, { rev, at, size, obj, hash }: Revision, bu
     savedAt: session.ports.clock.now(),
     hasHistory: !isEmpty(obj),
     portfolios: counts(obj).portfolios,
-    marks: listOr(obj.uploads).map(String),
+    // The diary holds what it held before, too.
+    marks: joinedMarks(job.state.marks ?? [], marksOf(obj) ?? []),
     sent: [],
     legacy: false,
     unrelated: false,
@@ -46,7 +53,7 @@ export async function agree(job: Job, { rev, at, size, obj, hash }: Revision, bu
     ...but,
   });
   if (job.state.dirty) session.schedule();
-  await job.wait(session.base.keep({ rev, hash, obj }));
+  await job.wait(session.base.keep({ rev, hash, data }));
 }
 
 export function markConflict(session: Session, account: unknown): void {

@@ -1,13 +1,16 @@
-/** The copy that both sides last agreed on, and the one on its way that may become it. Both are diaries in the clear. */
+/**
+ * The copy that both sides last agreed on, and the one on its way that may become it. Both are sealed with the account's
+ * data key: they outlive a sign-out, and only the same account goes on from them.
+ */
 import type { Copy } from '../merge/copy';
 import type { Ports } from './ports';
 
-export const CLEAR_COPIES = ['qz-cloud-base-', 'qz-cloud-sent-'] as const;
+export const BASE_COPIES = ['qz-cloud-base-', 'qz-cloud-sent-'] as const;
 
 interface Kept {
   rev: number;
   hash: string;
-  obj: Copy;
+  data: string;
 }
 
 export class BaseCopy {
@@ -18,47 +21,60 @@ export class BaseCopy {
 
   private names(): [base: string, sent: string] {
     const user = this.ports.account.userId();
-    return [CLEAR_COPIES[0] + user, CLEAR_COPIES[1] + user];
+    return [BASE_COPIES[0] + user, BASE_COPIES[1] + user];
   }
 
   private stamp({ rev, hash }: { rev?: number; hash?: string | null }): string {
     return `${this.ports.account.identity()} ${rev} ${hash}`;
   }
 
+  private async opened(kept: Kept | null): Promise<Copy | null> {
+    if (!kept?.data) return null;
+    return (await this.ports.server.open(kept.data).catch(() => null)) as Copy | null;
+  }
+
   /** Of any revision when none is named. */
-  async read(rev?: number): Promise<Kept | null> {
+  async read(rev?: number): Promise<Copy | null> {
     const kept = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
-    return kept?.obj && (rev === undefined || kept.rev === rev) ? kept : null;
+    return rev === undefined || kept?.rev === rev ? this.opened(kept) : null;
+  }
+
+  private async found(): Promise<Kept | null> {
+    const { rev, hash } = this.ports.account.state();
+    const stamp = this.stamp({ rev, hash });
+    const kept = rev ? await this.ports.shelf.loadBig<Kept>(this.names()[0]) : null;
+    const found = Boolean(kept?.data) && kept?.rev === rev && kept?.hash === hash;
+    this.there = found ? stamp : '';
+    return found ? kept : null;
   }
 
   async agreed(): Promise<Copy | null> {
-    const { rev, hash } = this.ports.account.state();
-    const stamp = this.stamp({ rev, hash });
-    const kept = rev ? await this.read(rev) : null;
-    const found = kept !== null && kept.hash === hash;
-    this.there = found ? stamp : '';
-    return found ? kept.obj : null;
+    return this.opened(await this.found());
   }
 
   async exists(): Promise<boolean> {
-    return this.there === this.stamp(this.ports.account.state()) || (await this.agreed()) !== null;
+    return this.there === this.stamp(this.ports.account.state()) || (await this.found()) !== null;
   }
 
   /** A failure costs no data: without a base, two changed sides are a conflict. */
-  async keep(kept: Kept): Promise<void> {
-    const stamp = this.stamp(kept);
+  async keep({ rev, hash, data }: Kept): Promise<void> {
+    const stamp = this.stamp({ rev, hash });
     const [base, sent] = this.names();
-    const [, saved] = await Promise.all([this.ports.shelf.clearBig(sent), this.ports.shelf.saveBig(base, kept)]);
+    const [, saved] = await Promise.all([
+      this.ports.shelf.clearBig(sent),
+      this.ports.shelf.saveBig(base, { rev, hash, data }),
+    ]);
     this.there = saved ? stamp : '';
   }
 
-  keepSent(hash: string, obj: Copy): Promise<boolean> {
-    return this.ports.shelf.saveBig(this.names()[1], { hash, obj });
+  keepSent(hash: string, data: string): Promise<boolean> {
+    return this.ports.shelf.saveBig(this.names()[1], { hash, data });
   }
 
-  async sent(hash: string): Promise<Copy | null> {
+  async sent(hash: string): Promise<{ obj: Copy; data: string } | null> {
     const kept = await this.ports.shelf.loadBig<Kept>(this.names()[1]);
-    return kept?.hash === hash ? kept.obj : null;
+    const obj = kept?.hash === hash ? await this.opened(kept) : null;
+    return obj && kept && { obj, data: kept.data };
   }
 
   drop(): void {

@@ -2,13 +2,14 @@
 import { same } from '../merge/canonical';
 import { type Copy, entriesOf } from '../merge/copy';
 import { userData } from '../merge/user-data';
-import { agree, markConflict } from './agreement';
+import { agree, markConflict, type Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
+import { marksOf } from './lineage';
 import { keepRecovery } from './recovery';
 import { replaceAsChosen } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
-import { download, type Downloaded, type Uploaded, uploadStep } from './transfer';
+import { download, type Uploaded, uploadStep } from './transfer';
 
 const dataOf = (side: Copy) => new Map(entriesOf(side).map((entry) => [entry.id, userData(entry)]));
 
@@ -19,7 +20,7 @@ function stayedOut(copy: Copy, former: Copy, now: Copy): boolean {
 }
 
 /** `rev` is a kept revision, the latest when missing; `expected` the one that the person was shown. */
-export async function restore(job: Job, rev?: number, expected?: number): Promise<Downloaded> {
+export async function restore(job: Job, rev?: number, expected?: number): Promise<Revision> {
   const { session } = job;
   const before = session.local.prints();
   const agreed = metaOf(job.state);
@@ -40,7 +41,7 @@ export async function restore(job: Job, rev?: number, expected?: number): Promis
 }
 
 /** Null for one that doesn't open: it is of no use to anybody, and must not stand in the way. */
-async function copyToReplace(job: Job, rev: number): Promise<Downloaded | null> {
+async function copyToReplace(job: Job, rev: number): Promise<Revision | null> {
   try {
     return rev === 0 ? null : await job.wait(download(job.session.ports, rev));
   } catch (error) {
@@ -57,5 +58,6 @@ export async function keepLocal(job: Job, expected?: number): Promise<Uploaded |
   const remote = await copyToReplace(job, over);
   if (remote) local.takeStandIns(remote.obj, remote.hash);
   await keepRecovery(job, local.copy(), remote, true);
-  return uploadStep(job, { force: true, resolve: true, throw: true, baseRev: over });
+  const replaces = (remote && marksOf(remote.obj)) ?? [];
+  return uploadStep(job, { force: true, resolve: true, throw: true, baseRev: over, replaces });
 }

@@ -1,4 +1,5 @@
-/** What a pass does, from the state, the account's revision and the fingerprints alone. */
+/** What a pass does, from the state, the account's revision, the fingerprints and the marks alone. */
+import { holdsAll } from './lineage';
 import type { Meta, SyncState } from './state';
 
 export interface Diary {
@@ -7,9 +8,22 @@ export interface Diary {
   empty(): boolean;
 }
 
-/** Revisions only grow: the server was put back to an older day, and what was agreed since is on this device alone. */
-function wentBack({ rev = 0, at }: SyncState, account: Meta): boolean {
-  return account.rev < rev || (account.rev === rev && at != null && account.at !== null && account.at !== at);
+interface AccountCopy extends Meta {
+  hash: string;
+  /** The uploads that it grew out of. */
+  marks: string[] | null;
+  /** Both sides differ in nothing but what the app writes by itself. */
+  alike(): boolean;
+}
+
+/** Older servers gave a number again after they were put back to an older day. */
+function isAgreed({ rev = 0, at, hash }: SyncState, account: Meta): boolean {
+  return Boolean(hash) && account.rev === rev && (at == null || account.at === null || account.at === at);
+}
+
+/** Merged or published by itself, an emptied diary would delete the history on every device. */
+function isEmptied(state: SyncState, diary: Diary): boolean {
+  return Boolean(state.skipped) || (diary.empty() && state.hasHistory !== false);
 }
 
 /** Once the account has said where it stands. */
@@ -17,26 +31,38 @@ export function firstStep(
   state: SyncState,
   account: Meta,
   diary: Diary,
-): 'rest' | 'upload' | 'download' | 'conflict' | 'ask again' {
-  const waiting = state.conflict ?? (state.unrelated ? state.newer : null);
-  if (waiting) return waiting.rev === account.rev ? 'ask again' : 'conflict';
-  if (wentBack(state, account)) return 'conflict';
-  if (account.rev === 0) return state.dirty || !diary.empty() ? 'upload' : 'rest';
-  if (account.rev !== state.rev || !state.hash) return 'download';
-  return diary.hash === state.hash ? 'rest' : 'upload';
+): 'rest' | 'upload' | 'publish' | 'download' | 'conflict' | 'ask again' {
+  if (state.conflict?.rev === account.rev) return 'ask again';
+  if (account.rev > 0) {
+    if (!isAgreed(state, account)) return 'download';
+    return diary.hash === state.hash ? 'rest' : 'upload';
+  }
+  if (!state.rev) return state.dirty || !diary.empty() ? 'upload' : 'rest';
+  // The server was put back to a day before the first copy: what there was is on the devices alone.
+  return state.conflict || state.unrelated || !state.hash || isEmptied(state, diary) ? 'conflict' : 'publish';
 }
 
-/** Once the account's newer copy is here. */
+/**
+ * Once the account's copy is here. 'publish' and 'join' follow a server that was put back to an older day: its copy is
+ * one that this device has gone on from, or others have gone on from it without what was agreed here.
+ */
 export function withCopy(
   state: SyncState,
-  remote: Meta & { hash: string },
+  remote: AccountCopy,
   diary: Diary,
-): 'agree' | 'take' | 'merge' | 'conflict' {
+): 'agree' | 'take' | 'merge' | 'publish' | 'join' | 'unite' | 'conflict' {
   if (diary.hash === remote.hash) return 'agree';
-  if (state.legacy || wentBack(state, remote)) return 'conflict';
-  if (diary.hash === state.hash) return 'take';
-  if (state.unrelated) return 'conflict';
-  if (!state.hash) return diary.empty() ? 'take' : 'conflict';
-  // Merged, an emptied diary would delete the history on every device.
-  return state.skipped || (diary.empty() && state.hasHistory !== false) ? 'conflict' : 'merge';
+  const { marks = [] } = state;
+  const isClean = diary.hash === state.hash;
+  const isNext = holdsAll(remote.marks, marks);
+  if (state.legacy) return 'conflict';
+  if (isClean && isNext) return 'take';
+  if (state.conflict) return 'conflict';
+  if (state.unrelated || !state.hash) {
+    if (!state.unrelated && diary.empty()) return 'take';
+    return remote.alike() ? 'unite' : 'conflict';
+  }
+  if (!isClean && isEmptied(state, diary)) return 'conflict';
+  if (isNext) return 'merge';
+  return remote.rev < (state.rev ?? 0) && holdsAll(marks, remote.marks ?? []) ? 'publish' : 'join';
 }

@@ -13,12 +13,9 @@ const LASTING = new Set<unknown>(['too_large', 'no_space', 'decrypt', 'recovery_
 /** A sign-out or a choice follows elsewhere. */
 const SILENT = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
-/** After a refused upload: whether a pass may try to merge. Counts that try. */
-export async function mayMerge(job: Job): Promise<boolean> {
-  const { session } = job;
-  if (session.merges >= MOST_MERGES || !(await session.base.exists()) || !job.alive()) return false;
-  session.merges++;
-  return true;
+/** After a refused upload: whether a pass may look at what the account holds instead. Counts that try. */
+export function mayMerge({ session }: Job): boolean {
+  return session.merges++ < MOST_MERGES;
 }
 
 function tryLater({ session }: Job, error: unknown): void {
@@ -32,13 +29,13 @@ function tryLater({ session }: Job, error: unknown): void {
   session.schedule(delays().retry);
 }
 
-export async function afterFailure(job: Job, error: unknown): Promise<void> {
+export function afterFailure(job: Job, error: unknown): void {
   if (!job.alive()) return;
   const { session } = job;
   const { code, status, retryAfter, body } = factsOf(error);
   if (code === 'conflict') {
-    if (await mayMerge(job)) session.schedule(MERGE_IN);
-    else if (job.alive()) markConflict(session, body);
+    if (mayMerge(job)) session.schedule(MERGE_IN);
+    else markConflict(session, body);
   } else if (code === 'too_soon') {
     session.schedule(Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOr(body)['retryAfter']) || 0)));
   } else if (!SILENT.has(code) && !SILENT.has(status)) tryLater(job, error);

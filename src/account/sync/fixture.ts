@@ -9,12 +9,13 @@ import { copyOf, doc, op } from '../merge/fixture';
 import { sharedByAll } from '../merge/merge';
 import type { Ports } from './ports';
 import { type Meta, stateOf } from './state';
-import { Synchroniser } from './synchroniser';
+import { type SignInResult, Synchroniser } from './synchroniser';
 
 const KEPT = 3;
 const ONE_WAY = 200;
 
-const travel = (): Promise<void> => new Promise((done) => setTimeout(done, ONE_WAY));
+const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
+const travel = (): Promise<void> => pause(ONE_WAY);
 export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 export class Account {
@@ -24,6 +25,7 @@ export class Account {
   refusal: FailureCode | null = null;
   /** What somebody on the way answers in its place. */
   intruder: { says: unknown } | null = null;
+  /** No number is given twice, whatever the server has forgotten. */
   private last = 0;
 
   get latest(): Meta | undefined {
@@ -32,6 +34,11 @@ export class Account {
 
   get copy(): Copy {
     return JSON.parse(this.revisions.at(-1)?.data ?? '') as Copy;
+  }
+
+  /** The server forgets the latest copies, as if an older day's file had been put in place. */
+  putBack(copies: number): void {
+    this.revisions = this.revisions.slice(0, -copies);
   }
 
   put(data: string, baseRev: number): Meta {
@@ -66,6 +73,8 @@ export class Device {
     diskFull: false,
     shelfFull: false,
     listLost: false,
+    /** How long a copy takes to come down, ms. */
+    slow: 0,
   };
   /** Portfolios that are damaged in a copy: the device keeps its own, if it has one. */
   damaged: string[] = [];
@@ -75,17 +84,27 @@ export class Device {
   private run = 0;
 
   constructor(private readonly account: Account) {
-    this.restart();
+    this.begin();
   }
 
   get ops(): string[] {
     return this.docs.flatMap(({ ops }) => ops.map(({ id }) => id)).toSorted();
   }
 
-  /** All that wasn't written is gone, and nothing of the run before goes on. */
-  restart(): void {
+  private begin(): void {
     this.docs = JSON.parse(this.disk.docs) as Diary[];
     this.sync = new Synchroniser(this.ports(++this.run, JSON.parse(this.disk.record) as object));
+  }
+
+  /** All that wasn't written is gone, and nothing of the run before goes on. The app begins with a pass. */
+  restart(): void {
+    this.begin();
+    void this.sync.check();
+  }
+
+  signIn(): Promise<SignInResult> {
+    this.token = `token ${Math.random()}`;
+    return this.sync.afterSignIn(this.account.latest);
   }
 
   edit(change: (open: Diary) => unknown): void {
@@ -152,6 +171,13 @@ export class Device {
     return answer;
   }
 
+  private async pull(rev?: number): Promise<Meta & { data: string }> {
+    const answer = await this.meanwhile('pull', () => this.reach().get(rev));
+    if (this.world.slow) await pause(this.world.slow);
+    this.reach();
+    return answer;
+  }
+
   private ports(run: number, record: object): Ports {
     return {
       account: {
@@ -163,7 +189,7 @@ export class Device {
       },
       server: {
         latest: async () => this.reach().latest,
-        pull: (rev) => this.meanwhile('pull', () => this.reach().get(rev)),
+        pull: (rev) => this.pull(rev),
         push: (data, baseRev) => this.push(data, baseRev),
         seal: (value) => this.meanwhile('seal', () => JSON.stringify(value)),
         open: async (data) => (data.startsWith('{') ? JSON.parse(data) : Promise.reject(failure('decrypt', ''))),
@@ -210,10 +236,13 @@ export async function finished<Value>(work: Promise<Value>): Promise<Value> {
 }
 
 /** Devices that agree on two portfolios, with the operations "a" and "b" in the first and "z" in the second. */
-export async function inStep(): Promise<[Account, Device, Device, Device]> {
+export async function inStep(more: Partial<Diary> = {}): Promise<[Account, Device, Device, Device]> {
   const account = new Account();
   const devices = [new Device(account), new Device(account), new Device(account)] as const;
-  devices[0].docs = [doc('main', { ops: [op('a'), op('b')] }), doc('p1', { ops: [op('z')] })];
+  devices[0].docs = deepCopy([
+    doc('main', { ...more, ops: [op('a'), op('b')] }),
+    doc('p1', { ...more, ops: [op('z')] }),
+  ]);
   for (const device of devices) await finished(device.sync.afterSignIn(account.latest));
   return [account, ...devices];
 }

@@ -13,6 +13,10 @@ export interface Prints {
   hand: string;
 }
 
+export function printsOf(copy: Copy): Prints {
+  return { hash: fingerprint(copy), hand: handprint(copy) };
+}
+
 export class LocalSide {
   private known: string | null = null;
   private standIns: Portfolio[] = [];
@@ -62,8 +66,9 @@ export class LocalSide {
   }
 
   prints(): Prints {
-    const view = this.view();
-    return { hash: (this.known = fingerprint(view)), hand: handprint(view) };
+    const prints = printsOf(this.view());
+    this.known = prints.hash;
+    return prints;
   }
 
   /** Who has written since then. */

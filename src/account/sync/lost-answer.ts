@@ -2,41 +2,27 @@
  * An upload whose answer never came may have been taken. Then it is what the other devices went on from: merged over
  * the copy before it, their later edits would be undone and what was deleted since would come back.
  */
-import { listOr } from '../../foundation/untrusted';
-import { agree, type Revision } from './agreement';
-import { factsOf } from './errors';
+import { agree } from './agreement';
+import { joinedMarks, marksOf } from './lineage';
 import type { Job } from './session';
-import type { Sent } from './state';
-import { download, keptRevision } from './transfer';
-
-/** The latest copy still names the last upload of each device that it grew out of. */
-async function byMark(job: Job, sent: readonly Sent[]): Promise<Revision | null> {
-  const latest = await job.wait(download(job.session.ports));
-  const taken = sent.find(({ mark }) => listOr(latest.obj.uploads).includes(mark));
-  if (!taken) return null;
-  if (latest.hash === taken.hash) return latest;
-  const obj = await job.wait(job.session.base.sent(taken.hash));
-  return obj && { rev: taken.over + 1, at: null, size: 0, hash: taken.hash, obj };
-}
-
-async function takenUpload(job: Job, sent: readonly Sent[], over: number): Promise<Revision | null> {
-  let next: Revision | null;
-  try {
-    next = await job.wait(keptRevision(job.session.ports, over + 1));
-  } catch (error) {
-    if (factsOf(error).code === 'decrypt') return null;
-    throw error;
-  }
-  if (!next) return byMark(job, sent);
-  return sent.some(({ hash }) => hash === next.hash) ? next : null;
-}
+import { download } from './transfer';
 
 /** `rev` is where the account stands now. */
 export async function findLostAnswer(job: Job, rev: number): Promise<void> {
-  const { sent = [] } = job.state;
+  const { session } = job;
+  const { sent = [], marks = [] } = job.state;
   const over = sent.at(-1)?.over;
-  if (over === undefined || rev <= over) return;
-  const taken = await takenUpload(job, sent, over);
-  if (taken) await agree(job, taken);
-  else job.session.update({ sent: [] });
+  if (over === undefined || rev === over) return;
+
+  // The latest copy still names the last upload of each device that it grew out of.
+  const latest = rev > 0 ? await job.wait(download(session.ports)) : null;
+  const named = latest && marksOf(latest.obj);
+  const taken = sent.find(({ mark }) => named?.includes(mark));
+  if (!latest || !taken) return session.update({ sent: [] });
+  const { hash, mark } = taken;
+  if (latest.hash === hash) return agree(job, latest);
+  const kept = await job.wait(session.base.sent(hash));
+  // Its number was above the one that it followed, and the account has moved on from it since.
+  if (kept) return agree(job, { rev: over + 1, at: null, size: 0, hash, ...kept });
+  session.update({ hash, sent: [], marks: joinedMarks(marks, [mark]) });
 }

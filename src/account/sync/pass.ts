@@ -2,16 +2,18 @@
 import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
 import { merge } from '../merge/merge';
-import { agree, markConflict, onDisk } from './agreement';
+import { handprint } from '../merge/user-data';
+import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { type Diary, firstStep, withCopy } from './decide';
+import { marksOf } from './lineage';
 import type { Prints } from './local-side';
 import { findLostAnswer } from './lost-answer';
-import { appWroteSince, finishReplacing, replaceQuietly } from './replace';
+import { finishReplacing, replaceQuietly } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
-import { download, type Downloaded, fillUnread, noticeLostList, uploadStep } from './transfer';
+import { download, fillUnread, noticeLostList, uploadStep } from './transfer';
 
-/** The app wrote into the diary meanwhile, so what was decided is out of date. */
+/** Something was written into the diary meanwhile, so what was decided is out of date. */
 type Outcome = 'again' | void;
 
 const MOST_ROUNDS = 3;
@@ -28,16 +30,18 @@ async function rest(job: Job): Promise<void> {
   if (!rev || (await job.wait(session.base.exists()))) return;
   const obj = session.local.copy();
   const hash = fingerprint(obj);
-  if (hash === job.state.hash) await job.wait(session.base.keep({ rev, hash, obj }));
+  if (hash !== job.state.hash) return;
+  const data = await job.wait(session.ports.server.seal(obj));
+  await job.wait(session.base.keep({ rev, hash, data }));
 }
 
 /** The diary becomes `copy`, which holds all of the account's revision; what it holds beyond that goes up. */
-async function become(job: Job, copy: Copy, remote: Downloaded, before: Prints): Promise<Outcome> {
+async function become(job: Job, copy: Copy, remote: Revision, before: Prints): Promise<Outcome> {
   const { session } = job;
   const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
   if (hash === before.hash) await onDisk(job);
   else {
-    const outcome = await replaceQuietly(job, copy, hash, remote, before);
+    const outcome = await replaceQuietly(job, copy, remote, before);
     if (outcome === 'again') return outcome;
     if (outcome === 'busy') {
       session.update({ newer: metaOf(remote) });
@@ -49,19 +53,31 @@ async function become(job: Job, copy: Copy, remote: Downloaded, before: Prints):
   if (hash !== remote.hash) await uploadStep(job);
 }
 
+/** This device holds all that the account does, and more. */
+async function publish(job: Job, over: number): Promise<void> {
+  await uploadStep(job, { force: true, resolve: true, baseRev: over });
+}
+
 async function follow(job: Job): Promise<Outcome> {
   const { session } = job;
   const before = session.local.prints();
-  const [remote, base] = await job.wait(
-    Promise.all([download(session.ports), before.hash === job.state.hash ? null : session.base.agreed()]),
+  const isClean = before.hash === job.state.hash;
+  const [remote, agreed] = await job.wait(
+    Promise.all([download(session.ports), isClean ? null : session.base.agreed()]),
   );
   if (session.local.freshHash() === remote.hash) return become(job, remote.obj, remote, session.local.prints());
-  if (appWroteSince(job, before, remote)) return 'again';
+  if (session.local.writerSince(before) !== 'nobody') return 'again';
 
-  const step = withCopy(job.state, remote, diaryOf(job, before.hash));
-  if (step === 'merge' && base) return become(job, merge(base, session.local.copy(), remote.obj), remote, before);
-  if (step === 'take' || step === 'agree') return become(job, remote.obj, remote, before);
-  return markConflict(session, remote);
+  const account = { ...remote, marks: marksOf(remote.obj), alike: () => handprint(remote.obj) === before.hand };
+  const step = withCopy(job.state, account, diaryOf(job, before.hash));
+  if (step === 'agree' || step === 'take') return become(job, remote.obj, remote, before);
+  if (step === 'publish') return publish(job, remote.rev);
+  const local = session.local.copy();
+  const base = isClean || step === 'unite' ? local : agreed;
+  if (step === 'conflict' || !base) return markConflict(session, remote);
+  // What a copy lacks that didn't grow out of the base was never deleted.
+  const theirs = step === 'merge' ? remote.obj : merge(null, base, remote.obj);
+  return become(job, merge(base, local, theirs), remote, before);
 }
 
 async function round(job: Job, settle: () => void): Promise<Outcome> {
@@ -69,7 +85,7 @@ async function round(job: Job, settle: () => void): Promise<Outcome> {
   await finishReplacing(job);
   const account = metaOf(await job.wait(session.ports.server.latest()));
   await findLostAnswer(job, account.rev);
-  if (account.rev > 0 && !job.state.conflict) await fillUnread(job);
+  if (!job.state.conflict) await fillUnread(job);
   settle();
   noticeLostList(job);
   const hash = session.local.hash();
@@ -83,6 +99,8 @@ async function round(job: Job, settle: () => void): Promise<Outcome> {
       return rest(job);
     case 'upload':
       return void (await uploadStep(job));
+    case 'publish':
+      return publish(job, account.rev);
     case 'download':
       return follow(job);
     case 'conflict':

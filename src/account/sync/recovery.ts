@@ -2,10 +2,11 @@
 import { uid } from '../../foundation/helpers';
 import { listOr } from '../../foundation/untrusted';
 import { type BackupObject, type Copy, type Counts, counts } from '../merge/copy';
+import { fingerprint } from '../merge/fingerprint';
+import type { Revision } from './agreement';
 import { CloudError } from './errors';
 import type { Ports } from './ports';
 import type { Job } from './session';
-import type { Downloaded } from './transfer';
 
 export interface Recovery {
   id: string;
@@ -29,7 +30,7 @@ async function stored(ports: Ports): Promise<Item[]> {
   return listOr((await ports.shelf.loadBig<{ items?: unknown }>(fileOf(ports)))?.items) as Item[];
 }
 
-export async function keepRecovery(job: Job, local: Copy, remote: Downloaded | null, chosen: boolean): Promise<void> {
+export async function keepRecovery(job: Job, local: Copy, remote: Revision | null, chosen: boolean): Promise<void> {
   const { ports } = job.session;
   const [sealed, older] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
   const pair = uid();
@@ -46,6 +47,13 @@ export async function keepRecovery(job: Job, local: Copy, remote: Downloaded | n
     if (oldest < fresh.length) throw new CloudError('recovery_failed');
     items.splice(oldest, 1);
   }
+}
+
+/** The account's revision that a replacement was made of. Null when it isn't kept any more. */
+export async function replacedBy(ports: Ports, rev: number): Promise<Revision | null> {
+  const item = (await stored(ports)).find((one) => one.source === 'remote' && one.rev === rev);
+  const obj = item && ((await ports.server.open(item.data).catch(() => null)) as Copy | null);
+  return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
 }
 
 /** The newest first. */

@@ -1,17 +1,16 @@
 /** The account's copy, or a merged one, takes the place of this device's diary. */
 import type { Copy } from '../merge/copy';
-import { agree, markConflict, onDisk } from './agreement';
+import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { CloudError } from './errors';
-import type { Prints } from './local-side';
-import { keepRecovery } from './recovery';
+import { type Prints, printsOf } from './local-side';
+import { keepRecovery, replacedBy } from './recovery';
 import type { Job } from './session';
 import type { Placing } from './state';
-import { type Downloaded, keptRevision } from './transfer';
+import { keptRevision } from './transfer';
 
-/** Whether the app has written by itself since then. An entry by the person ends the job: only they can choose now. */
-export function appWroteSince(job: Job, before: Prints, remote: Downloaded): boolean {
-  const writer = job.session.local.writerSince(before);
-  if (writer !== 'person') return writer === 'app';
+/** Whether the app has written by itself since the person chose. After an entry of theirs they choose anew. */
+function chosenBefore(job: Job, before: Prints, remote: Revision): void {
+  if (job.session.local.writerSince(before) !== 'person') return;
   markConflict(job.session, remote);
   throw new CloudError('local_changed');
 }
@@ -20,21 +19,32 @@ export function appWroteSince(job: Job, before: Prints, remote: Downloaded): boo
  * Until the agreement that follows, nobody can tell which copy the diary grew out of. Merged over the older one after a
  * kill, what came with this copy would pass for this device's own edits, and undo later ones.
  */
-async function putInPlace(job: Job, copy: Copy, by?: Pick<Placing, 'rev' | 'hash'>): Promise<void> {
-  const { session } = job;
+async function putInPlace(job: Job, copy: Copy, by?: Pick<Placing, 'rev' | 'copy'>): Promise<void> {
+  const { session, state } = job;
+  // Noted even after a sign-out in the middle: entries may come before the next sign-in goes on from here.
+  const noteOutcome = (): void => {
+    const { placing } = state;
+    if (placing?.copy?.hash === session.local.freshHash()) placing.copy = null;
+  };
   const { unrelated, newer, sent } = job.state;
-  const over = session.local.hash();
+  const over = session.local.prints();
   const before = { unrelated, newer, sent };
   session.update({ unrelated: true, newer: null, sent: [], placing: by ? { ...by, over, before } : null });
   session.applying++;
   try {
-    await job.wait(session.ports.diary.replace(copy, { live: by !== undefined, guard: () => job.alive() }));
+    const replaced = session.ports.diary.replace(copy, { live: by !== undefined, guard: () => job.alive() });
+    await job.wait(replaced.finally(noteOutcome));
   } catch (error) {
-    if (job.alive() && session.local.freshHash() === over) session.update({ ...before, placing: null });
+    if (job.alive() && session.local.freshHash() === over.hash) session.update({ ...before, placing: null });
     throw error;
   } finally {
     session.applying--;
   }
+}
+
+/** Whether the diary grew out of this one and not the other. The app writes into it before the first pass. */
+function isOf(now: Prints, one: Prints, other: Prints): boolean {
+  return now.hash === one.hash || (now.hand === one.hand && now.hand !== other.hand);
 }
 
 /** After a kill in the middle of a replacement. What the person chose is asked for again instead. */
@@ -42,12 +52,17 @@ export async function finishReplacing(job: Job): Promise<void> {
   const { session } = job;
   const { placing } = job.state;
   if (!placing) return;
-  const now = session.local.freshHash();
-  if (now === placing.over) return session.update({ ...placing.before, placing: null });
-  if (placing.hash !== null && placing.hash !== now) return session.update({ placing: null });
-  session.update({ placing: { ...placing, hash: null } });
+  const { rev, over, before, copy } = placing;
+  if (copy) {
+    const now = session.local.prints();
+    if (isOf(now, over, copy)) return session.update({ ...before, placing: null });
+    if (!isOf(now, copy, over)) return session.update({ placing: null });
+    session.update({ placing: { ...placing, copy: null } });
+  }
   await onDisk(job);
-  const revision = await job.wait(keptRevision(session.ports, placing.rev));
+  // By now the account may be many revisions further.
+  const revision =
+    (await job.wait(replacedBy(session.ports, rev))) ?? (await job.wait(keptRevision(session.ports, rev)));
   if (revision) await agree(job, revision);
   else session.update({ placing: null });
 }
@@ -56,24 +71,23 @@ export async function finishReplacing(job: Job): Promise<void> {
 export async function replaceQuietly(
   job: Job,
   copy: Copy,
-  hash: string,
-  remote: Downloaded,
+  remote: Revision,
   before: Prints,
 ): Promise<'done' | 'busy' | 'again'> {
   const { local, ports } = job.session;
   if (!ports.page.calm()) return 'busy';
   await keepRecovery(job, local.copy(), remote, false);
-  if (appWroteSince(job, before, remote)) return 'again';
+  if (local.writerSince(before) !== 'nobody') return 'again';
   if (!ports.page.calm()) return 'busy';
-  await putInPlace(job, copy, { rev: remote.rev, hash });
+  await putInPlace(job, copy, { rev: remote.rev, copy: printsOf(copy) });
   return 'done';
 }
 
 /** The person chose it. */
-export async function replaceAsChosen(job: Job, remote: Downloaded, before: Prints): Promise<void> {
+export async function replaceAsChosen(job: Job, remote: Revision, before: Prints): Promise<void> {
   const { session } = job;
-  appWroteSince(job, before, remote);
+  chosenBefore(job, before, remote);
   await keepRecovery(job, session.local.copy(), remote, true);
-  appWroteSince(job, before, remote);
+  chosenBefore(job, before, remote);
   await putInPlace(job, remote.obj);
 }

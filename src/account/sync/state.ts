@@ -1,5 +1,6 @@
 /** What a device remembers of the account's copy. It is saved with the account record. */
 import { isRecord, recordOr } from '../../foundation/untrusted';
+import type { Prints } from './local-side';
 
 /** Names one revision of the account's copy; revision 0 is none. */
 export interface Meta {
@@ -20,11 +21,11 @@ export interface Sent {
 export interface Placing {
   /** The account's revision that the copy holds all of. */
   rev: number;
-  /** The fingerprint of the diary before, and what was true of it. */
-  over: string;
+  /** The diary before, and what was true of it. */
+  over: Prints;
   before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
-  /** The copy's fingerprint; null once the diary was found to be that copy, whatever is written into it since. */
-  hash: string | null;
+  /** The copy; null once the diary was found to be that copy, whatever is written into it since. */
+  copy: Prints | null;
 }
 
 export interface SyncState extends Partial<Meta> {
@@ -53,7 +54,7 @@ export interface SyncState extends Partial<Meta> {
   unrelated?: boolean;
   placing?: Placing | null;
   sent?: Sent[];
-  /** This device's name in the marks of uploads, and the marks that the agreed copy carries. */
+  /** This device's name in the marks of uploads, and the marks of all that the diary grew out of (`lineage.ts`). */
   tag?: string;
   marks?: string[];
 }

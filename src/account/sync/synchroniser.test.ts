@@ -152,8 +152,8 @@ describe('a replacement that doesn’t reach its agreement', () => {
       await addThere('d');
       if (written) here.add('e');
       await here.check();
-      expect([counts(account.copy).ops, here.sync.status().conflict?.rev]).toEqual([4, written ? 3 : undefined]);
-      expect(here.ops).toEqual(written ? ['a', 'b', 'c', 'e', 'z'] : there.ops);
+      expect([here.ops, here.sync.status().conflict]).toEqual([['a', 'b', 'd', ...(written ? ['e'] : []), 'z'], null]);
+      expect(counts(account.copy).ops).toBe(here.ops.length);
     },
   );
 
@@ -222,18 +222,34 @@ test.each([null, {}, { rev: 1, at: 5 }, { rev: 9 }])(
   },
 );
 
-test.each<[string, () => unknown, number]>([
-  ['went back', () => account.revisions.pop(), 1],
-  ['has another copy under the same number', () => Object.assign(account.latest ?? {}, { at: 5 }), 2],
-  ['is gone', () => (account.revisions = []), 0],
-])('when the account’s copy %s, the person decides and may publish', async (_, spoil, rev) => {
-  here.add('c');
-  await here.check();
-  spoil();
-  await here.check();
-  expect([here.sync.status().conflict?.rev, here.ops.length]).toEqual([rev, 4]);
-  await finished(here.sync.keepLocal(rev));
-  expect([counts(account.copy).ops, here.sync.status().conflict]).toEqual([4, null]);
+describe.each<[string, () => unknown]>([
+  ['an older copy', () => account.revisions.splice(1)],
+  ['no copy', () => (account.revisions = [])],
+])('after the server was put back to %s', (_, putBack) => {
+  test('what every device holds comes together again, sent or not, and what was deleted stays away', async () => {
+    here.remove('b');
+    await here.check();
+    await there.check();
+    await addThere('c', 'd');
+    here.add('e');
+    putBack();
+    for (const device of [here, there, here, there]) await device.check();
+    for (const device of [here, there]) {
+      expect([device.ops, device.sync.status().conflict]).toEqual([['a', 'c', 'd', 'e', 'z'], null]);
+    }
+  });
+
+  test('an emptied diary doesn’t go up by itself', async () => {
+    await addThere('c');
+    await here.check();
+    here.edit(() => here.docs.forEach((one) => (one.ops = [])));
+    putBack();
+    await here.check();
+    expect(here.sync.status().conflict?.rev).toBe(account.latest?.rev ?? 0);
+    await there.check();
+    await finished(here.sync.restore());
+    expect(here.ops).toEqual(there.ops);
+  });
 });
 
 test('a copy that doesn’t open can be published over', async () => {
@@ -253,10 +269,10 @@ describe.each(['pull', 'seal'] as const)('while a newer copy is on its way (%s)'
     expect([here.sync.status().conflict, counts(account.copy)]).toMatchObject([null, { days: 1, ops: 4 }]);
   });
 
-  test('the person’s entry is a conflict, and stays', async () => {
+  test('the person’s entry is merged with it', async () => {
     here.during[moment] = () => here.add('d');
     await here.check();
-    expect([here.sync.status().conflict?.rev, here.ops]).toEqual([2, ['a', 'b', 'd', 'z']]);
+    expect([here.sync.status().conflict, here.ops]).toEqual([null, ['a', 'b', 'c', 'd', 'z']]);
   });
 
   test('a sheet that opens makes it wait', async () => {

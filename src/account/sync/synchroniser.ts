@@ -1,12 +1,13 @@
 /** Keeps one device and the account's copy in step. All that it touches is given to it. */
 import { keepLocal, restore } from './choices';
+import type { Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
 import { afterFailure, mayMerge } from './failure';
 import { syncPass } from './pass';
 import type { Cancel, Ports } from './ports';
 import { type Job, Session } from './session';
-import { type Meta, metaOf } from './state';
-import { type Downloaded, type Uploaded, type UploadOptions, uploadStep } from './transfer';
+import { type Meta, metaOf, type SyncState } from './state';
+import { type Uploaded, type UploadOptions, uploadStep } from './transfer';
 
 /** The quiet time after the last change before the diary is looked at. */
 export const SETTLE = 1200;
@@ -28,6 +29,21 @@ export interface Status {
 }
 
 export type SignInResult = 'restored' | 'ask' | 'uploaded' | 'none';
+
+/** Of a diary that never agreed on anything with this account. */
+const UNKNOWN: SyncState = {
+  rev: 0,
+  hash: null,
+  conflict: null,
+  newer: null,
+  dirty: false,
+  legacy: false,
+  unrelated: false,
+  skipped: null,
+  placing: null,
+  sent: [],
+  marks: [],
+};
 
 export class Synchroniser {
   readonly session: Session;
@@ -83,8 +99,8 @@ export class Synchroniser {
     if (!this.ports.account.identity()) return;
     session.endJobs();
     session.base.drop();
-    if (session.state.rev) session.update({ unrelated: true, sent: [], placing: null });
-    else session.update({ dirty: false, sent: [], placing: null });
+    const { rev } = session.state;
+    session.update({ sent: [], marks: [], placing: null, ...(rev ? { unrelated: true } : { dirty: false }) });
   }
 
   /** The account has announced a revision. It may mend what the passes rest from. */
@@ -105,8 +121,8 @@ export class Synchroniser {
   /** A job whose failure is noted in the state and passed on. */
   private attempt<Value>(work: (job: Job) => Promise<Value>): Promise<Value | undefined> {
     return this.session.queue((job) =>
-      work(job).catch(async (error: unknown) => {
-        await afterFailure(job, error);
+      work(job).catch((error: unknown) => {
+        afterFailure(job, error);
         throw error;
       }),
     );
@@ -123,11 +139,13 @@ export class Synchroniser {
   private async sendOrMerge(job: Job, options: UploadOptions): Promise<Uploaded | undefined> {
     const plain = !options.resolve && !options.force;
     try {
-      // What became of an unanswered upload or a replacement cut short is found out before another upload goes.
-      if (!plain || !(job.state.sent?.length || job.state.placing)) return await uploadStep(job, options);
+      // What became of an unanswered upload or a replacement cut short is found out before another upload goes, and so
+      // is what the account holds when the diary didn't grow out of it.
+      const { sent, placing, unrelated } = job.state;
+      if (!plain || !(sent?.length || placing || unrelated)) return await uploadStep(job, options);
     } catch (error) {
       const refused = factsOf(error).code === 'conflict' && !(error instanceof CloudError);
-      if (!plain || !refused || !(await mayMerge(job))) throw error;
+      if (!plain || !refused || !mayMerge(job)) throw error;
     }
     await this.pass(job);
     const { rev, at } = metaOf(job.state);
@@ -150,7 +168,7 @@ export class Synchroniser {
     return this.upload();
   }
 
-  restore(rev?: number, expected?: number): Promise<Downloaded | undefined> {
+  restore(rev?: number, expected?: number): Promise<Revision | undefined> {
     return this.attempt((job) => restore(job, rev, expected));
   }
 
@@ -163,12 +181,15 @@ export class Synchroniser {
     const { session } = this;
     const account = metaOf(backup);
     // The same account again, with the same key: the two sides still have what they agreed on.
-    if (session.state.rev && session.state.hash) return this.check().then(() => 'none');
+    const goesOn = session.state.hash && (await session.base.agreed());
+    if (!goesOn) session.update({ ...UNKNOWN, initialized: true });
     const hasData = this.ports.diary.hasData();
-    const asks = hasData && account.rev > 0;
-    const waiting = { newer: asks ? account : null, dirty: asks, unrelated: asks };
-    session.update({ rev: 0, hash: null, conflict: null, initialized: true, legacy: false, ...waiting });
-    if (asks) return 'ask';
+    if (goesOn || (hasData && account.rev > 0)) {
+      // Without an agreement, what both sides hold alike is no question.
+      if (!goesOn) session.update({ dirty: true, unrelated: true });
+      await this.check();
+      return session.state.conflict ? 'ask' : 'none';
+    }
     if (!hasData && account.rev === 0) return 'none';
     const done = await (hasData ? this.upload({ throw: true }) : this.restore());
     if (!done) throw new CloudError('cancelled');

@@ -1,11 +1,17 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
+import type { Diary } from '../../diary/types';
+import { applyChange } from '../../forms/holdings/change';
+import { categoryDeletion } from '../../forms/holdings/delete-category';
 import { fingerprint } from '../merge/fingerprint';
-import { op } from '../merge/fixture';
-import { type Device, inStep, pass } from './fixture';
+import { op, unlistedCategories } from '../merge/fixture';
+import { type Account, type Device, inStep, pass } from './fixture';
 
 afterEach(() => void vi.useRealTimers());
+
+const CATEGORIES = ['Fund', 'X', 'Y'].map((name) => ({ name, plan: 0, color: '', fund: name === 'Fund' }));
+const ASSETS = [{ id: 'USDT', cat: 'X', kind: 'market' }] as Diary['assets'];
 
 /** Every version of an operation has its own quantity. One that somebody edited or deleted must never be the last word. */
 class Witness {
@@ -14,20 +20,25 @@ class Witness {
   readonly outdated = new Set<string>();
   private versions = 1;
 
-  add(device: Device): void {
+  add(device: Device, pick: number): void {
     const id = `op${++this.versions}`;
     this.added.add(id);
-    device.edit(({ ops, categories }) => ops.push(op(id, { cat: categories[0]?.name })));
+    device.edit(({ ops, categories }) =>
+      ops.push(op(id, { cat: categories[pick % categories.length]?.name, price: 1, t: Date.now() })),
+    );
   }
 
   /** Every operation there gets another name written into it. */
-  rename(device: Device): void {
-    device.edit((open) => renameCategory(open, open.categories[0]?.name ?? '', `Category ${++this.versions}`));
+  rename(device: Device, pick: number): void {
+    device.edit((open) => {
+      const { name = '' } = open.categories[pick % open.categories.length] ?? {};
+      renameCategory(open, name, `Category ${++this.versions}`);
+    });
   }
 
   /** "a" stays, so the diary is never empty. */
   change(device: Device, pick: number, how: 'edit' | 'delete'): void {
-    const ops = device.docs[0]?.ops.filter(({ id }) => id !== 'a') ?? [];
+    const ops = device.docs[0]?.ops.filter(({ id }) => id !== 'a' && this.added.has(id)) ?? [];
     const one = ops.at(-1 - (pick % ops.length));
     if (!one) return;
     this.outdated.add(`${one.id} ${one.qty}`);
@@ -37,11 +48,22 @@ class Witness {
   }
 }
 
-const STEPS: Record<string, (device: Device, witness: Witness, pick: number) => unknown> = {
-  add: (device, witness) => witness.add(device),
+function closeCategory(device: Device, pick: number): void {
+  device.edit((open) => {
+    const [gone, heir] = pick % 2 ? open.categories : open.categories.toReversed();
+    const standing = { doc: open, now: Date.now(), price: () => 1 };
+    if (gone && heir) applyChange(open, categoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
+  });
+}
+
+const MOMENTS = ['pull', 'seal', 'placing', 'placed'] as const;
+
+const STEPS: Record<string, (device: Device, witness: Witness, pick: number, account: Account) => unknown> = {
+  add: (device, witness, pick) => witness.add(device, pick),
   edit: (device, witness, pick) => witness.change(device, pick, 'edit'),
   delete: (device, witness, pick) => witness.change(device, pick, 'delete'),
-  rename: (device, witness) => witness.rename(device),
+  rename: (device, witness, pick) => witness.rename(device, pick),
+  closeCategory: (device, _, pick) => closeCategory(device, pick),
   switch: (device) => device.edit(() => (device.docs = device.docs.toReversed())),
   closeDay: (device, _, pick) =>
     device.edit(({ days }) => days.length === 0 && days.push({ d: '2026-03-02', src: 'auto', fx: pick })),
@@ -50,46 +72,80 @@ const STEPS: Record<string, (device: Device, witness: Witness, pick: number) => 
   offline: ({ world }) => (world.online = false),
   online: ({ world }) => Object.assign(world, { online: true, losesAnswers: false }),
   loseAnswer: ({ world }) => (world.losesAnswers = true),
+  slow: ({ world }, _, pick) => (world.slow = pick * 2000),
   busy: ({ world }) => (world.calm = !world.calm),
   restart: (device) => device.restart(),
+  kill: (device, _, pick) => (device.during[MOMENTS[pick] ?? 'pull'] = () => device.restart()),
+  signedOut: (device) => (device.token = ''),
+  signIn: (device) => device.token || void device.signIn(),
+  putBack: (_, __, pick, account) => account.putBack(1 + pick),
 };
 
-const step = fc.record({
-  name: fc.constantFrom(...Object.keys(STEPS), 'add', 'edit', 'edit', 'poll', 'poll', 'online'),
-  device: fc.nat(2),
-  pick: fc.nat(2),
-  wait: fc.constantFrom(0, 100, 300, 2000, 3000, 6000),
-});
+const USUAL = Object.keys(STEPS).filter((name) => name !== 'putBack');
 
-test('whatever three devices do, they end equal, nothing is lost or comes back, and the uploads stop', async () => {
-  const history = fc.asyncProperty(fc.array(step, { maxLength: 80, size: 'max' }), async (steps) => {
-    vi.useFakeTimers().clearAllTimers();
-    const [account, ...devices] = await inStep();
-    const witness = new Witness();
-    for (const { name, device, pick, wait } of steps) {
-      STEPS[name]?.(devices[device] as Device, witness, pick);
-      await pass(wait);
-    }
-
-    for (const { world } of devices) Object.assign(world, { online: true, losesAnswers: false, calm: true });
-    const round = async (): Promise<void> => {
-      for (const device of devices) await device.check();
-      await pass(6000);
-    };
-    await round();
-    await round();
-    const { uploads } = account;
-    await round();
-    expect(account.uploads).toBe(uploads);
-
-    for (const { sync } of devices) {
-      expect(sync.status()).toMatchObject({ conflict: null, newer: null, error: null, dirty: false });
-      expect(sync.session.local.freshHash()).toBe(fingerprint(account.copy));
-    }
-    const left = devices[0].docs.flatMap(({ ops }) => ops);
-    expect(left.filter(({ id, qty }) => witness.outdated.has(`${id} ${qty}`))).toEqual([]);
-    const kept = [...witness.added].filter((id) => !witness.deleted.has(id));
-    expect(devices[0].ops.filter((id) => !witness.deleted.has(id))).toEqual(kept.toSorted());
+function histories(names: string[]) {
+  const step = fc.record({
+    name: fc.constantFrom(...names, 'add', 'edit', 'edit', 'poll', 'poll', 'online', 'signIn'),
+    device: fc.nat(2),
+    pick: fc.nat(3),
+    wait: fc.constantFrom(0, 100, 300, 2000, 3000, 6000),
   });
-  await fc.assert(history, { numRuns: 150 });
+  return fc.array(step, { maxLength: 80, size: 'max' });
+}
+
+type History = ReturnType<typeof histories> extends fc.Arbitrary<infer Steps> ? Steps : never;
+
+/** Plays it, and lets everybody come together afterwards. */
+async function played(steps: History) {
+  vi.useFakeTimers().clearAllTimers();
+  const [account, ...devices] = await inStep({ categories: CATEGORIES, assets: ASSETS });
+  const witness = new Witness();
+  for (const { name, device, pick, wait } of steps) {
+    STEPS[name]?.(devices[device] as Device, witness, pick, account);
+    await pass(wait);
+  }
+
+  for (const device of devices) {
+    Object.assign(device.world, { online: true, losesAnswers: false, calm: true, slow: 0 });
+    device.during = {};
+    if (!device.token) void device.signIn();
+  }
+  const round = async (): Promise<void> => {
+    for (const device of devices) await device.check();
+    await pass(6000);
+  };
+  await round();
+  await round();
+  await round();
+  const { uploads } = account;
+  await round();
+  expect(account.uploads).toBe(uploads);
+  return { account, devices, witness };
+}
+
+/** All three hold the same, no question waits, and every entry that nobody deleted is there once, in a category. */
+function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typeof played>>): void {
+  for (const { sync } of devices) {
+    expect(sync.status()).toMatchObject({ conflict: null, newer: null, error: null, dirty: false });
+    expect(sync.session.local.freshHash()).toBe(fingerprint(account.copy));
+  }
+  const kept = [...witness.added].filter((id) => !witness.deleted.has(id));
+  const left = devices[0].ops.filter((id) => witness.added.has(id) && !witness.deleted.has(id));
+  expect(left).toEqual(kept.toSorted());
+  expect(devices[0].docs.flatMap((diary) => unlistedCategories(diary))).toEqual([]);
+}
+
+test.each([
+  ['whatever three devices do', USUAL],
+  ['also when the server is put back to an older day', Object.keys(STEPS)],
+])('%s, they end equal, nothing is lost or comes back, and nobody is asked', async (_, names) => {
+  const history = fc.asyncProperty(histories(names), async (steps) => {
+    const end = await played(steps);
+    expectNothingLost(end);
+    // What a server has forgotten can't tell which of two edits was the later one.
+    if (steps.some(({ name }) => name === 'putBack')) return;
+    const left = end.devices[0].docs.flatMap(({ ops }) => ops);
+    expect(left.filter(({ id, qty }) => end.witness.outdated.has(`${id} ${qty}`))).toEqual([]);
+  });
+  await fc.assert(history, { numRuns: 100 });
 });

@@ -6,14 +6,10 @@ import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
+import { joinedMarks, nextMark } from './lineage';
 import type { Ports } from './ports';
 import type { Job } from './session';
 import { type Meta, metaOf } from './state';
-
-export interface Downloaded extends Revision {
-  /** As the server sent it. */
-  data: string;
-}
 
 export interface UploadOptions {
   /** Even an empty or an unchanged diary. */
@@ -22,13 +18,14 @@ export interface UploadOptions {
   resolve?: boolean;
   /** The revision that it is to follow; the agreed one when missing. */
   baseRev?: number;
+  /** The marks of a copy that the person lets go: no device is to bring it back. */
+  replaces?: readonly string[];
   /** Fail instead of completing with nothing. */
   throw?: boolean;
 }
 
 export type Uploaded = Omit<Meta, 'size'>;
 
-const MOST_DEVICES = 32;
 const MOST_UNANSWERED = 10;
 
 function isCopy(value: unknown): value is Copy {
@@ -37,7 +34,7 @@ function isCopy(value: unknown): value is Copy {
 }
 
 /** A copy that doesn't open fails with its revision as the error's body: the person may still publish over it. */
-export async function download({ account, server }: Ports, rev?: number): Promise<Downloaded> {
+export async function download({ account, server }: Ports, rev?: number): Promise<Revision> {
   const identity = account.identity();
   const answer = await server.pull(rev);
   if (!metaOf(answer).rev) throw senseless();
@@ -54,7 +51,7 @@ export async function download({ account, server }: Ports, rev?: number): Promis
 const NOT_KEPT = new Set<unknown>(['conflict', 'not_found']);
 
 /** Null for one that the server no longer keeps. */
-export async function keptRevision(ports: Ports, rev: number): Promise<Downloaded | null> {
+export async function keptRevision(ports: Ports, rev: number): Promise<Revision | null> {
   try {
     return await download(ports, rev);
   } catch (error) {
@@ -76,18 +73,24 @@ export function noticeLostList({ session, state }: Job): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listed() === null) session.update({ unrelated: true });
 }
 
-async function send(job: Job, copy: Copy, hash: string, over: number): Promise<Uploaded> {
+async function send(
+  job: Job,
+  copy: Copy,
+  hash: string,
+  { baseRev: over = job.state.rev ?? 0, replaces = [] }: UploadOptions,
+): Promise<Uploaded> {
   const { session } = job;
-  const { server } = session.ports;
-  const { tag = uid(), marks = [] } = job.state;
-  const mark = `${tag}.${uid()}`;
-  const obj = { ...copy, uploads: [...marks.filter((one) => !one.startsWith(`${tag}.`)), mark].slice(-MOST_DEVICES) };
-  const [data] = await job.wait(Promise.all([server.seal(obj), onDisk(job), session.base.keepSent(hash, obj)]));
-  session.update({ tag, sent: [...(job.state.sent ?? []), { over, hash, mark }].slice(-MOST_UNANSWERED) });
+  const { server, clock } = session.ports;
+  const { tag = uid(), marks = [], sent = [] } = job.state;
+  const mark = nextMark(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
+  const obj = { ...copy, uploads: joinedMarks(joinedMarks(marks, replaces), [mark]) };
+  const [data] = await job.wait(Promise.all([server.seal(obj), onDisk(job)]));
+  await job.wait(session.base.keepSent(hash, data));
+  session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
   const { rev, at } = metaOf(await job.wait(server.push(data, over)));
   // Taken for an agreement, it would have the account's older copy replace what was to go up.
   if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw senseless();
-  await agree(job, { rev, at, size: data.length, obj, hash });
+  await agree(job, { rev, at, size: data.length, obj, hash, data });
   return { rev, at };
 }
 
@@ -104,13 +107,13 @@ export async function uploadStep(job: Job, options: UploadOptions = {}): Promise
   const { state } = job;
   const copy = session.local.copy();
   const hash = fingerprint(copy);
-  if (force || !state.rev) return send(job, copy, hash, options.baseRev ?? state.rev ?? 0);
+  if (force || !state.rev) return send(job, copy, hash, options);
 
   if (hash === state.hash) session.update({ dirty: false, skipped: null });
   else if (state.unrelated) markConflict(session, state);
   // An emptied diary never takes the place of a history, and neither does what is written into it afterwards.
   else if (isEmpty(copy) && state.hasHistory !== false) session.update({ dirty: false, skipped: 'empty' });
   else if (state.skipped) markConflict(session, state);
-  else return send(job, copy, hash, options.baseRev ?? state.rev);
+  else return send(job, copy, hash, options);
   return undefined;
 }

@@ -151,6 +151,13 @@ function freeName(doc: Diary, name: string): void {
   renameInHistory(doc, name, aside);
 }
 
+/** Whoever still says `from`, or a name before it, means `to`. */
+export function followName({ catAlias }: Diary, from: string, to: string): void {
+  delete catAlias[to];
+  for (const [former, name] of Object.entries(catAlias)) if (name === from) catAlias[former] = to;
+  catAlias[from] = to;
+}
+
 /**
  * Renames a category wherever the diary names it; the former name stays as an alias for old reports.
  * The rebuild is the caller's.
@@ -172,8 +179,6 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   }
   if (settings.kpiCat === from) settings.kpiCat = to;
 
-  delete doc.catAlias[to];
-  for (const [former, name] of Object.entries(doc.catAlias)) if (name === from) doc.catAlias[former] = to;
-  doc.catAlias[from] = to;
+  followName(doc, from, to);
   return true;
 }

@@ -26,6 +26,8 @@ export default {
     'Funds received with no record in the {ex} history: the key can’t read deposits',
   'Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает':
     'Funds sent with no record in the {ex} history: a transfer to futures or to the broker, or a withdrawal that the key can’t read',
+  'Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты':
+    'Funds sent with no record in the {ex} history: a transfer to a sub-account, staking or a renamed coin',
   'Изменение баланса адреса: пополнение или вывод': 'Change of the address’s balance: a deposit or a withdrawal',
   'Изменение по данным {ex}: пополнение, вывод или перевод':
     'Change according to {ex}: a deposit, a withdrawal or a transfer',

@@ -9,6 +9,7 @@ import { dotted } from '../texts';
 import { maintenance } from './maintenance';
 import { noticeSign, openStrip, untilText } from './sheets';
 import { signinClick, signinHtml } from './sign-ins';
+import { signedOutClick, signedOutHtml } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
 import { pressedIn } from '../../foundation/ui/presses';
 
@@ -39,12 +40,12 @@ function eventBanner({ id, title, text, to, free }: OwnersEvent): Markup {
 
 export function bannerHtml(): Markup {
   const [event] = banners();
-  const strips = html`${stripHtml()}${signinHtml()}${event && eventBanner(event)}`;
+  const strips = html`${stripHtml()}${signedOutHtml()}${signinHtml()}${event && eventBanner(event)}`;
   return strips.toString() ? html`<div class="win strips">${strips}</div>` : strips;
 }
 
 function onClick(event: Event): void {
-  if (signinClick(event)) return;
+  if (signinClick(event) || signedOutClick(event)) return;
   const closed = pressedIn(event, '[data-dismiss]')?.dataset['dismiss'];
   if (pressedIn(event, '[data-maintenance]')) openStrip();
   else if (pressedIn(event, '[data-themes]')) app.go('themes');

@@ -1,0 +1,38 @@
+/** The account's server has ended the session: the diary goes on, and nobody else has a copy of what comes into it. */
+import { entryForms } from '../../account/entry';
+import { account } from '../../account/client/record';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Part } from '../../foundation/text/markup';
+import { pressedIn } from '../../foundation/ui/presses';
+import { toast } from '../../foundation/ui/toasts';
+import { noticeSign } from './sheets';
+
+const LONG_MS = 6000;
+
+export const SIGNED_OUT = {
+  what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
+  so: (): string => T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.'),
+};
+
+/** Until the next sign-in. */
+export const wasSignedOut = (): boolean => Boolean(account().former?.unasked);
+
+export function signedOutHtml(): Part {
+  return (
+    wasSignedOut() &&
+    html`<section class="card strip" data-signedout>${noticeSign('cloud', 'warn')}
+    <div class="strip-t"><b>${SIGNED_OUT.what()}</b><small>${SIGNED_OUT.so()}</small></div>
+    <div class="strip-acts"><button type="button" class="btn sm primary" data-signin-again>${T('Войти')}</button></div></section>`
+  );
+}
+
+/** Whether the press lay in the strip. */
+export function signedOutClick(event: Event): boolean {
+  if (!pressedIn(event, '[data-signedout]')) return false;
+  if (pressedIn(event, '[data-signin-again]')) entryForms.authSheet({ mode: 'login' });
+  return true;
+}
+
+QZ.on('server:signed-out', () => toast(`${SIGNED_OUT.what()}. ${SIGNED_OUT.so()}`, 'err', LONG_MS));
+QZ.on('server:account', () => QZ.emit('notice'));
