@@ -211,3 +211,24 @@ test.each(['android', 'windows'] as const)(
     expect([await fired(page), await page.evaluate(() => QZ.alerts.activeRules())]).toEqual([['job', 'price'], []]);
   },
 );
+
+test('a tab that nobody sees hands the alerts to the window in sight', async () => {
+  const one = await open();
+  const two = await one.context().newPage();
+  await two.goto(one.url());
+  await two.waitForSelector('#view[data-view]');
+  const leading = () => Promise.all([one, two].map((page) => page.evaluate(() => QZ.store.leads())));
+  // Both are in sight here, so the page is told that it isn't.
+  const hide = (page: Page, hidden: boolean): Promise<boolean> =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value });
+      return document.dispatchEvent(new Event('visibilitychange'));
+    }, hidden);
+  await one.locator('#view').click({ position: { x: 1, y: 1 } });
+  await expect.poll(leading).toEqual([true, false]);
+  await hide(one, true);
+  await expect.poll(leading).toEqual([false, true]);
+  await hide(two, true);
+  await hide(one, false);
+  await expect.poll(leading).toEqual([true, false]);
+});
