@@ -4,7 +4,7 @@ import { go } from '../pages/go';
 import { ENVS, parentView, PLACES } from '../pages/pages';
 import { state } from '../state';
 import { drawer } from './side-menu';
-import { closeTopSheet } from '../../foundation/ui/sheets/stack';
+import { closeTopSheet, openSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
 /** A sheet that was opened over that layer and still stands there. */
@@ -12,12 +12,23 @@ function sheetOver(layer: 'chart' | 'drawer' | 'lock'): boolean {
   return $(`.sheet.over-${layer}:not([inert])`) !== null;
 }
 
+function pageBefore(view: string | null): string | null {
+  if (view === null || view === 'overview') return null;
+  return parentView(view) ?? (PLACES.includes(view) || ENVS.includes(view) ? state.lastMain : 'overview');
+}
+
 function pageBack(): boolean {
-  const { view } = state;
-  if (view === null || view === 'overview') return false;
-  const back = PLACES.includes(view) || ENVS.includes(view) ? state.lastMain : 'overview';
-  go(parentView(view) ?? back, { dir: -1 });
-  return true;
+  const before = pageBefore(state.view);
+  if (before !== null) go(before, { dir: -1 });
+  return before !== null;
+}
+
+/** How many steps back there are before the app would be left. */
+export function stepsBack(): number {
+  const layers = [QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.setup?.isOpen(), QZ.term?.back()];
+  let steps = layers.filter(Boolean).length + openSheets().length;
+  for (let view = pageBefore(state.view); view !== null; view = pageBefore(view)) steps++;
+  return steps;
 }
 
 /** False when there was nothing to step back from: the host may leave the app. */

@@ -9,6 +9,8 @@ import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
 import { followDevice } from '../look/theme';
 import { onBack } from '../frame/back';
+import { followBrowserBack } from '../frame/browser-back';
+import { guardTypedText } from '../frame/typed-text';
 import { followConditions } from '../live/conditions';
 import { fitHeader, followWidth, go, rerender } from '../pages/go';
 import { onPause, onResume } from '../live/pause';
@@ -63,6 +65,10 @@ export function follow(): void {
       event.preventDefault();
       onBack();
     });
+  }
+  if (!native.available) {
+    followBrowserBack();
+    guardTypedText();
   }
   addEventListener('hashchange', followAddress);
   addEventListener('resize', afterCalm(120, followWidth));

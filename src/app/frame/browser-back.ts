@@ -1,0 +1,55 @@
+/**
+ * A browser's way back does what the host's back button does. For every step that can be taken back the page lays an
+ * entry into the tab's history, so that a press comes here first. The app is left when nothing is open.
+ */
+import { listOr, recordOr } from '../../foundation/untrusted';
+import { state } from '../state';
+import { onBack, stepsBack } from './back';
+
+/** In the state of an entry: its place among the app's own, and whether the tab began with the app. */
+const PLACE = 'qz-back';
+
+let at = 0;
+let startedTab = false;
+
+function write(how: 'pushState' | 'replaceState', place: number): void {
+  at = place;
+  history[how]({ ...history.state, [PLACE]: [place, startedTab] }, '');
+}
+
+/** One entry after each press: browsers pass over those that came without any. */
+function keepUp(): void {
+  if (stepsBack() > at) write('pushState', at + 1);
+}
+
+function leave(): void {
+  // Before a tab's first entry there is nothing: the next press closes the tab or does nothing.
+  const entries = startedTab ? at : at + 1;
+  if (entries > 0) history.go(-entries);
+}
+
+function stepped({ state: entry }: PopStateEvent): void {
+  const [place] = listOr(recordOr(entry)[PLACE]);
+  if (typeof place !== 'number') {
+    // An address that somebody wrote.
+    write('replaceState', at + 1);
+    return;
+  }
+  const back = place < at;
+  at = place;
+  // Each entry has the address of its time; the page is still the one that is shown.
+  if (state.view !== null) history.replaceState(history.state, '', `#${state.view}`);
+  if (!back) return;
+  if (onBack()) keepUp();
+  else leave();
+}
+
+export function followBrowserBack(): void {
+  const [place, first] = listOr(recordOr(history.state)[PLACE]);
+  startedTab = typeof first === 'boolean' ? first : history.length === 1;
+  write('replaceState', typeof place === 'number' ? place : 0);
+  addEventListener('popstate', stepped);
+  // Most layers are laid on the body, some a while after the press; pages and the side menu are not.
+  new MutationObserver(keepUp).observe(document.body, { childList: true });
+  for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(keepUp));
+}

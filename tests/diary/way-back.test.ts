@@ -1,0 +1,52 @@
+/** In a browser, its way back does what the host's back button does. */
+import type { Dialog, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const isApp = (page: Page): Promise<boolean> => page.evaluate(() => 'QZ' in globalThis);
+
+it('closes what lies on top first, and leaves the app only when nothing is open', async () => {
+  const page = await open({ width: 390, height: 844 });
+  const sheets = page.locator('.sheet:not([inert])');
+  await page.locator('.tabbar [data-nav=assets]').click();
+  await page.locator('[data-newasset]').click();
+  await expect.poll(() => sheets.count()).toBe(1);
+  await page.goBack();
+  await expect.poll(() => sheets.count()).toBe(0);
+  expect(await page.evaluate(() => [QZ.app.view, location.hash])).toEqual(['assets', '#assets']);
+  await page.goBack();
+  await expect.poll(() => page.evaluate(() => [QZ.app.view, location.hash])).toEqual(['overview', '#overview']);
+
+  // The same again: the way back isn't used up.
+  await page.evaluate(() => QZ.forms.opForm?.());
+  await expect.poll(() => sheets.count()).toBe(1);
+  await page.goBack();
+  await expect.poll(() => sheets.count()).toBe(0);
+  expect(await isApp(page)).toBe(true);
+  await page.goBack().catch(() => null);
+  await expect.poll(() => isApp(page)).toBe(false);
+});
+
+it('a form with typed text asks before a reload loses it', async () => {
+  const page = await open({ width: 390, height: 844 });
+  const asked: string[] = [];
+  const stay = async (dialog: Dialog): Promise<void> => {
+    asked.push(dialog.type());
+    await dialog.dismiss();
+  };
+  page.on('dialog', (dialog) => void stay(dialog));
+  await page.evaluate(() => QZ.forms.opForm?.());
+  const quantity = page.getByLabel('Количество', { exact: true });
+  await quantity.fill('12');
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => asked).toEqual(['beforeunload']);
+  expect(await quantity.inputValue()).toBe('12');
+
+  await page.getByRole('button', { name: 'Закрыть' }).click();
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+  expect(asked).toEqual(['beforeunload']);
+});
