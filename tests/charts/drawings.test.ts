@@ -155,6 +155,7 @@ test('every tool draws from the column of a computer, and the keys work in any l
     .poll(async () => (await stored(page)).map(({ type }) => type))
     .toEqual(groups.flatMap(({ tools }) => tools));
   expect((await stored(page)).at(-1)?.text).toBe('a <b> top');
+  expect(await page.getAttribute('.ck-bar .on', 'data-ck')).toBe('cursor');
 
   const count = async (): Promise<number> => (await stored(page)).length;
   const type = (key: string, code: string): Promise<void> =>
@@ -166,6 +167,10 @@ test('every tool draws from the column of a computer, and the keys work in any l
   await page.evaluate(() => getSelection()?.removeAllRanges());
   await page.keyboard.press('Control+c');
   await page.keyboard.press('Control+v');
+  await page.keyboard.press('Control+v');
+  const [first, second] = (await stored(page)).slice(-2);
+  expect(second?.a?.t).not.toBe(first?.a?.t);
+  await page.keyboard.press('Delete');
   await page.keyboard.press('Control+d');
   await page.keyboard.press('Delete');
   expect(await count()).toBe(15);

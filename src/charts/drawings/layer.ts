@@ -9,7 +9,7 @@ import { addLevelAlert, alertOf, toggleAlert } from './edits/alerts';
 import { Board, type DrawingHost } from './edits/board';
 import { add, addLine, clear, duplicate, paste, remove, restyle, travel, updateDrawing } from './edits/edits';
 import { onKey } from './gestures/keys';
-import { doubleClick, hover, move, press, release, rightClick } from './gestures/pointer';
+import { doubleClick, hover, move, press, release, rightClick, takeBack } from './gestures/pointer';
 import { paintDrawings } from './paint/drawings';
 import { drawingTags, paintTags, type ScaleTag } from './paint/scale-tags';
 import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
@@ -65,6 +65,7 @@ export class DrawingLayer extends Board {
   onMove = (point: Point): void => move(this, point);
   onUp = (point: Point): void => release(this, point);
   onCancel = (point: Point): void => release(this, point, true);
+  onPinch = (point: Point): void => takeBack(this, point);
   onHover = (point: Point | null): string | null => hover(this, point);
   /** False when no drawing is there: an indicator may take it. */
   onDbl = (point: Point): boolean => doubleClick(this, point);

@@ -45,7 +45,8 @@ function kitGesture(kit: KitHooks, start: Point): Gesture {
     end(how, event) {
       // No click may reach a sheet that this tap opens.
       if (how === 'lifted' && event.cancelable) event.preventDefault();
-      if (how === 'cancelled' && kit.onCancel) kit.onCancel(last);
+      if (how === 'replaced' && kit.onPinch) kit.onPinch(last);
+      else if (how === 'cancelled' && kit.onCancel) kit.onCancel(last);
       else kit.onUp?.(last);
     },
   };
@@ -82,6 +83,11 @@ function oneFinger(chart: SteeredChart, start: Point, downAt: number, isSecondTa
   let last = start;
 
   function tap(event: TouchEvent): void {
+    if (chart.kit?.onTap?.(start)) {
+      // The click that follows would take the focus away again.
+      if (event.cancelable) event.preventDefault();
+      return;
+    }
     if (!isSecondTap(event.timeStamp)) return chart.cross ? chart.clearCross() : chart.setCross(start.x, start.y);
     chart.clearCross();
     if (zone !== 'pane' || !chart.kit?.onDblStudy?.(start)) chart.reset();

@@ -41,6 +41,8 @@ export class Drag {
   last: Point;
   /** In px per ms. */
   private speed = 0;
+  /** The scale of values goes along with the hand. */
+  private takesScale = false;
 
   /** `slack`: how far the hand may stray up or down before it takes the scale of values along. */
   constructor(
@@ -63,11 +65,18 @@ export class Drag {
     else {
       chart.cross = null;
       chart.panBy(dx);
-      if (zone === 'plot' && (chart.yManual || Math.abs(point.y - start.y) > this.slack)) chart.panY(dy);
+      if (zone === 'plot') this.panScale(point, dy);
       this.speed = dx / Math.max(1, time - this.movedAt);
     }
     this.last = point;
     this.movedAt = time;
+  }
+
+  /** What the hand went before it counted isn't lost. */
+  private panScale({ y }: Point, dy: number): void {
+    const { chart, start, slack, takesScale } = this;
+    this.takesScale ||= chart.yManual !== null || Math.abs(y - start.y) > slack;
+    if (this.takesScale) chart.panY(takesScale ? dy : y - start.y);
   }
 
   /** A release faster than `leastSpeed` lets the chart glide on. */

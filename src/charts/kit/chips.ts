@@ -32,15 +32,17 @@ function chip(id: string, hidden: boolean): Markup {
 const builtFor = new WeakMap<Element, string>();
 
 export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], top: number): void {
-  const on = studies();
-  const hidden = flag('hideStudies') ? on : hiddenStudies();
+  const all = studies();
+  const hidden = flag('hideStudies') ? all : hiddenStudies();
+  // What has a pane has its name there.
+  const on = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
   const set = [i18n.wording, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
   if (builtFor.get(list) !== set) put(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
   builtFor.set(list, set);
   const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
   list.style.top = `${Math.round(top + 4)}px`;
   list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
-  const all = values(host, points);
+  const known = values(host, points);
   const figures = list.querySelectorAll('b');
-  on.forEach((id, at) => setText(figures[at], chipValue(id, all.get(id), focus)));
+  on.forEach((id, at) => setText(figures[at], chipValue(id, known.get(id), focus)));
 }

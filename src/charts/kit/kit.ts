@@ -23,6 +23,7 @@ import { eventLegend } from './event-legend';
 import { PaneControls } from './pane-controls';
 import { watchStudyButtons } from './study-buttons';
 import './kit.css';
+import { touchName } from './touch-name';
 
 export interface KitOptions {
   /** The instrument: its drawings, their alerts and the layout of the panes are kept under it. */
@@ -109,6 +110,9 @@ export class Kit implements KitHooks, StudyHost {
   openStudySettings(id: string): boolean {
     return studySettingsSheet(id) !== null;
   }
+  onTap(point: Point): boolean {
+    return touchName(this.chart, point);
+  }
   onDblStudy(point: Point): boolean {
     return this.openStudySettings(this.studyAt(point) ?? '');
   }
@@ -193,6 +197,9 @@ export class Kit implements KitHooks, StudyHost {
   }
   onCancel(point: Point): void {
     this.drawings.onCancel(point);
+  }
+  onPinch(point: Point): void {
+    this.drawings.onPinch(point);
   }
   onHover(point: Point | null): string | null {
     return this.drawings.onHover(point);

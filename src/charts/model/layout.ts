@@ -7,6 +7,7 @@ import type { Format, Layout } from './types';
 import { autoRange, bounded } from './value-range';
 import { niceStep, scaleTexts, ticksOf } from './value-scale';
 import { hold, paintedBars } from './viewport';
+import { priceTagY } from './price-tag';
 
 export interface Room {
   w: number;
@@ -83,6 +84,6 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
     times: timeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: PAD_LEFT, width: plotW, fontPx }),
     label: texts.value,
     last,
-    tagY: tagged ? clamp(Y(last), padT + 8, padT + plotH - 8) : null,
+    tagY: tagged ? priceTagY({ Y, padT, plotH }, last) : null,
   };
 }

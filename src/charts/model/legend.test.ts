@@ -2,13 +2,14 @@ import '../../lang/en';
 import { afterEach, expect, it } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
+import { usdText } from '../../foundation/text/money';
 import { MINUTE } from '../../foundation/time/durations';
 import { flat, minutes } from '../fixture';
 import { barLegend, marksLegend } from './legend';
 import { markIndex } from './marks';
 import { measurement } from './measurement';
 import type { Plotted } from './points';
-import type { ChartData, Mark, Value } from './types';
+import type { ChartData, Format, Mark, Value } from './types';
 
 function read(markup: Markup | undefined): string {
   const pieces = String(markup).split(/<[^>]+>/);
@@ -29,6 +30,18 @@ it('a candle tells its prices and its change from the close before', () => {
   i18n.set('en');
   expect(read(barLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
   expect(read(barLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
+});
+
+it('a change has the decimals of the prices beside it, and a tiny price four digits', () => {
+  const of = (...closes: number[]): string => {
+    const points = closes.map((c, t) => flat(t, c));
+    const fmt: Format = (price, like) => usdText(price, false, like);
+    return read(barLegend({ shape: 'line', data: { fmt }, points }, 1));
+  };
+  expect([of(82_050, 82_050.5), of(0.000_003_754, 0.000_003_75)]).toEqual([
+    '82 050,50 $ +0,50 $ (0,00%)',
+    '0,000003750 $ −0,000000004000 $ (−0,11%)',
+  ]);
 });
 
 it('few lines are all named; of many, the largest that have a value', () => {

@@ -29,7 +29,7 @@ function orDash(value: number | null | undefined, fmt: Format): string {
 function priceLegend({ o, h, l, c }: Candle, before: number, fmt: Format, candles: boolean): Markup {
   const change = c - before;
   const tone = change >= 0 ? 'pos' : 'neg';
-  const amount = change === 0 ? '0' : `${change > 0 ? '+' : ''}${fmt(change)}`;
+  const amount = change === 0 ? '0' : `${change > 0 ? '+' : ''}${fmt(change, c)}`;
   const names = PRICE_NAMES[i18n.base()];
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)

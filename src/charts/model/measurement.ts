@@ -36,7 +36,7 @@ export function measurement(plotted: Plotted, i1: number, i2: number): Measureme
   const fmt = formatOf(plotted);
   const dv = vb - va;
   const relative = va === 0 ? '' : ` (${pct(dv / Math.abs(va))})`;
-  const change = data.mode === 'pct' ? pct(dv) : `${dv > 0 ? '+' : ''}${fmt(dv)}${relative}`;
+  const change = data.mode === 'pct' ? pct(dv) : `${dv > 0 ? '+' : ''}${fmt(dv, vb)}${relative}`;
   const timeOf = (index: number): string => fmtCrossTime(points[index]?.t ?? 0, data.intraday);
   const segments = [
     html`<span>${timeOf(a)} → ${timeOf(b)}</span>`,

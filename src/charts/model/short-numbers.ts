@@ -1,5 +1,5 @@
 /** Numbers as the tools of a chart write them. */
-import { billionMark, num } from '../../foundation/text/numbers';
+import { billionMark, num, smallDec } from '../../foundation/text/numbers';
 
 const units = () =>
   [
@@ -20,7 +20,7 @@ export function roundPrice(price: unknown): number {
   const value = Number(price);
   if (!Number.isFinite(value)) return 0;
   const size = Math.abs(value);
-  return Number(value.toFixed(size >= 1000 ? 2 : size >= 1 ? 4 : size >= 0.01 ? 6 : 8));
+  return Number(value.toFixed(size >= 1000 ? 2 : size >= 1 ? 4 : size >= 0.01 ? 6 : smallDec(size)));
 }
 
 const DECIMALS = [
@@ -33,5 +33,5 @@ const DECIMALS = [
 /** A value in the labels of indicators and drawings: the smaller, the more decimals. */
 export function fmtV(value: number): string {
   if (value === 0) return '0';
-  return num(value, DECIMALS.find(([least]) => Math.abs(value) >= least)?.[1] ?? 8);
+  return num(value, DECIMALS.find(([least]) => Math.abs(value) >= least)?.[1] ?? smallDec(Math.abs(value)));
 }

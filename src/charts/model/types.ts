@@ -28,7 +28,8 @@ export interface Value {
 }
 
 export type ChartPoint = Candle | Value;
-export type Format = (value: number) => string;
+/** With `like`, a difference is written with the decimals of that price. */
+export type Format = (value: number, like?: number) => string;
 
 export interface Series {
   name: string;
@@ -226,8 +227,11 @@ export interface KitHooks {
   /** True: the press is the kit's, and its moves and its release follow. */
   onDown?(point: Point, how?: { touch?: boolean }): boolean;
   onMove?(point: Point): void;
-  /** Also when a second finger turns the press into a pinch. */
   onUp?(point: Point): void;
+  /** A second finger has turned the press into a pinch; a kit without this hook gets `onUp`. */
+  onPinch?(point: Point): void;
+  /** A finger's tap that nobody has taken. True: it has its answer. */
+  onTap?(point: Point): boolean;
   /** A touch that the system took away; a kit without this hook gets `onUp`. */
   onCancel?(point: Point): void;
   /** Answers a cursor's name; null is a mouse that left. */

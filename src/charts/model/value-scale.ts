@@ -1,4 +1,4 @@
-import { num } from '../../foundation/text/numbers';
+import { num, smallDec } from '../../foundation/text/numbers';
 
 /** The scale of values: where its ticks stand and how they are written. */
 
@@ -47,7 +47,7 @@ export function axisLabel(value: number, step: number, mode: ScaleMode): string 
 export function priceDec(value: number): number {
   const size = Math.abs(value);
   if (size >= 1 || !Number.isFinite(value)) return 2;
-  return size >= 0.1 ? 4 : size >= 0.001 ? 6 : 8;
+  return size >= 0.1 ? 4 : size >= 0.001 ? 6 : smallDec(size);
 }
 
 /** All labels of one chart take the decimals of the same price, `like`. */

@@ -99,9 +99,9 @@ export function moneyText(value: Figure, code = 'USD', options: MoneyOptions = {
   return sign + curSym(code) + text.slice(sign.length);
 }
 
-/** A dollar price, with decimals by its size. */
-export function usdText(price: Figure, short = false): string {
-  const text = short ? fmtPriceShort(price) : fmtPrice(price);
+/** A dollar price, with decimals by its size, or by that of a price like it. */
+export function usdText(price: Figure, short = false, like: Figure = price): string {
+  const text = short ? fmtPriceShort(price) : fmtPrice(price, like);
   if (!latin() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }

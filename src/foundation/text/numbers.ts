@@ -44,9 +44,14 @@ export function num(value: Figure, decimals = 2, { trim = false, sign = false }:
   return (value < 0 ? MINUS : sign ? '+' : '') + text;
 }
 
+/** Eight decimals, and more where those would leave less than four digits. */
+export function smallDec(size: number): number {
+  return size > 0 && size < 1e-5 ? Math.min(20, 3 - Math.floor(Math.log10(size))) : 8;
+}
+
 export function priceDec(price: number): number {
   const size = Math.abs(price);
-  return size >= 1 ? 2 : size >= 0.01 ? 4 : 8;
+  return size >= 1 ? 2 : size >= 0.01 ? 4 : smallDec(size);
 }
 
 export function qtyDec(quantity: number): number {
@@ -54,8 +59,10 @@ export function qtyDec(quantity: number): number {
   return size === 0 ? 0 : size >= 1000 ? 2 : size >= 1 ? 4 : 8;
 }
 
-export function fmtPrice(price: Figure): string {
-  return num(price, priceDec(price ?? 0));
+/** With `like`, the decimals of that price: a difference is written as the prices beside it. */
+export function fmtPrice(price: Figure, like: Figure = price): string {
+  const decimals = priceDec(like ?? 0);
+  return num(price, decimals < 8 ? decimals : Math.max(decimals, smallDec(Math.abs(price ?? 0))));
 }
 
 export function fmtPriceShort(price: Figure): string {

@@ -43,7 +43,7 @@ export interface Meta {
   src: string;
 }
 
-const dollars: Format = (price) => usdText(price);
+const dollars: Format = (price, like) => usdText(price, false, like);
 
 export function chartable(asset: Asset | null | undefined): asset is Asset {
   if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;

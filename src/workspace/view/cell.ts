@@ -59,7 +59,7 @@ export class ShownCell {
       assetId: meta.asset?.id,
       title: meta.title,
       // Asked anew each time: the chart outlives changes of the diary.
-      fmt: (price) => this.meta.fmt(price),
+      fmt: (price, like) => this.meta.fmt(price, like),
       avg: () => this.meta.avg?.() ?? null,
       tf: cell.tf,
       type: cell.type,

@@ -60,6 +60,8 @@ export type Pop = 'color' | 'width' | 'dash';
 export class Board {
   tool: HeldTool | null = null;
   draft: Draft | null = null;
+  /** Where a finger rests with a tool that needs one press: it is used at the release. */
+  tap: Point | null = null;
   drag: Drag | null = null;
   /** The picked drawing, and the one under the mouse. */
   sel: string | null = null;
@@ -147,6 +149,7 @@ export class Board {
   /** A dragged drawing is where it was. */
   dropGesture(): void {
     this.draft = null;
+    this.tap = null;
     this.drag = null;
   }
 

@@ -10,7 +10,7 @@ import { drawingTags, spaced } from '../paint/scale-tags';
 import { editDrawing } from '../sheets/settings-sheet';
 import { drawings } from '../store/store';
 import type { Sketch } from '../tools/drawing';
-import { hover, move, press, release } from './pointer';
+import { hover, move, press, release, takeBack } from './pointer';
 
 vi.mock('../../../foundation/ui/toasts');
 vi.mock('../sheets/settings-sheet');
@@ -77,6 +77,39 @@ describe('making', () => {
     expect(drawings(KEY).map(({ a }) => a)).toEqual([300, 320, 310, 260].map((v) => spot(10, v)));
     expect([board.tool, board.sel]).toEqual(['hray', null]);
   });
+});
+
+describe('a finger', () => {
+  test.each(['hline', 'text', 'erase', 'trend'] as const)(
+    'that becomes a pinch leaves nothing of the tool %s',
+    (tool) => {
+      const id = put({ type: 'hline', a: spot(1, 150) });
+      board.setTool(tool);
+      press(board, place(15, 150), true);
+      move(board, place(16, 160));
+      takeBack(board, place(16, 160));
+      expect([drawings(KEY).map((one) => one.id), board.draft, board.tool]).toEqual([[id], null, tool]);
+    },
+  );
+
+  test('places a level where it is lifted', () => {
+    board.setTool('hline');
+    press(board, place(10, 100), true);
+    expect(drawings(KEY)).toEqual([]);
+    move(board, place(10, 130));
+    release(board, place(10, 130));
+    expect(drawings(KEY)).toMatchObject([{ type: 'hline', a: { v: 130 } }]);
+  });
+});
+
+test('the tag of a level that the price comes near steps aside, to the side of its value', () => {
+  const layout = board.chart.layout as Layout;
+  const price = board.chart.points().at(-1)?.c ?? 0;
+  const near = layout.Y(price);
+  for (const v of [price + 1, price - 1]) put({ type: 'hline', a: spot(1, v) });
+  expect(drawingTags(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near)))).toEqual([
+    -20, 20,
+  ]);
 });
 
 describe('picking', () => {

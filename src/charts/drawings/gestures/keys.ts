@@ -35,6 +35,12 @@ function copy(drawing: Drawing): void {
   toast(T('Рисунок скопирован'));
 }
 
+/** Each copy steps aside from the one before it. */
+function pasteNext(board: Board): void {
+  const pasted = paste(board, copied.drawing);
+  if (pasted) copied.drawing = deepCopy(pasted);
+}
+
 /** What a key would do now; null leaves it to the page. */
 function actionOf(board: Board, event: Key): (() => void) | null {
   const picked = board.selected();
@@ -50,7 +56,7 @@ function actionOf(board: Board, event: Key): (() => void) | null {
   if (letter === 'KeyZ') return () => travelAloud(board, 'undo');
   if (event.shiftKey) return null;
   if (letter === 'KeyC' && picked && !String(getSelection() ?? '')) return () => copy(picked);
-  if (letter === 'KeyV' && copied.drawing) return () => paste(board, copied.drawing);
+  if (letter === 'KeyV' && copied.drawing) return () => pasteNext(board);
   return letter === 'KeyD' && picked ? () => duplicate(board, picked.id) : null;
 }
 

@@ -3,11 +3,12 @@ import { T } from '../../../foundation/i18n';
 import { toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/settings';
 import type { Point } from '../../model/types';
-import type { Board } from '../edits/board';
+import type { Board, HeldTool } from '../edits/board';
 import { remove } from '../edits/edits';
 import { inBox } from '../geometry/segments';
 import type { View } from '../geometry/view';
 import { editDrawing } from '../sheets/settings-sheet';
+import { DEF } from '../tools/tools';
 import { dragTo, endDrag, tappedTwice } from './dragging';
 import { drawingAt, handleAt } from './hit';
 import { follow, pressWith, releaseDraft } from './placing';
@@ -33,6 +34,15 @@ function grab(board: Board, view: View, place: Point, reach: typeof MOUSE): bool
   return true;
 }
 
+function usesOnePress(tool: HeldTool): boolean {
+  return tool === 'erase' || tool === 'text' || DEF[tool].pts === 1;
+}
+
+function useTool(board: Board, view: View, tool: HeldTool, place: Point, reach: typeof MOUSE): void {
+  if (tool === 'erase') erase(board, view, place, reach.eraser);
+  else pressWith(board, view, tool, place);
+}
+
 export function press(board: Board, place: Point, touch: boolean): boolean {
   const view = board.view();
   if (!view) return false;
@@ -40,15 +50,25 @@ export function press(board: Board, place: Point, touch: boolean): boolean {
   if (!inBox(place, view.plot)) return false;
   const reach = touch ? FINGER : MOUSE;
   if (!board.tool) return !flag('hide') && grab(board, view, place, reach);
-  if (board.tool === 'erase') erase(board, view, place, reach.eraser);
-  else pressWith(board, view, board.tool, place);
+  // A second finger may follow, and then the first one was no press.
+  if (touch && usesOnePress(board.tool)) board.tap = place;
+  else useTool(board, view, board.tool, place, reach);
   board.chart.draw();
   return true;
 }
 
+/** A second finger turns the press into a pinch: what the first one had begun is no drawing. */
+export function takeBack(board: Board, place: Point): void {
+  board.tap = null;
+  if (board.drag) release(board, place, true);
+  else if (board.draft && !board.draft.armed) board.draft = null;
+  board.chart.draw();
+}
+
 export function move(board: Board, place: Point): void {
   const view = board.view();
-  if (view && board.draft) follow(board.draft, view, place);
+  if (board.tap) board.tap = place;
+  else if (view && board.draft) follow(board.draft, view, place);
   else if (view && board.drag) dragTo(board, board.drag, view, place);
   else return;
   board.chart.draw();
@@ -56,9 +76,13 @@ export function move(board: Board, place: Point): void {
 
 /** `cancelled`: the system took the touch away. What had moved is kept, but it is no tap. */
 export function release(board: Board, place: Point, cancelled = false): void {
-  const { draft, drag } = board;
+  const { draft, drag, tap, tool } = board;
   const view = board.view();
-  if (drag) {
+  if (tap) {
+    board.tap = null;
+    if (view && tool && !cancelled) useTool(board, view, tool, place, FINGER);
+    board.chart.draw();
+  } else if (drag) {
     const tapped = !endDrag(board, drag) && !cancelled;
     if (tapped && tappedTwice(board, drag.id)) editDrawing(board, drag.id);
   } else if (draft) {

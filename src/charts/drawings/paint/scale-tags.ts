@@ -9,6 +9,7 @@ import { View } from '../geometry/view';
 import type { Drawing } from '../tools/drawing';
 import { styleOf } from '../tools/look';
 import { DEF } from '../tools/tools';
+import { besidePrice } from '../../model/price-tag';
 
 /** A price on the scale, in a colour. */
 export interface ScaleTag {
@@ -24,8 +25,11 @@ const APART = 15;
 export function drawingTags(board: Board, layout: Layout): ScaleTag[] {
   if (flag('hide')) return [];
   const view = new View(board.chart, layout);
+  const beside = besidePrice(board.chart.points(), layout);
   const tagsOf = (drawing: Drawing): ScaleTag[] =>
-    DEF[drawing.type].handles(drawing, view).map(({ spot }) => ({ v: spot.v, color: styleOf(drawing).color }));
+    DEF[drawing.type]
+      .handles(drawing, view)
+      .map(({ spot }) => ({ v: spot.v, color: styleOf(drawing).color, y: beside(layout.Y(spot.v)) }));
   const shown = board.visible();
   return [
     ...shown.filter(({ id, type }) => id === board.sel && DEF[type].ignores !== 'v'),

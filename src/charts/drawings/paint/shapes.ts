@@ -1,6 +1,7 @@
 /** The shapes of a figure on a canvas. */
 import { hexA } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
+import { theme } from '../../paint/colours';
 import { crisp, roundRect } from '../../paint/shapes';
 import { chartFont } from '../../paint/text-size';
 import { type Box, clipped, segmentsOf, widened } from '../geometry/segments';
@@ -49,6 +50,8 @@ export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: S
       return ctx.fill();
     }
     case 'words':
+      // The drawing's own colour may be too light to read.
+      if (shape.plain) ctx.fillStyle = theme().text;
       ctx.font = chartFont(600, shape.size);
       ctx.textAlign = 'left';
       ctx.textBaseline = shape.baseline;

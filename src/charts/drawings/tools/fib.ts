@@ -30,7 +30,7 @@ export const fib: Tool = {
       const line: Shape = { kind: 'level', x, y, pen: { alpha: Number.isInteger(ratio) ? 0.95 : 0.7 } };
       if (!named.includes(ratio)) return [line];
       const at = { x: x + 4, y: Math.round(y) - 1.5 };
-      return [line, { kind: 'words', text: `${ratio} · ${fmtV(price)}`, at, size, baseline: 'bottom' }];
+      return [line, { kind: 'words', text: `${ratio} · ${fmtV(price)}`, at, size, baseline: 'bottom', plain: true }];
     };
     return {
       shapes: [...FIB.flatMap(level), { kind: 'line', points: [a, b], pen: { dash: [3, 3], w: 1, alpha: 0.5 } }],

@@ -23,7 +23,7 @@ export type Shape =
   /** Filled. A drawing that is picked can be taken anywhere inside. */
   | { kind: 'area'; points: readonly Point[]; pen?: Pen }
   | { kind: 'plate'; box: Box; pen: Pen }
-  | { kind: 'words'; text: string; at: Point; size: number; baseline: 'middle' | 'bottom'; pen?: Pen };
+  | { kind: 'words'; text: string; at: Point; size: number; baseline: 'middle' | 'bottom'; pen?: Pen; plain?: true };
 
 /** A drawing on the screen. */
 export interface Figure {

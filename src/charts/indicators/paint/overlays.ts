@@ -10,6 +10,7 @@ import { paintBubbles, paintDots } from './event-circles';
 import { paintHeat } from './heat-map';
 import { candleRises, dashFor, Plot } from './plot';
 import { extremes } from './thinning';
+import { besidePrice } from '../../model/price-tag';
 
 /** The share of the price plot that the volume at its bottom takes. */
 export function bottomShare(key: string): number {
@@ -68,17 +69,13 @@ export function drawOverlays(host: StudyHost, scene: Scene): void {
   });
 }
 
-/** From the middle of one tag on the scale to that of the next. */
-const TAG_PITCH = 20;
-
 /** The last values of the lines over the prices, for the scale. An average runs close to the price, whose tag it leaves free. */
-export function lastValueTags(host: StudyHost, { Y }: Layout): { v: number; color: string; y: number }[] {
+export function lastValueTags(host: StudyHost, layout: Layout): { v: number; color: string; y: number }[] {
   const points = host.chart.points();
-  const price = Y(points.at(-1)?.c ?? NaN);
-  const beside = (y: number): number => (y < price ? Math.min(y, price - TAG_PITCH) : Math.max(y, price + TAG_PITCH));
+  const beside = besidePrice(points, layout);
   return [...values(host, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? lastKnown(main) : null;
-    return v === null ? [] : [{ v, color, y: beside(Y(v)) }];
+    return v === null ? [] : [{ v, color, y: beside(layout.Y(v)) }];
   });
 }

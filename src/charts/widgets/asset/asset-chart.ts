@@ -37,12 +37,15 @@ import type {
 } from './types';
 import { venueMenu } from './venue-menu';
 import { haptic, $, setHtml, setText, el } from '../../../foundation/ui/elements';
-import { num } from '../../../foundation/text/numbers';
+import { num, smallDec } from '../../../foundation/text/numbers';
 import { usdText } from '../../../foundation/text/money';
 
 function usualFormat(inst: Instrument): Format {
-  if (!isTradingView(inst)) return (price) => usdText(price);
-  return (price) => num(price, Math.abs(price) >= 10 ? 2 : Math.abs(price) >= 0.001 ? 4 : 8);
+  if (!isTradingView(inst)) return (price, like) => usdText(price, false, like);
+  return (price, like = price) => {
+    const size = Math.abs(like);
+    return num(price, size >= 10 ? 2 : size >= 0.001 ? 4 : smallDec(size));
+  };
 }
 
 export class AssetChart implements Stage {
