@@ -72,7 +72,13 @@ function today(data: EtfFlows): Markup {
 
 function flowsPlot(data: EtfFlows, by: FlowStep): Plot {
   const points = pointsOf(flowsBy(data, by));
-  const plot = wholePlot({ points, fmt: fM, label: T('Приток'), signed: true, tfMs: STEP_DAYS[by] * DAY });
+  const plot = wholePlot({
+    points,
+    fmt: (millions) => fM(millions),
+    label: T('Приток'),
+    signed: true,
+    tfMs: STEP_DAYS[by] * DAY,
+  });
   const from = (points.at(-1)?.t ?? 0) - DAYS_IN_VIEW * DAY;
   return by === 'D' ? { ...plot, view: { range: { from } } } : plot;
 }
