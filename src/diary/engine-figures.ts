@@ -49,8 +49,9 @@ import {
   stakeSnap,
 } from './staking/schedule';
 import { allocation, composition } from './figures/structure';
+import { removal, shortfallsWith } from './figures/other-history';
 import type { Settings } from './settings';
-import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Stake, StakePlan } from './types';
+import type { Asset, Day, DayView, Diary, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
 import { closedTooEarly } from './days/rebuild';
 import { dayNow } from '../foundation/time/days';
@@ -167,6 +168,8 @@ const results = {
     avgPrice,
     avgPriceWith,
     assetRows,
+    removal: (book: Book, op: Op, byCategory: boolean) => removal(book, op, byCategory, dayNow()),
+    shortfallsWith: (book: Book, op: Op, byCategory: boolean) => shortfallsWith(book, op, byCategory, dayNow()),
     setEntryPrice: (book: Book, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
   }),
   applyImport(result: ImportResult): void {

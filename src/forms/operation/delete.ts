@@ -1,36 +1,34 @@
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
+import type { Removal } from '../../diary/figures/other-history';
 import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { isLinked, refuseByHand } from '../by-hand';
 import { tickerOf } from '../draft/tickers';
+import { shortfallText } from './shortfalls';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
-import { moneyText } from '../../foundation/text/money';
+import { moneyText, usdText } from '../../foundation/text/money';
 import { fmtQty } from '../../foundation/text/numbers';
 
-interface Return {
-  cat: string;
-  ticker: string;
-  now: number;
-  after: number;
+function fromTo(label: string, now: string, after: string, isShort = false): Markup {
+  return html`<div><dt>${label}</dt>
+    <dd class="num">${now} → <span class="${isShort && 'neg'}">${after}</span></dd></div>`;
 }
 
-function returns(effects: ReturnType<typeof engine.opEffects>): Return[] {
-  return effects.list.map(({ cat, id, dq }) => {
-    const now = engine.catQty(cat, id);
-    return { cat: T(cat), ticker: tickerOf(id), now, after: now - dq };
-  });
+function unitLines({ units }: Removal): Markup[] {
+  return units.map(({ cat, id, now, after }) =>
+    fromTo(`${T(cat)} · ${tickerOf(id)}`, fmtQty(now), fmtQty(after), after < -1e-9),
+  );
 }
 
-const isShort = ({ after }: Return): boolean => after < -1e-9;
-
-function returnLine(row: Return): Markup {
-  return html`<div><dt>${row.cat} · ${row.ticker}</dt>
-    <dd class="num">${fmtQty(row.now)} → <span class="${isShort(row) && 'neg'}">${fmtQty(row.after)}</span></dd></div>`;
+function averageLines({ averages }: Removal): Markup[] {
+  return averages.map(({ id, now, after }) =>
+    fromTo(`${T('Средняя цена покупки')} · ${tickerOf(id)}`, usdText(now), usdText(after)),
+  );
 }
 
 function flowLine(flow: number): Markup | false {
@@ -41,21 +39,14 @@ function flowLine(flow: number): Markup | false {
   );
 }
 
-function whatReturns(op: Op, rows: readonly Return[], flow: number): Markup {
-  if (rows.length === 0) {
-    const effect = T(
-      engine.opAffectsHistory(op)
-        ? 'Количества активов не изменятся.'
-        : 'Операция из периода Excel-истории: количества не изменятся.',
-    );
-    return html`<p class="sub">${effect}</p>`;
-  }
-  const short = rows
-    .filter(isShort)
-    .map(({ cat, ticker }) => `«${cat}»: ${ticker}`)
-    .join(', ');
-  return html`<h3 class="field-l">${T('Вернётся как до операции')}</h3>
-    <dl class="slip">${rows.map(returnLine)}${flowLine(flow)}</dl>
+function whatChanges(after: Removal | null, flow: number): Markup {
+  const lines = after ? [...unitLines(after), ...averageLines(after), flowLine(flow)].filter(Boolean) : [];
+  const unchanged = T(
+    after ? 'Количества активов не изменятся.' : 'Операция из периода Excel-истории: количества не изменятся.',
+  );
+  const short = after && shortfallText(after.short);
+  return html`${after?.units.length ? html`<h3 class="field-l">${after.undone ? T('Вернётся как до операции') : T('После удаления')}</h3>` : html`<p class="sub">${unchanged}</p>`}
+    ${lines.length > 0 && html`<dl class="slip">${lines}</dl>`}
     ${short && html`<p class="warnbox">${icon('info')}${T('Эти монеты уже использованы в более поздних операциях — без этой операции их не хватит: {l}.', { l: short })}</p>`}`;
 }
 
@@ -64,19 +55,19 @@ function isOwnMove(op: Op | undefined): boolean {
   return op?.type === 'realloc' && !op.api && isLinked();
 }
 
-/** Shows what the holdings return to, then removes the operation. */
+/** Shows what the holdings and average prices will be, then removes the operation. */
 export function deleteOp(id: string, done?: () => void): void {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!isOwnMove(op) && refuseByHand()) return;
   if (!op) return;
-  const counts = engine.opAffectsHistory(op) && op.type !== 'note';
-  const effects = counts ? engine.opEffects(op) : { list: [], flow: 0 };
-  const rows = returns(effects);
+  const counts = engine.opAffectsHistory(op);
+  const after = counts ? engine.removal(op, app.categoriesOn()) : null;
+  const flow = counts ? engine.opEffects(op).flow : 0;
   const time = engine.opTime(op);
   openSheet({
     title: T('Удалить операцию?'),
     body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
-      <p class="sub">${vc.opDetails(op)}</p></div>${whatReturns(op, rows, effects.flow)}</div>`,
+      <p class="sub">${vc.opDetails(op)}</p></div>${whatChanges(after, flow)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
       {
@@ -87,7 +78,11 @@ export function deleteOp(id: string, done?: () => void): void {
           engine.removeOp(id);
           sheet.close();
           void app.afterDataChange(
-            T(rows.length > 0 ? 'Операция удалена — всё вернулось как до неё' : 'Операция удалена'),
+            T(
+              after?.undone && after.units.length > 0
+                ? 'Операция удалена — всё вернулось как до неё'
+                : 'Операция удалена',
+            ),
           );
           done?.();
         },

@@ -1,6 +1,7 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
-import type { Op } from '../../diary/types';
+import type { Shortfall } from '../../diary/figures/other-history';
+import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -19,10 +20,11 @@ import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
 import { fundThen, type PayChoice, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
+import { shortfallText } from './shortfalls';
 import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
 import { WatchedPrices } from './watch-prices';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { askToConfirm, showAlert } from '../../foundation/ui/sheets/dialogs';
 import { renew } from '../../foundation/ui/renew';
 import { deepCopy } from '../../foundation/helpers';
 
@@ -114,6 +116,24 @@ export class OperationEditor {
       this.refuse(problem);
       return;
     }
+    const short = this.laterShortfalls(op);
+    if (short.length === 0) this.store(op, sheet);
+    else void this.askAndStore(op, sheet, shortfallText(short));
+  }
+
+  /** What later operations have spent already, and would lack now. What is short at its own moment was said before. */
+  private laterShortfalls(op: NewOp): readonly Shortfall[] {
+    const asked = { ...op, id: op.id ?? '', t: op.t ?? 0 };
+    const short = engine.shortfallsWith(asked, this.ground().catsOn);
+    return this.stored ? short : short.filter(({ from }) => from > op.d);
+  }
+
+  private async askAndStore(op: NewOp, sheet: Sheet, l: string): Promise<void> {
+    const text = T('Для более поздних операций не хватит: {l}.', { l });
+    if ((await askToConfirm(T('Сохранить операцию?'), text, T('Сохранить'))) && !sheet.closed) this.store(op, sheet);
+  }
+
+  private store(op: NewOp, sheet: Sheet): void {
     const saved = storeOperation(op, this.fresh, this.opened);
     sheet.close();
     void tellStored(saved, !this.stored);

@@ -158,6 +158,9 @@ export default {
 
   'Удалить операцию?': 'Delete the operation?',
   'Вернётся как до операции': 'Back to how it was before the operation',
+  'После удаления': 'After the deletion',
+  'Сохранить операцию?': 'Save the operation?',
+  'Для более поздних операций не хватит: {l}.': 'Later operations will lack: {l}.',
   'Пополнение портфеля': 'Portfolio deposit',
   'Вывод из портфеля': 'Portfolio withdrawal',
   отменится: 'will be undone',
