@@ -85,6 +85,13 @@ test('on a full disk every entry is refused aloud, a restore changes nothing, an
     expect(await write(page)).toBe(false);
     expect(new Set(await page.locator('.toast').allTextContents())).toEqual(new Set(['Не удалось сохранить портфель']));
   }
+  await page.evaluate(() => {
+    document.querySelectorAll('.toast').forEach((toast) => toast.remove());
+    QZ.pf.open(QZ.pf.list()[1]?.id ?? '');
+  });
+  await page.getByText('Не удалось сохранить портфель').first().waitFor();
+  await expect.poll(() => page.evaluate(() => [QZ.pf.current(), QZ.engine.get()?.ops.length])).toEqual(['main', 2]);
+
   const restoring = page.evaluate(() => QZ.pf.restoreSet({ db: QZ.engine.newDb() }, { replace: true }));
   await expect(restoring).rejects.toThrow('Не удалось сохранить портфель');
   expect([await names(), await entries(page)]).toEqual([['Основной', 'Second'], 2]);

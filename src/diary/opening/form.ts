@@ -10,6 +10,12 @@ const DAY = /^\d{4}-\d\d-\d\d$/;
 const hasText = (key: string) => (one: unknown) => isRecord(one) && typeof (one as Loose)[key] === 'string';
 const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as Loose)['d']));
 
+/** Its terms are reckoned from the day on which it begins. */
+function isStake(one: unknown): boolean {
+  const start = isRecord(one) ? (one['start'] ?? '') : null;
+  return typeof start === 'string' && (start === '' || DAY.test(start));
+}
+
 function isFormerCategory(one: unknown): boolean {
   return (
     isDated(one) &&
@@ -27,9 +33,14 @@ const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
   ops: isRecord,
   alerts: isRecord,
   alertLog: isRecord,
-  stakes: isRecord,
+  stakes: isStake,
 };
 const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
+
+/** The ledger begins with the baseline's day: one that is no day would leave out every operation. */
+export function isUndated(baseline: unknown): boolean {
+  return isRecord(baseline) && !isDated(baseline);
+}
 
 function holdsSomething(value: unknown): boolean {
   return value != null && value !== '' && (typeof value !== 'object' || Object.keys(value).length > 0);
@@ -43,6 +54,7 @@ function isMisformed(value: unknown, model: unknown): boolean {
 export function losesContent(doc: Diary): boolean {
   const stored = doc as unknown as Loose;
   const model: Loose = { ...newDb(), baseline: {} };
+  if (isUndated(stored['baseline'])) return true;
   return Object.entries(model).some(([key, form]) => {
     const value = stored[key];
     if (isMisformed(value, form)) return holdsSomething(value);
@@ -74,6 +86,7 @@ export function repairForm(doc: Diary): void {
   const { quotes } = doc.settings;
   if (!Array.isArray(quotes)) doc.settings.quotes = null;
   else if (!quotes.every(hasText('sym'))) doc.settings.quotes = quotes.filter(hasText('sym'));
+  if (isUndated(stored['baseline'])) stored['baseline'] = null;
   for (const key of RECORDS_OR_NULL) if (!isRecord(stored[key])) stored[key] = null;
   if (doc.live && !isRecord(doc.live.prices)) doc.live.prices = {};
   if (doc.formerCats) doc.formerCats = Array.isArray(doc.formerCats) ? doc.formerCats.filter(isFormerCategory) : [];

@@ -3,7 +3,7 @@ import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
 import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
-import { bare, repairForm } from './form';
+import { bare, isUndated, repairForm } from './form';
 import type { Settings } from '../settings';
 import type { Amounts, Category, Day, Diary, Ms, Op } from '../types';
 import { isRecord } from '../../foundation/untrusted';
@@ -108,16 +108,22 @@ function compositionOps(category: Category & { partsHist?: OldComposition[] }): 
     });
 }
 
-function upgradeTo3(doc: Diary): void {
-  doc.ops.push(...doc.categories.flatMap(compositionOps));
+/** The holdings that the ledger begins with are those of the last report that names them. */
+function takeBaseline(doc: Diary): void {
   const report = doc.days.findLast((day) => day.src === 'excel' && day.assets);
   if (report) doc.baseline = makeBaseline(doc, report);
+}
+
+function upgradeTo3(doc: Diary): void {
+  doc.ops.push(...doc.categories.flatMap(compositionOps));
+  takeBaseline(doc);
 }
 
 /** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
 export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
+  const undated = isUndated(doc.baseline);
   repairForm(doc);
   const { settings } = doc;
   markCategories(doc);
@@ -132,5 +138,6 @@ export function migrate(doc: Diary): void {
   const version = doc.schema || 1;
   if (version < 2) doc.needsReimport = true;
   if (version === 2) upgradeTo3(doc);
+  else if (undated) takeBaseline(doc);
   doc.schema = SCHEMA;
 }

@@ -2,6 +2,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
 import { losesContent } from './form';
+import { withoutOddRecords } from './odd-records';
 import { set } from './open';
 
 /** Opens the diary that the device holds, or a new one. Nothing of a damaged file is lost, and none stops the start. */
@@ -14,9 +15,11 @@ export function openStored(): void {
     set(doc ?? newDb());
   } catch (error) {
     console.error('db open', error);
-    store.keepDamaged();
+    const rest = doc && withoutOddRecords(doc);
+    store.keepDamaged(rest !== null);
     QZ.cloud?.begunAnew();
-    set(newDb());
+    set(rest ?? newDb());
+    if (rest) store.save();
     return;
   }
   if (!partly) return;

@@ -321,6 +321,27 @@ test.each<[name: string, file: (whole: Diary) => unknown, notes: string[], told:
     'Портфель открылся не полностью',
   ],
   [
+    'a stake that begins with a number',
+    (doc) => ({
+      ...doc,
+      stakes: [{ id: 's', asset: 'USDT', qty: 1, apr: 5, term: 30, start: 20260105, payout: 'daily' }],
+    }),
+    ['a'],
+    'Портфель открылся не полностью',
+  ],
+  [
+    'a report day with an asset that is none',
+    (doc) => ({ ...doc, days: [{ d: '2026-01-04', src: 'excel', usd: 5, assets: { USDT: null } }] }),
+    ['a'],
+    'Портфель открылся не полностью',
+  ],
+  [
+    'a baseline without a day',
+    (doc) => ({ ...doc, baseline: { d: 'then', q: { USDT: 5 }, alloc: {}, flow: 0 } }),
+    ['a'],
+    'Портфель открылся не полностью',
+  ],
+  [
     'holes only',
     (doc) => ({ ...doc, stakes: null, days: [null], settings: { ...doc.settings, quotes: [null] } }),
     ['a'],
@@ -332,10 +353,10 @@ test.each<[name: string, file: (whole: Diary) => unknown, notes: string[], told:
   const text = JSON.stringify(file(JSON.parse(files.get(MAIN) ?? '') as Diary));
   files.set(MAIN, text);
   const app = await start(files);
-  expect(/Портфель (?:не читается|открылся не полностью)/.exec(document.body.textContent)?.[0] ?? null).toBe(told);
   expect(app.doc().settings.quotes ?? []).toEqual([]);
   app.note('new');
   expect(await app.store.written()).toBe(true);
+  expect(/Портфель (?:не читается|открылся не полностью)/.exec(document.body.textContent)?.[0] ?? null).toBe(told);
   const again = await start(files);
   expect(again.all()).toEqual({ ...THREE, Основной: [...notes, 'new'] });
   expect(aside(files)).toEqual(told ? [text] : []);

@@ -7,6 +7,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { losesContent } from '../opening/form';
+import { withoutOddRecords } from '../opening/odd-records';
 import { get, set } from '../opening/open';
 import { deletePortfolio, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
 import { current, entry, list, setCurrent, writeRegistry } from '../registry/registry';
@@ -40,6 +41,18 @@ export function putInPlace(id: string, doc: Diary): boolean {
   return false;
 }
 
+/** One odd value in a record doesn't keep a portfolio closed: it opens without that one, and the person is told. */
+function putWhatOpens(id: string, doc: Diary): boolean {
+  try {
+    return putInPlace(id, doc);
+  } catch (error) {
+    console.error('portfolio', error);
+    const rest = withoutOddRecords(doc);
+    if (!rest || !putPortfolioAside(id)) throw error;
+    return putInPlace(id, rest);
+  }
+}
+
 /** The screens show the diary that is open now. */
 function show(id: string): void {
   const { app } = QZ;
@@ -66,7 +79,7 @@ export function switchTo(id: string): boolean {
 
   carry(closing, opening);
   try {
-    if (!putInPlace(id, opening)) {
+    if (!putWhatOpens(id, opening)) {
       // The copy would take the room that the main file needs.
       if (store.saveNow()) deletePortfolio(closingId);
       return false;
@@ -92,13 +105,15 @@ export function whenLeading(act: () => unknown): void {
   look();
 }
 
-/** Opens a portfolio for the person who chose it. */
+/** Opens a portfolio for the person who chose it. When there is no room for that, the one before is open again. */
 export function open(id: string, after?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');
   whenLeading(async () => {
-    if (id === current() || !switchTo(id)) return;
+    const before = current();
+    if (id === before || !switchTo(id)) return;
     after?.();
     if (await store.written()) toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
+    else if (id === current()) switchTo(before);
   });
 }

@@ -78,19 +78,36 @@ function indexed(list: readonly unknown[], by: string): Map<string, Rec> | null 
   return index;
 }
 
+/** How many records are the same at the head of both lists, and then at their ends. */
+function sameEnds(old: readonly unknown[], now: readonly unknown[]): [head: number, end: number] {
+  const shorter = Math.min(old.length, now.length);
+  let head = 0;
+  while (head < shorter && same(old[head], now[head])) head++;
+  let end = 0;
+  while (end < shorter - head && same(old.at(-1 - end), now.at(-1 - end))) end++;
+  return [head, end];
+}
+
+/** Most of a long list is as it was, so only what lies between its same ends is looked at record by record. */
 function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
+  const [head, end] = sameEnds(old, now);
+  const around = [...now.slice(0, head), ...now.slice(now.length - end)];
   for (const by of KEYS) {
-    const before = indexed(old, by);
-    const after = before && indexed(now, by);
+    const before = indexed(old.slice(head, old.length - end), by);
+    const after = before && indexed(now.slice(head, now.length - end), by);
     if (!before || !after) continue;
+    const keyOf = (record: unknown): unknown => (isRecord(record) ? own(record, by) : undefined);
+    const standsApart = (key: unknown): boolean => typeof key === 'string' && !before.has(key) && !after.has(key);
+    if (!around.every((record) => standsApart(keyOf(record)))) continue;
 
     const patch: ListPatch = { by, drop: [...before.keys()].filter((key) => !after.has(key)), add: [], inside: [] };
     const keys = [...after.keys()];
-    const lastKept = keys.findLastIndex((key) => before.has(key));
+    const lastKept = end > 0 ? Infinity : keys.findLastIndex((key) => before.has(key));
     keys.forEach((key, i) => {
       const was = before.get(key);
       const record = after.get(key);
-      if (!was) patch.add.push(i > lastKept ? { record } : { record, after: keys[i - 1] ?? null });
+      const previous = keys[i - 1] ?? (head > 0 ? String(keyOf(now[head - 1])) : null);
+      if (!was) patch.add.push(i > lastKept ? { record } : { record, after: previous });
       else {
         const inside = changesBetween(was, record);
         if (inside) patch.inside.push([key, inside]);
@@ -98,7 +115,7 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
     });
     const stayed = [...before.keys()].filter((key) => after.has(key));
     const kept = keys.filter((key) => before.has(key));
-    if (stayed.some((key, i) => key !== kept[i])) patch.order = keys;
+    if (stayed.some((key, i) => key !== kept[i])) patch.order = now.map((record) => String(keyOf(record)));
     return patch;
   }
   return null;
