@@ -61,10 +61,20 @@ export function drawStars(
   pen.globalAlpha = 1;
 }
 
-/** In radii to the right of the moon: it slides off to the left, and comes back from the right. A full moon has none. */
-export function shadowShift(phase: number): number | null {
-  if (Math.abs(phase - 0.5) <= 0.03) return null;
-  return phase < 0.5 ? -4 * phase : 4 * (1 - phase);
+/** On which side of the moon the shadow lies (−1 is the left), and where it ends, in radii to the right of the middle. */
+export function shadowOf(phase: number): { side: number; edge: number } {
+  const side = phase < 0.5 ? -1 : 1;
+  return { side, edge: -side * Math.cos(TURN * phase) };
+}
+
+/** The border of light and shadow is half an ellipse: a crescent's is hollow, and past the half the lit part bulges. */
+function castShadow(pen: Pen, x: number, y: number): void {
+  const { side, edge } = shadowOf(moonPhase(Date.now()));
+  const leftward = side < 0;
+  pen.beginPath();
+  pen.arc(x, y, RADIUS + 1, -TURN / 4, TURN / 4, leftward);
+  pen.ellipse(x, y, Math.abs(edge) * (RADIUS + 1), RADIUS + 1, 0, TURN / 4, -TURN / 4, edge > 0);
+  pen.fill();
 }
 
 export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon, strength: number): void {
@@ -87,8 +97,7 @@ export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon,
   pen.clip();
   pen.fillStyle = seas;
   for (const [right, down, radius] of SEAS) disc(pen, x + right, y + down, radius);
-  const shift = shadowShift(moonPhase(Date.now()));
   pen.fillStyle = shadow;
-  if (shift !== null) disc(pen, x + shift * RADIUS, y, 1.02 * RADIUS);
+  castShadow(pen, x, y);
   pen.restore();
 }

@@ -4,7 +4,7 @@ import { rng } from '../stage/chance';
 import { driftClouds, makeClouds } from './clouds';
 import { createHours, daytimeAt, moonPhase, sunAlt } from './daytime';
 import { blow, type Gusts, type Temper } from './gusts';
-import { shadowShift } from './night';
+import { shadowOf } from './night';
 import { outlinesOf, perch } from './outlines';
 import { play, stillAir } from './still-air';
 
@@ -26,13 +26,16 @@ test('the hours are named by the sun, and a fixed time needs no clock', () => {
   expect([hours.at().name, hours.at(new Date(2024, 5, 21, 13).getTime()).name]).toEqual(['night', 'day']);
 });
 
-const shift = (day: string): number | null => shadowShift(moonPhase(Date.parse(day)));
-
-test('the shadow covers a new moon, leaves a full one, and crosses from right to left', () => {
-  expect(Math.abs(shift('2024-04-08T18:00Z') ?? 9)).toBeLessThan(0.1);
-  expect(shift('2024-04-15T19:00Z')).toBeCloseTo(-1, 0);
-  expect(shift('2024-04-23T23:00Z')).toBeNull();
-  expect(shift('2024-05-01T11:00Z')).toBeCloseTo(1, 0);
+test.each([
+  ['new', '2024-04-08T12:00Z', 1, 1],
+  ['half, its right side lit', '2024-04-15T19:00Z', -1, 0.5],
+  ['more than half, and bulges', '2024-04-20T01:00Z', -1, 0.15],
+  ['full', '2024-04-23T12:00Z', -1, 0],
+  ['half, its left side lit', '2024-05-01T11:00Z', 1, 0.5],
+])('the moon is %s on %s', (_, day, side, covered) => {
+  const shadow = shadowOf(moonPhase(Date.parse(day)));
+  expect(shadow.side).toBe(side);
+  expect(Math.abs((1 - side * shadow.edge) / 2 - covered)).toBeLessThan(0.08);
 });
 
 test('things lie on the tab bar, or at the foot of the window when it is not displayed', () => {
