@@ -1,5 +1,5 @@
 /** One surface for both seasons; a touch anywhere is a gust. */
-import { measure, perch, type Place } from '../sky/outlines';
+import { measure, PHONE, type Place } from '../sky/outlines';
 import type { Painter, Stage } from '../stage/painter';
 import { type Air, stepGust } from './particles';
 import { spring, summer } from './scenes';
@@ -7,11 +7,10 @@ import { spring, summer } from './scenes';
 const MEASURE_MS = 1000;
 const OVER_THE_SEA = 46;
 
-/** In the upper right, or on a phone low over the sea. */
+/** Low over the sea, above its light on the water; on a phone in the middle, clear of the panes' corner. */
 function placeOfSun(): Place {
-  const outlines = measure();
-  const { x, y } = perch(outlines, 0.92, Math.min(34, 0.5 * outlines.sky), OVER_THE_SEA);
-  return { x, y: outlines.top + y };
+  const { width, horizon, motif } = measure();
+  return { x: width < PHONE ? 0.5 * width : motif, y: horizon - OVER_THE_SEA };
 }
 
 export function paint(stage: Stage, isSummer: () => boolean): Painter {
@@ -20,8 +19,12 @@ export function paint(stage: Stage, isSummer: () => boolean): Painter {
   let season = isSummer() ? summer : spring;
   let scene = season(air);
   let measuredAt = -Infinity;
+  function sunMoves(): boolean {
+    const { x, y } = placeOfSun();
+    return x !== air.sun.x || y !== air.sun.y;
+  }
   // The page writes there where it meets the place, also after a still picture was drawn.
-  const horizon = new MutationObserver(() => stage.reduced && placeOfSun().y !== air.sun.y && stage.kick());
+  const horizon = new MutationObserver(() => stage.reduced && sunMoves() && stage.kick());
   horizon.observe(document.documentElement, { attributeFilter: ['style'] });
 
   function draw(now: number): void {

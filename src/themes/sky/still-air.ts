@@ -13,6 +13,7 @@ export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>
     sky: 60,
     skyEnd: 390,
     horizon: 300,
+    motif: 328,
   };
   const settings = { pw: 1, splash: false, weatherOn: true, fallOn: true };
   return { ...outlines, ...settings, random: rng(24), cur, mood: 'clouds', dir: 1, wind: 0, gust: 0, ...changes };
