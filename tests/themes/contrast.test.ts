@@ -51,6 +51,10 @@ async function arrived(): Promise<void> {
   await Promise.all([document.fonts.ready, ...loading.map((picture) => picture.decode())]);
 }
 
+/** Runs in the page. A season's painting of the hour has come. */
+const painted = (): boolean =>
+  [QZ.wx.state(), QZ.snow.state()].some((state) => 'placed' in state && state.placed === true);
+
 /** Runs in the page. The day's change is measured in both its colours, whatever the market does. Text travels fastest. */
 function patches(thinPanes: boolean): string {
   const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
@@ -134,6 +138,7 @@ async function weakSpots(page: Page, living: LivingSkin, turn: number): Promise<
     for (const { fixed, time } of scenes(living, turn + l)) {
       await tune(page, { fixed, time });
       if (living.skin === 'spb') await page.waitForFunction(() => QZ.spb.ready3d());
+      if (living.skin === 'autumn' || living.skin === 'winter') await page.waitForFunction(painted);
       if (living.skin === 'football') await page.waitForFunction(() => QZ.fb.ready());
       await page.evaluate(arrived);
       const list = JSON.parse(await page.evaluate(patches, Boolean(living.thinPanes))) as Patch[];

@@ -133,6 +133,10 @@ export class AutumnPainter implements MoodPainter {
     this.weather.show();
   }
 
+  remove(): void {
+    this.weather.remove();
+  }
+
   state() {
     return {
       ...this.weather.state(),
@@ -169,7 +173,7 @@ export class AutumnPainter implements MoodPainter {
   /** Clearing the whole surface is the costly part: leaves alone are wiped where they were, lying ones not at all. */
   private drawFront(now: number, flash: number): void {
     const { air, falling, rain, leafBoxes, weather } = this;
-    const { front, colours } = weather;
+    const { front, pageColours: colours } = weather;
     const { day } = this.hours;
     const beams = air.splash ? 0 : air.cur.sun * (1 - day.night) * (1 - 0.5 * day.dusk);
     const onlyLeaves = beams <= 0.05 && !flash && rain.near.length + rain.droplets.length === 0;

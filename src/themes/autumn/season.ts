@@ -7,6 +7,7 @@ import type { Season } from '../sky/weather';
 import { leafMoving, type Leaf } from './leaves';
 
 export const AUTUMN: Season<Strengths> = {
+  skin: 'autumn',
   surfaces: { back: 'fx-back', far: 'fx-rain', front: 'fx-front', sharpest: 1.25 },
   target,
   splash: { begins: { rain: 0.45, wind: 26 }, goal: { rain: 0.55, wind: 26 } },

@@ -3,6 +3,7 @@ import { clamp } from '../../foundation/helpers';
 import type { Strengths } from '../mood/strengths';
 import { fading, glow, wash, WHITE, type Pen } from '../sky/brush';
 import type { Daytime } from '../sky/daytime';
+import { drawLongLight } from '../sky/long-light';
 import { clearness, drawMoon, drawStars } from '../sky/night';
 import { perch } from '../sky/outlines';
 import type { Weather } from '../sky/weather';
@@ -60,7 +61,10 @@ export function drawSky(
       [1, '60, 62, 68', 0],
     ]);
 
-  if (cur.sun > 0.02 && night < 0.98) drawSun(pen, air, motes, light, cur.sun * (1 - night), now / 1000);
+  if (cur.sun > 0.02 && night < 0.98) {
+    drawLongLight(pen, air, width, '255, 190, 110', 0.5 * cur.sun * (1 - night));
+    drawSun(pen, air, motes, light, cur.sun * (1 - night), now / 1000);
+  }
   const flash = flashLevel(bolt, now);
   weather.drawClouds(pen, flash);
   if (!bolt || !flash) return;

@@ -1,4 +1,4 @@
-/** The colours that the look on screen gives the sky. */
+/** The colours that a look gives the sky. */
 
 export interface Colours {
   light: boolean;
@@ -9,12 +9,12 @@ export interface Colours {
   lo: string;
 }
 
-export function readColours(fallToken: string, fallbacks: Omit<Colours, 'light'>): Colours {
-  const root = document.documentElement;
-  const style = getComputedStyle(root);
+/** Of an element that names a skin and a look, or stands in one. */
+export function readColours(place: Element, fallToken: string, fallbacks: Omit<Colours, 'light'>): Colours {
+  const style = getComputedStyle(place);
   const token = (name: string): string => style.getPropertyValue(name).trim();
   return {
-    light: root.dataset['theme'] === 'light',
+    light: place.closest<HTMLElement>('[data-theme]')?.dataset['theme'] === 'light',
     fall: token(fallToken) || fallbacks.fall,
     hi: token('--cloud-hi') || fallbacks.hi,
     lo: token('--cloud-lo') || fallbacks.lo,

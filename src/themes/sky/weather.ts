@@ -3,6 +3,7 @@
  * the page's outlines, the time of day, the clouds and the stars.
  */
 import { QZ } from '../../foundation/qz';
+import { createOpenText, type OpenText } from '../scene/open-text';
 import { arrived, blend } from '../stage/blend';
 import type { Cue, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';
@@ -14,9 +15,12 @@ import { driftClouds, makeClouds, type Cloud } from './clouds';
 import { readColours, type Colours } from './colours';
 import type { Hours } from './daytime';
 import { makeStars, type Star } from './night';
+import { Painting } from './painting';
 import { measure } from './outlines';
 
 export interface Season<Own extends Levels> {
+  /** Its painted grounds are called after it. */
+  skin: string;
   /** The names of the surfaces, and the most device pixels for a pixel of the front one. */
   surfaces: { back: string; far: string; front: string; sharpest: number };
   target(mood: string, change?: number | null, sens?: string): Own;
@@ -32,6 +36,11 @@ export interface Season<Own extends Levels> {
 }
 
 const MEASURE_MS = 1000;
+const READ_TEXT_MS = 1500;
+/** After so long other clouds stand over the open text. */
+const CLOUDS_PASS_MS = 20_000;
+/** Seconds from a reading of the open text at which the clouds are looked at. */
+const LATER = [0, 10, 20];
 const LOOK_AT_CLOCK_MS = 60_000;
 /** A redraw of the sky that comes so little before its time is done. */
 const TOLERANCE_MS = 4;
@@ -40,7 +49,9 @@ export class Weather<Own extends Levels> {
   readonly air: Air<Own>;
   readonly front: Surface;
   readonly stars: Star[];
+  /** What the sky and all before the painted ground is drawn in, and what falls over the page. */
   colours: Colours;
+  pageColours: Colours;
   /** The front surface must be drawn whole, though nothing on it moves. */
   frontIsStale = true;
   private readonly back: Surface;
@@ -52,6 +63,9 @@ export class Weather<Own extends Levels> {
   /** The width that they were made for. */
   private cloudsFor = 0;
   private pictures: CloudPictures | undefined;
+  private readonly painting: Painting;
+  private readonly openText: OpenText;
+  private readAt = -Infinity;
   private measuredAt = -Infinity;
   private timedAt = -Infinity;
   private skyDrawnAt = -Infinity;
@@ -81,7 +95,9 @@ export class Weather<Own extends Levels> {
     };
     this.goal = season.target('clouds');
     this.stars = makeStars(this.air.random, season.stars);
-    this.colours = this.readColours();
+    this.painting = new Painting(season.skin, stage);
+    this.openText = createOpenText(stage);
+    this.colours = this.pageColours = this.readColours();
   }
 
   /** The levels are on their way in a hurry. */
@@ -95,7 +111,7 @@ export class Weather<Own extends Levels> {
 
   /** The page, the clock and the sky are looked at anew in the next frame. */
   forget(): void {
-    this.measuredAt = this.timedAt = this.skyDrawnAt = -Infinity;
+    this.measuredAt = this.timedAt = this.skyDrawnAt = this.readAt = -Infinity;
   }
 
   resize(): void {
@@ -110,9 +126,8 @@ export class Weather<Own extends Levels> {
 
   apply(fallOn: boolean): void {
     Object.assign(this.air, { fallOn, pw: this.cue.power, weatherOn: this.cue.cfg().weather });
-    const colours = this.readColours();
-    if (JSON.stringify(colours) !== JSON.stringify(this.colours)) this.pictures = undefined;
-    this.colours = colours;
+    this.pageColours = this.readColours();
+    this.mixColours();
     this.resize();
   }
 
@@ -143,6 +158,7 @@ export class Weather<Own extends Levels> {
       this.timedAt = now;
       this.readDaytime();
     }
+    this.choosePainting();
     if (now - this.measuredAt < MEASURE_MS) return false;
     this.measuredAt = now;
     Object.assign(this.air, measure());
@@ -160,7 +176,10 @@ export class Weather<Own extends Levels> {
     if (now - this.skyDrawnAt < 1000 / rate - TOLERANCE_MS) return;
     this.skyDrawnAt = air.splash ? Infinity : now;
     back.clear();
-    if (!air.splash) placed(back.ctx, 0, air.top, 0, () => paint(back.ctx));
+    if (air.splash) return;
+    const paintIn = (pen: Pen): void => placed(pen, 0, air.top, 0, () => paint(pen));
+    paintIn(back.ctx);
+    if (now >= this.readAt) this.readOpenText(now, paintIn);
   }
 
   drawClouds(pen: Pen, flash = 0): void {
@@ -184,11 +203,58 @@ export class Weather<Own extends Levels> {
   }
 
   state() {
-    return { cur: this.air.cur, clouds: this.clouds.length, splash: this.air.splash, day: this.hours.day };
+    return {
+      cur: this.air.cur,
+      clouds: this.clouds.length,
+      splash: this.air.splash,
+      day: this.hours.day,
+      placed: this.painting.settled,
+    };
   }
 
-  private readColours(): Colours {
-    return readColours(this.season.fallToken, this.season.colours);
+  remove(): void {
+    this.painting.remove();
+  }
+
+  private readColours(place: Element = document.documentElement): Colours {
+    return readColours(place, this.season.fallToken, this.season.colours);
+  }
+
+  private mixColours(): void {
+    const colours = { ...this.readColours(this.painting.place), light: this.painting.look === 'light' };
+    if (JSON.stringify(colours) !== JSON.stringify(this.colours)) this.pictures = undefined;
+    this.colours = colours;
+  }
+
+  /** A storm is so dark that the lamps are lit. In the evening either painting will do. */
+  private choosePainting(): void {
+    const { air, hours, stage } = this;
+    const dark = hours.day.name === 'night' || (air.weatherOn && air.mood === 'storm');
+    const light = hours.day.name === 'day' || stage.light;
+    if (!this.painting.choose(dark || !light ? 'dark' : 'light')) return;
+    this.mixColours();
+    this.skyDrawnAt = this.readAt = -Infinity;
+  }
+
+  /** The open text takes its ink from the sky as it is and as its clouds will pass before the next reading. */
+  private readOpenText(now: number, paint: (pen: Pen) => void): void {
+    const { painting, air, clouds } = this;
+    if (!painting.ready) return;
+    this.readAt = now + READ_TEXT_MS;
+    const { cloud, dark, sun } = air.cur;
+    const key = [
+      painting.look,
+      Math.floor(now / CLOUDS_PASS_MS),
+      ...[cloud, dark, sun].map((level) => level.toFixed(1)),
+    ];
+    const views = LATER.map((seconds) => (pen: Pen) => {
+      this.clouds = clouds.map((cloud) => ({ ...cloud }));
+      driftClouds(this.clouds, air, this.season.clouds.carried, seconds);
+      painting.draw(pen);
+      paint(pen);
+      this.clouds = clouds;
+    });
+    this.openText.read(key.join(), views);
   }
 
   private readDaytime(): void {

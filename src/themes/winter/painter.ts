@@ -135,6 +135,10 @@ export class WinterPainter implements MoodPainter {
     this.show();
   }
 
+  remove(): void {
+    this.weather.remove();
+  }
+
   state() {
     const { flakes, dots } = this.snow;
     const count = (state: (typeof STATES)[number]): number => flakes.filter((flake) => flake.state === state).length;
@@ -196,7 +200,7 @@ export class WinterPainter implements MoodPainter {
 
   private drawFront(now: number, white: number): void {
     const { air, weather, snow } = this;
-    const { colours, front } = weather;
+    const { pageColours: colours, front } = weather;
     const { night } = this.hours.day;
     const pen = front.ctx;
     const dust = air.splash ? 0 : air.cur.glint * (1 - 0.8 * air.cur.cloud);
@@ -221,7 +225,7 @@ export class WinterPainter implements MoodPainter {
   }
 
   private drawFlakes(pen: Pen): void {
-    const { light } = this.weather.colours;
+    const { light } = this.weather.pageColours;
     this.soft ??= softFlake(light);
     const crystals = pieces('flake') ?? (this.crystals ??= drawnCrystals(light));
     drawFlakes(pen, this.snow.flakes, { soft: this.soft, crystals }, light);

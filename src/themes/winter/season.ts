@@ -7,6 +7,7 @@ import { target, type WinterLevels } from './levels';
 import { flakeMoving, type Flake, type WinterAir } from './snow/flakes';
 
 export const WINTER: Season<WinterLevels> = {
+  skin: 'winter',
   surfaces: { back: 'wn-back', far: 'wn-far', front: 'wn-front', sharpest: 1.5 },
   target,
   splash: { begins: { snow: 0.6, wind: 18 }, goal: { snow: 0.7, wind: 18 } },

@@ -2,6 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import { fading, stopped, wash, WHITE, type Pen } from '../sky/brush';
 import type { Daytime } from '../sky/daytime';
+import { drawLongLight } from '../sky/long-light';
 import { clearness, drawMoon, drawStars } from '../sky/night';
 import { perch } from '../sky/outlines';
 import type { Weather } from '../sky/weather';
@@ -72,7 +73,10 @@ export function drawSky(pen: Pen, weather: Winter, { night, dusk }: Daytime, now
   const gloom = cur.cloud * (0.25 + 0.55 * cur.dark);
   const grey = fading(light ? '150, 160, 178' : '46, 56, 76', (light ? 0.5 : 0.78) * gloom);
   if (gloom > 0.01) wash(pen, width, Math.max(170, 3.4 * sky), grey);
-  if (cur.sun > 0.02 && night < 0.98) drawSun(pen, weather.air, light, cur.sun * (1 - night));
+  if (cur.sun > 0.02 && night < 0.98) {
+    drawLongLight(pen, weather.air, width, '255, 205, 150', 0.5 * cur.sun * (1 - night));
+    drawSun(pen, weather.air, light, cur.sun * (1 - night));
+  }
   weather.drawClouds(pen);
   drawCold(pen, weather);
 }

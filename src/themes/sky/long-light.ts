@@ -1,0 +1,16 @@
+/** By day the low sun of both seasons lays one long light over the ground, strongest under itself. */
+import type { Air } from './air';
+import { glow, placed, type Pen } from './brush';
+
+const HIGH = 96;
+
+export function drawLongLight(pen: Pen, { width, horizon, top }: Air, x: number, rgb: string, strength: number): void {
+  const reach = 0.8 * Math.max(width, 520);
+  const light = (): void =>
+    glow(pen, 0, 0, 0, reach, [
+      [0, rgb, strength],
+      [0.45, rgb, 0.5 * strength],
+      [1, rgb, 0],
+    ]);
+  placed(pen, x, horizon - top, 0, light, 1, HIGH / reach);
+}
