@@ -1,3 +1,4 @@
 export { calm, crowd } from './trading-days';
+export { panorama } from './panorama';
 export { tower } from './tower';
 export { newsprint, streamers } from './paper-goods';

@@ -76,7 +76,7 @@ function paintTower(view: View): void {
   for (const wing of wings) offices(view, wing, 4.8, 0, true);
 }
 
-function paintAirship(pen: Pen): void {
+export function paintAirship(pen: Pen): void {
   cut(pen, 'M-30-5-42-14H-48L-44 0-48 14H-42L-30 5z', tone(0.5, UPRIGHT));
   cut(pen, box(4, 9, 17, 6, 2.5), tone(0.8));
   const hull = 'M-48 0C-20-16 46-17 48 0 46 17-20 16-48 0z';

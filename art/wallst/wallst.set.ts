@@ -19,8 +19,15 @@ const PAINTED = [
   { path: 'wallst/newsprint.webp', width: 512, height: 512, painter: 'newsprint' },
 ] as const;
 
+const PANORAMAS = (['calm', 'crash', 'golden'] as const).map((day) => ({
+  path: `wallst/street-${day}.webp`,
+  width: 2880,
+  height: 200,
+  day,
+}));
+
 export default {
-  files: [...DRAWN, ...PAINTED],
+  files: [...DRAWN, ...PAINTED, ...PANORAMAS],
   async make(order) {
     mkdirSync(join(order.out, 'wallst'), { recursive: true });
     for (const { path, draw } of DRAWN) if (order.wants(path)) writeFileSync(join(order.out, path), draw());
@@ -28,6 +35,9 @@ export default {
       for (const { path, width, height, painter } of PAINTED)
         if (order.wants(path))
           await writeWebp(join(order.out, path), await paint(painter, width, height), { alphaQuality: 60 });
+      for (const { path, width, height, day } of PANORAMAS)
+        if (order.wants(path))
+          await writeWebp(join(order.out, path), await paint('panorama', width, height, day), { alphaQuality: 60 });
     });
   },
 } satisfies PictureSet;

@@ -1,0 +1,130 @@
+// The street of the exchange as one long frieze, for a wide window: on a calm day, in the crash, in the golden age. In metres.
+import { chance, times, type Chance } from '../brush/chance';
+import { ease } from '../brush/colour';
+import { lens } from '../brush/lens';
+import { at, fill } from '../brush/strokes';
+import { box } from '../brush/outlines';
+import { paintExchange } from './exchange';
+import { block, cornice, offices, type Block } from './masonry';
+import { cut, LEVEL, plate, printed, rule, shading, tone, UPRIGHT } from './plate';
+import { car, man, newspaper, streetLamp } from './street';
+import { paintAirship } from './tower';
+import { stand, type View } from './view';
+
+export type Day = 'calm' | 'crash' | 'golden';
+
+/** The exchange stands at the first third, where the overview's first card ends. */
+const EXCHANGE_AT = 1 / 3;
+/** Pixels for a metre at the fronts of the houses, which stand so far from the eye that their flanks are narrow. */
+const SCALE = 4.4;
+const EYE = [90, 22, 620] as const;
+const HALF_EXCHANGE = 21;
+
+/** Looks straight at the fronts, so that the frieze runs level from edge to edge. */
+function frieze(width: number, height: number, gloom: (x: number, y: number) => number): View {
+  const pen = plate(width, height, gloom);
+  const middle = [width * EXCHANGE_AT + EYE[0] * SCALE, height - 24 - EYE[1] * SCALE] as const;
+  return { pen, eye: EYE, lens: lens(EYE, [EYE[0], EYE[1], 0], SCALE * EYE[2], middle) };
+}
+
+interface House {
+  middle: number;
+  draw(): void;
+}
+
+/** A water tank on its legs, as every roof of the town has one. */
+function tank({ pen, lens }: View, x: number, roof: number): void {
+  const place = [x, roof, -9] as const;
+  at(pen, lens.see(place), lens.scaleAt(place), () => {
+    rule(pen, 'M-1.3 0V-2M1.3 0V-2M-1.3-.2 1.3-1.8M1.3-.2-1.3-1.8', 0.16);
+    cut(pen, 'M-1.5-2V-4.6H1.5V-2z', shading(pen, [-1.5, 0], [1.5, 0], [0.1, 0.5, 0.9], UPRIGHT), 0.12);
+    cut(pen, 'M-1.8-4.6 0-6 1.8-4.6z', tone(0.7), 0.12);
+  });
+}
+
+/** From the exchange to an edge. Beside it they are low, so that its gable stands free. */
+function row(view: View, side: number, reach: number, luck: Chance): House[] {
+  const houses: House[] = [];
+  for (let from = HALF_EXCHANGE; from < reach;) {
+    const wide = luck.between(13, 27);
+    const [near, far, height] = [from, from + wide, from < 60 ? luck.between(13, 19) : luck.between(14, 31)];
+    const house: Block = [side < 0 ? [-far, -near] : [near, far], [0, height], [-19, -5 + luck.between(-2, 1)]];
+    const darkness = luck.pick([0, 0, 0.1, 0.2]);
+    const tankAt = luck() < 0.45 && luck.between(near + 4, far - 4);
+    houses.push({
+      middle: (side * (near + far)) / 2,
+      draw(): void {
+        if (tankAt) tank(view, side * tankAt, height);
+        offices(view, house, 3.2, darkness);
+        cornice(view, house, 5.6, 0.5, 0.3);
+        cornice(view, house, height, 1, 0.8);
+      },
+    });
+    from = far + luck.pick([0, 0, 0, 5]);
+  }
+  return houses;
+}
+
+/** Towers in the haze behind the roofs. */
+function paintHaze(view: View, [left, right]: readonly [number, number], luck: Chance): void {
+  for (let x = left; x < right; x += luck.between(34, 80)) {
+    const [half, height] = [luck.between(6, 10), luck.between(29, 37)];
+    for (const [share, wide] of [
+      [1, 0.45],
+      [0.88, 1],
+    ] as const)
+      offices(
+        view,
+        [
+          [x - half * wide, x + half * wide],
+          [0, height * share],
+          [-60, -44],
+        ],
+        3.2,
+        0,
+        true,
+      );
+  }
+}
+
+const HEADS: Record<Day, { walkers: number; agitation: number; papers: number; cars: number }> = {
+  calm: { walkers: 150, agitation: 0, papers: 0, cars: 13 },
+  crash: { walkers: 1500, agitation: 0.16, papers: 46, cars: 0 },
+  golden: { walkers: 260, agitation: 0.05, papers: 0, cars: 18 },
+};
+
+export function panorama(width: number, height: number, day: Day): HTMLCanvasElement {
+  const dark = day === 'crash' ? 0.4 : 0.16;
+  const view = frieze(width, height, (_x, y) => dark * ease(0, 60, y) * ease(height, 90, y));
+  const { pen } = view;
+  const luck = chance(1929);
+  const [left, right] = [(-width * EXCHANGE_AT) / SCALE - 20, (width * (1 - EXCHANGE_AT)) / SCALE + 20];
+  paintHaze(view, [left, right], luck);
+  const exchange: House = { middle: 0, draw: () => paintExchange(view) };
+  const houses = [...row(view, -1, -left, luck), exchange, ...row(view, 1, right, luck)];
+  // A nearer house hides the flank of the one behind it.
+  for (const house of houses.toSorted((a, b) => Math.abs(b.middle - EYE[0]) - Math.abs(a.middle - EYE[0])))
+    house.draw();
+  const street = height - 24;
+  fill(pen, box(0, street, width, 24), shading(pen, [0, street], [0, height], [0.34, 0.16, 0.1], LEVEL));
+  block(view, [
+    [left, right],
+    [0, 0.3],
+    [5, 5.4],
+  ]);
+  const { walkers, agitation, papers, cars } = HEADS[day];
+  for (let x = left + 12; x < right; x += 37) stand(view, [x, 0, 6], 1.5, () => streetLamp(pen));
+  const people = times(walkers, () => [luck.between(left, right), luck.between(7, 40)] as const);
+  for (const [x, z] of people.toSorted((a, b) => a[1] - b[1]))
+    stand(view, [x, 0, z], luck.between(1.7, 2), (hair) => man(pen, hair, luck, agitation));
+  times(cars, (each) =>
+    stand(view, [left + ((right - left) * (each + luck())) / cars, 0, 52], luck.pick([-1.7, 1.7]), () => car(pen)),
+  );
+  if (day === 'golden') at(pen, [width * 0.62, 26], 0.62, () => paintAirship(pen));
+  times(papers, () =>
+    at(pen, [luck.between(0, width), luck.between(20, height - 40)], luck.between(16, 30), () =>
+      newspaper(pen, 0, 0, luck() * 6, 0.03),
+    ),
+  );
+  return printed(pen, 2.9, [0, 14]);
+}
