@@ -56,6 +56,17 @@ describe('the match', () => {
     expectWithin(gaps(log[kind]), length + least - 0.05, length + most + 0.05);
   });
 
+  test('a crash ends the cheers of a goal at once, and its card follows', () => {
+    const { life, log, moment, run } = stadium('gold');
+    while (!life.match.celebration) run(DT);
+    turnTo(life.match, 'storm');
+    moment.mood = 'storm';
+    expect(life.match.celebration).toBeNull();
+    const turned = moment.now / 1000;
+    run(4);
+    expect((log['card']?.[0] ?? Infinity) - turned).toBeLessThan(3.1);
+  });
+
   test('a sideways day has no play and asks for no frame', () => {
     const { life, log, run } = stadium('clouds');
     run(60);

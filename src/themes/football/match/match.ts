@@ -41,10 +41,12 @@ const PAUSES: Record<Mood, Range> = {
 
 export const newMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
 
-/** An attack is played to its end while the day is good. */
+/** An attack is played to its end, and a goal cheered, while the day is good. */
 export function turnTo(match: Match, mood: Mood): void {
   match.nextAt = null;
-  if (mood !== 'gold' && mood !== 'sun') match.play = null;
+  if (mood === 'gold' || mood === 'sun') return;
+  match.play = null;
+  if (!match.celebration?.conceded) match.celebration = null;
 }
 
 export function startPlay(match: Match, kind: PlayKind, { random, count }: Pick<Moment, 'random' | 'count'>): void {
