@@ -134,6 +134,8 @@ export interface Op {
   qty?: number;
   /** Dollars for a unit. */
   price?: number;
+  /** Dollars that a unit had cost before it came in, where `price` is what it was worth then. */
+  cost?: number;
   /** In dollars, or in units when `feeIn` says "asset". */
   fee?: number;
   feeIn?: 'asset' | 'quote';

@@ -2,9 +2,9 @@
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
 
 const READ = {
-  okx: /^\/api\/v5\/(?:account\/(?:config|balance)|asset\/(?:balances|convert\/history|(?:deposit|withdrawal)-history)|finance\/(?:savings\/balance|staking-defi\/orders-active)|trade\/(?:fills|fills-history|orders-pending))$/,
+  okx: /^\/api\/v5\/(?:account\/(?:config|balance)|asset\/(?:balances|bills|convert\/history|(?:deposit|withdrawal)-history)|finance\/(?:savings\/balance|staking-defi\/orders-active)|trade\/(?:fills|fills-history|orders-pending))$/,
   binance:
-    /^\/(?:api\/v3\/(?:account|myTrades|openOrders)|sapi\/v1\/(?:account\/apiRestrictions|asset\/transfer|capital\/(?:deposit\/hisrec|withdraw\/history)|simple-earn\/(?:flexible|locked)\/position|sub-account\/transfer\/subUserHistory))$/,
+    /^\/(?:api\/v3\/(?:account|myTrades|openOrders)|sapi\/v1\/(?:account\/apiRestrictions|asset\/(?:assetDividend|dribblet|transfer)|capital\/(?:deposit\/hisrec|withdraw\/history)|simple-earn\/(?:flexible|locked)\/position|sub-account\/transfer\/subUserHistory))$/,
 };
 const PAIR = { okx: /^[A-Z0-9]{1,15}-(?:USDT|USDC)$/, binance: /^[A-Z0-9]{1,15}(?:USDT|USDC)$/ };
 const AMOUNT = /^(?=.*[1-9])\d{1,15}(?:\.\d{1,18})?$/;

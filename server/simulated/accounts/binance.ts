@@ -164,6 +164,8 @@ const CALLS = new Map<string, Desk>([
   ['GET /sapi/v1/capital/deposit/hisrec', (request) => capital(request, 'deposit')],
   ['GET /sapi/v1/capital/withdraw/history', (request) => capital(request, 'withdrawal')],
   ['GET /sapi/v1/asset/transfer', transfers],
+  ['GET /sapi/v1/asset/dribblet', () => json({ total: 0, userAssetDribblets: [] })],
+  ['GET /sapi/v1/asset/assetDividend', () => json({ total: 0, rows: [] })],
   [
     'GET /sapi/v1/sub-account/transfer/subUserHistory',
     () => refused('This endpoint is only for sub-accounts.', -12022),

@@ -124,6 +124,11 @@ function read(request: Signed, path: string): readonly unknown[] | undefined {
       return moves('deposit');
     case 'asset/withdrawal-history':
       return moves('withdrawal');
+    case 'asset/bills':
+      return page(account.moves, request, 31).map(({ kind, code, qty, fee, ts }) => {
+        const [type, change] = kind === 'deposit' ? ['1', qty] : ['2', -qty - fee];
+        return { billId: String(ts), ccy: code, balChg: text(change), type, ts: String(ts) };
+      });
     case 'trade/orders-pending':
       return page(account.orders, request).map(({ id, pair: on, side, qty, px }) => ({
         instId: on.sym,

@@ -61,7 +61,7 @@ const UNIT_COST: Record<OpType, UnitCost | null> = {
   transfer: (op, id, units, index) =>
     id === op.toAsset ? ((Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '')) / units : null,
   income: ({ asset }, id) => (id === asset ? 0 : null),
-  deposit: ({ asset, price }, id) => (id === asset && positive(price)) || null,
+  deposit: ({ asset, price, cost }, id) => (id === asset && (positive(cost) || positive(price))) || null,
   adjust: ({ asFlow }) => (asFlow ? null : 0),
   valuation: ({ income }) => (income ? 0 : null),
   withdraw: null,

@@ -65,7 +65,7 @@ const closedDay = record({ d: day }, all(amount, 'usd pnl rub btc fx fxBuy btcPx
 const operation = record(
   { d: day, type: text },
   all(text, 'id time note ex asset fund cat payCat cur toAsset fromCat toCat stable stake'),
-  all(amount, 'qty price fee fundPrice rub rubRate rubFee toQty value stablePrice'),
+  all(amount, 'qty price cost fee fundPrice rub rubRate rubFee toQty value stablePrice'),
   all(amounts, 'prices parts'),
   { t: moment },
 );

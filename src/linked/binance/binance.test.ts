@@ -120,6 +120,25 @@ test('a coin bought and sold between two readings is found, and a trade from dur
   expect([link.cur?.['ETHUSDT'], link.bad]).toEqual([11, ['LDOUSDT']]);
 });
 
+test('a coin that was wholly sold before the account was connected is read when a record names it', async () => {
+  const row = { time: day(2), qty: '1', price: '10' };
+  const { read } = account({
+    dribblet: () => ({ userAssetDribblets: [{ userAssetDribbletDetails: [{ fromAsset: 'ETH' }] }] }),
+    assetDividend: () => REFUSED,
+    myTrades: (query) =>
+      query.get('symbol') === 'ETHUSDT'
+        ? [
+            { ...row, id: 1, isBuyer: true },
+            { ...row, id: 2, isBuyer: false },
+          ]
+        : [],
+  });
+  expect((await read({ ex: 'binance' }, true)).trades.map(({ base, side }) => [base, side])).toEqual([
+    ['ETH', 'buy'],
+    ['ETH', 'sell'],
+  ]);
+});
+
 test('many pairs are read within the minute’s allowance, also by two readings, and not at all after a 429', async () => {
   vi.useFakeTimers();
   const cur = Object.fromEntries(Array.from({ length: 180 }, (_, i) => [`C${i}USDT`, 1]));

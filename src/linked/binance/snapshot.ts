@@ -9,6 +9,7 @@ import { allowance, pool } from '../link/pace';
 import type { AccountMove, Ask, Holding, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
 import { moves, movesDeep } from './moves';
+import { namedCoins } from './named';
 import { type Pair, pairOf, type PairPrices, pairs } from './pairs';
 import { avgCost, trades } from './trades';
 import { type Refusals, transfers } from './transfers';
@@ -85,7 +86,9 @@ async function recentMoves(
 export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, deep: boolean): Promise<Snapshot> {
   const [held, px] = await Promise.all([holdings(source.ask, source.prices), source.prices]);
   const whole = deep ? await wholeMoves(source, at) : null;
-  const moved = whole ? [...held, ...whole.moves].map(({ code }) => code) : movedCoins(held, numbersOf(link.bal));
+  const moved = whole
+    ? [...[...held, ...whole.moves].map(({ code }) => code), ...(await namedCoins(source.ask))]
+    : movedCoins(held, numbersOf(link.bal));
 
   // A coin that was bought and sold between two readings shows only in what paid for it.
   const traded = [...numbersOf(link.cur)].flatMap(([sym, last]) => (last >= 0 ? pairOf(sym) : []));

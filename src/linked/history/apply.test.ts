@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { op } from '../../diary/fixture';
+import { avgPrice } from '../../diary/figures/costs';
+import { bookOf, op } from '../../diary/fixture';
 import type { Op } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, whole } from '../fixture';
@@ -74,23 +75,26 @@ describe('a whole history', () => {
     expect(mixed(doc)).toBe(true);
   });
 
-  test('on Binance, what left unseen goes before the deposit that brought it back, or after the last sight of it', () => {
-    const moves = [move('d1', day(1), 'USDT', 1000), move('d2', day(10), 'USDT', 1000), move('d3', day(1), 'BTC', 1)];
-    const closes = new Map([['BTC', [{ t: day(5) - HOUR, c: 70 }]]]);
-    const doc = linked('binance', {
-      marks: [
-        [day(3), { BTC: 1 }],
-        [day(5), { BTC: 1 }],
-        [day(7), { BTC: 0.1 }],
-      ],
-    });
-    after(doc, whole(day(20), { USDT: 1000 }, { moves, closes }));
-    expect(tagged(doc, 'gapout')).toMatchObject([
-      { id: 'api-binance-gapout-BTC-adep-d3', qty: 1, t: day(5) + 1000, price: 70 },
-      { id: 'api-binance-gapout-USDT-bdep-d2', qty: 1000, t: day(10) - 1 },
-    ]);
-    expect(tagged(doc, 'adjust')).toEqual([]);
-  });
+  test.each(['okx', 'binance'])(
+    'on %s, what left unseen goes before the deposit that brought it back, or after the last sight of it',
+    (ex) => {
+      const moves = [move('d1', day(1), 'USDT', 1000), move('d2', day(10), 'USDT', 1000), move('d3', day(1), 'BTC', 1)];
+      const closes = new Map([['BTC', [{ t: day(5) - HOUR, c: 70 }]]]);
+      const doc = linked(ex, {
+        marks: [
+          [day(3), { BTC: 1 }],
+          [day(5), { BTC: 1 }],
+          [day(7), { BTC: 0.1 }],
+        ],
+      });
+      after(doc, whole(day(20), { USDT: 1000 }, { moves, closes }));
+      expect(tagged(doc, 'gapout')).toMatchObject([
+        { id: `api-${ex}-gapout-BTC-adep-d3`, qty: 1, t: day(5) + 1000, price: 70 },
+        { id: `api-${ex}-gapout-USDT-bdep-d2`, qty: 1000, t: day(10) - 1 },
+      ]);
+      expect(tagged(doc, 'adjust')).toEqual([]);
+    },
+  );
 
   test('a move of an earlier day takes its close, and the price of now only without one', () => {
     const closes = new Map([
@@ -107,6 +111,25 @@ describe('a whole history', () => {
     expect(doc.ops.map(({ price }) => price)).toEqual([60, 100, 100]);
   });
 
+  test('what was there before it brings in its worth of that day, and has cost its average price', () => {
+    const closes = new Map([['BTC', [{ t: day(10) - HOUR, c: 60 }]]]);
+    const first = whole(day(100), { BTC: 3 }, { closes });
+    for (const holding of first.holdings) holding.avg = 20;
+    const doc = after('okx', first);
+    expect(doc.ops).toMatchObject([{ api: 'open', qty: 3, price: 60, cost: 20 }]);
+    const book = bookOf(doc, '2030-01-01');
+    expect([book.walk.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([180, 20]);
+  });
+
+  test('a coin bought with another one has cost what that was worth on the day', () => {
+    const trades = [trade('1', day(1), { base: 'ADA', quote: 'BTC', qty: 100, px: 0.01 })];
+    for (const code of ['BTC', 'ADA']) {
+      const told = new Map([[code, [{ t: day(1) - HOUR, c: code === 'BTC' ? 60 : 0.6 }]]]);
+      const doc = after('okx', whole(day(50), { ADA: 100 }, { trades, closes: told }));
+      expect(avgPrice(bookOf(doc, '2030-01-01'), 'ADA')).toBeCloseTo(0.6);
+    }
+  });
+
   test('read again, it keeps what the exchange no longer gives, and the moves made by hand', () => {
     const trades = [trade('old', day(1)), trade('new', day(50))];
     const doc = after('okx', whole(day(60), { BTC: 3 }, { trades }), snap(day(61), { BTC: 3.5 }));
@@ -120,14 +143,14 @@ describe('a whole history', () => {
     expect(fresh).toMatchObject([
       { id: `api-okx-open-BTC-${day(200)}`, qty: 2 },
       { api: 'trade' },
-      { asset: 'USDT', value: 0 },
+      { api: 'gapout', asset: 'USDT', qty: 40 },
     ]);
     expect(doc.api.from).toBe(day(1) - MINUTE);
 
     // The kept correction is this history's own; one from another device's isn't.
     doc.ops.push({ ...op('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }), id: 'foreign' });
     after(doc, snap(day(201), { BTC: 5 }));
-    expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5, 0]);
+    expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5]);
   });
 
   test('read again on Binance, it keeps a transfer that the exchange has forgotten', () => {

@@ -1,7 +1,7 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
 import type { ApiLink, Diary, Op } from '../../diary/types';
 import { positive } from '../link/fields';
-import { histVersion, isMadeUp, needsHistory } from '../link/link';
+import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
@@ -30,7 +30,7 @@ interface Change {
  * pair that it has closed. What was taken once stays, unless an earlier version took it under another id.
  */
 function takenBefore({ doc, link }: Account): Op[] {
-  if (link.ex !== 'binance' || needsHistory(link)) return [];
+  if (link.ex !== 'binance' || positive(link.hist) < SIGNED_HIST) return [];
   return doc.ops.filter(({ api }) => api === 'trade' || api === 'move' || api === 'fee');
 }
 

@@ -8,7 +8,8 @@ import { type Account, opId, stamp } from './account';
 
 type Unstamped = Omit<Op, 'd' | 't'>;
 
-function forDollars(account: Account, id: string, { base, quote, side, qty, px, fee, feeCcy }: Trade): Unstamped {
+function forDollars(account: Account, id: string, trade: Trade): Unstamped {
+  const { base, quote, side, qty, px, fee, feeCcy, ts } = trade;
   const coin = account.asset(base);
   const inAsset = feeCcy === base;
   return {
@@ -19,7 +20,7 @@ function forDollars(account: Account, id: string, { base, quote, side, qty, px, 
     price: px,
     // OKX settles its other dollars in USDT.
     fund: account.asset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
-    fee: feeCcy && !inAsset ? fee * account.pxNow(feeCcy) : fee,
+    fee: feeCcy && !inAsset ? fee * account.pxOn(feeCcy, ts) : fee,
     feeIn: inAsset ? 'asset' : 'quote',
     cat: account.cat(coin),
     payCat: account.fund,
@@ -27,14 +28,22 @@ function forDollars(account: Account, id: string, { base, quote, side, qty, px, 
   };
 }
 
-/** A fee in a third coin isn't booked: the next correction finds it. */
-function coinForCoin(account: Account, id: string, { base, quote, side, qty, px, fee, feeCcy }: Trade): Unstamped {
+/** The dollars of a unit that a trade was paid in, on its day: the other coin tells them too. */
+function quoteWorth(account: Account, { base, quote, px, ts }: Trade): number {
+  return (
+    account.closeOn(quote, ts) || account.closeOn(base, ts) / px || account.pxNow(quote) || account.pxNow(base) / px
+  );
+}
+
+/** Both sides are worth the same. A fee in a third coin isn't booked: the next correction finds it. */
+function coinForCoin(account: Account, id: string, trade: Trade): Unstamped {
+  const { base, quote, side, qty, px, fee, feeCcy } = trade;
+  const worth = quoteWorth(account, trade);
   const sides = [
-    { code: base, asset: account.asset(base), units: qty },
-    { code: quote, asset: account.asset(quote), units: qty * px },
+    { code: base, asset: account.asset(base), units: qty, price: px * worth },
+    { code: quote, asset: account.asset(quote), units: qty * px, price: worth },
   ] as const;
   const [given, got] = side === 'sell' ? sides : [sides[1], sides[0]];
-  const prices = sides.map(({ code, asset }) => [asset.id, account.pxNow(code)] as const).filter(([, price]) => price);
   return {
     id,
     type: 'transfer',
@@ -43,7 +52,7 @@ function coinForCoin(account: Account, id: string, { base, quote, side, qty, px,
     toAsset: got.asset.id,
     toQty: got.units - (feeCcy === got.code ? fee : 0),
     toCat: account.cat(got.asset),
-    prices: Object.fromEntries(prices),
+    prices: worth ? Object.fromEntries(sides.map(({ asset, price }) => [asset.id, price])) : {},
     api: 'trade',
   };
 }

@@ -1,5 +1,5 @@
 /**
- * What Binance's history holds beyond the account has left without a record. It is withdrawn where it can have gone:
+ * What an exchange's history holds beyond the account has left without a record. It is withdrawn where it can have gone:
  * first right before the deposits that brought the coin back, the rest at the earliest moment from which the coin
  * always holds it, and never before a sync that still saw it. So no balance ever goes below zero.
  */
@@ -117,9 +117,11 @@ export function leaves(
   const { link, snapshot } = account;
   const coins = surpluses(account, walked);
   if (coins.length > 0) replay(index, copyState(start), all, coins);
-  const note = T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', {
-    ex: linkName(link),
-  });
+  const ex = linkName(link);
+  const note =
+    link.ex === 'okx'
+      ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
+      : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
   const made: Op[] = [];
   for (const coin of coins) {
     const { code, asset, units, changes } = coin;

@@ -1,6 +1,6 @@
 /**
  * A whole history, walked by the ledger's own rules. What its events can't explain is made up: the balance before
- * them, money that came without a record, and on Binance money that left without one.
+ * them, money that came without a record, and on an exchange what left without one.
  */
 import { copyState } from '../../diary/document/book';
 import { DocIndex } from '../../diary/document/doc-index';
@@ -63,7 +63,9 @@ class Walk {
   private priceIn(op: Op, { id, kind, api }: Asset): number {
     if (kind === 'cash') return 1;
     return (
-      positive(op.prices?.[id]) || (op.asset === id && positive(op.price)) || (api ? this.account.pxNow(api.code) : 0)
+      positive(op.prices?.[id]) ||
+      (op.asset === id && positive(op.price)) ||
+      (api ? this.account.pxOn(api.code, op.t) : 0)
     );
   }
 
@@ -97,14 +99,17 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
     if (qty <= EPS) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
-    // A diary's first day has no result. On any later one, what the price differs from the close by would be one.
-    const close = kept.length > 0 ? account.closeOn(code, moment) : 0;
-    const avg = cash || close ? 0 : positive(account.byCode.get(code)?.avg);
-    const price = cash ? 1 : close || avg || walk.firstPrices.get(asset.id) || account.pxNow(code);
+    // The average price says what all that is held now has cost, so it knows nothing of a later opening.
+    const cost = cash || kept.length > 0 ? 0 : positive(account.byCode.get(code)?.avg);
+    // What the worth of that day's close differs by would be the income of one day.
+    const price = cash
+      ? 1
+      : account.closeOn(code, moment) || walk.firstPrices.get(asset.id) || account.pxNow(code) || cost;
     const id = opId(link, 'open', taken.has(opId(link, 'open', code)) ? `${code}-${snapshot.at}` : code);
-    const note = openingNote(account, avg > 0);
+    const note = openingNote(account, cost > 0);
+    const worth = { price, ...(cost > 0 && { cost }) };
     return stamp(
-      { id, type: 'deposit', asset: asset.id, qty, price, cat: account.cat(asset), api: 'open', note },
+      { id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.cat(asset), api: 'open', note },
       moment,
     );
   });
@@ -142,6 +147,6 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): 
   // Never before what was kept: a correction there would set the quantity over it.
   const opened = kept.reduce((latest, { t }) => Math.max(latest, t), walked[0] ? walked[0].t - MINUTE : from);
   const opening = openings(account, walk, opened, kept);
-  const gone = account.link.ex === 'binance' ? leaves(account, index, start, [...opening, ...walked], walk.units) : [];
+  const gone = isWallet(account.link) ? [] : leaves(account, index, start, [...opening, ...walked], walk.units);
   return { ops: [...opening, ...inOrder([...walked, ...gone])], from: opened, gaps: walk.gaps };
 }

@@ -5,6 +5,7 @@ import { pause } from '../../foundation/time/waiting';
 import { codeOf, numberOf, positive, type Row, textOf } from '../link/fields';
 import type { AccountMove, Ask, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
+import { ofBill } from './bills';
 import { get, orNone } from './get';
 
 /** How far back OKX gives spot trades. */
@@ -77,12 +78,7 @@ function move(row: Row, kind: AccountMove['kind']): AccountMove[] {
 }
 
 /** `from` is `since`, unless a list was too long to be read back to it. */
-async function history(
-  ask: Ask,
-  since: Ms,
-  until = Infinity,
-  deep = false,
-): Promise<Pick<Snapshot, 'trades' | 'moves'> & { from: Ms }> {
+async function history(ask: Ask, since: Ms, deep: boolean): Promise<Pick<Snapshot, 'trades' | 'moves'> & { from: Ms }> {
   const start = Math.floor(since);
   const fillsPath = Date.now() - since < RECENT ? 'fills' : 'fills-history';
   const ofAssets = (name: string): Promise<Pages> =>
@@ -106,21 +102,31 @@ async function history(
     ofAssets('deposit-history'),
     ofAssets('withdrawal-history'),
   ]);
+  // OKX keeps these for a month, and some hosts don't ask for them: they only tell what a change was.
+  const bills = await ofAssets('bills').catch(orNone<Pages>({ rows: [] }));
   const [fills, conversions, deposits, withdrawals] = lists;
   const moves = [
     ...deposits.rows.flatMap((row) => move(row, 'in')),
     ...withdrawals.rows.flatMap((row) => move(row, 'out')),
+    ...bills.rows.flatMap(ofBill),
   ];
   return {
-    trades: [...fills.rows.flatMap(fill), ...conversions.rows.flatMap(conversion)].filter(({ ts }) => ts <= until),
-    moves: moves.filter(({ ts }) => ts <= until),
+    trades: [...fills.rows.flatMap(fill), ...conversions.rows.flatMap(conversion)],
+    moves,
     from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),
   };
 }
 
+/** The balances hold what has happened by now, also when the device's clock is behind and calls it the future. */
+function upTo<Event extends { ts: Ms }>(at: Ms, events: readonly Event[] = []): Event[] {
+  return events.map((event) => (event.ts > at ? { ...event, ts: at } : event));
+}
+
 export async function snapshot(ask: Ask, at: Ms, deep: boolean, since: Ms): Promise<Snapshot> {
   const start = deep ? at - SPAN : since;
-  const [held, events] = await Promise.all([holdings(ask), start > 0 ? history(ask, start, at, deep) : null]);
-  const read = { at, holdings: held, trades: events?.trades ?? [], moves: events?.moves ?? [] };
+  // Not at once: a trade that came between would be in the balances alone.
+  const held = await holdings(ask);
+  const events = start > 0 ? await history(ask, start, deep) : null;
+  const read = { at, holdings: held, trades: upTo(at, events?.trades), moves: upTo(at, events?.moves) };
   return deep ? { ...read, deep, from: events?.from, movesOk: true } : read;
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { day, okx, Status } from '../fixture';
+import { day, linked, okx, Status } from '../fixture';
+import { applySnapshot } from '../history/apply';
 import { LinkError } from '../link/errors';
 import { check, holdings } from './account';
 import { snapshot } from './history';
@@ -50,7 +51,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ).toBe(fails);
 });
 
-test('only finished spot events are taken', async () => {
+test('only finished spot events are taken, also those that the device calls the future', async () => {
   const ts = String(day(2));
   const fill = {
     instId: 'BTC-USDT',
@@ -64,18 +65,46 @@ test('only finished spot events are taken', async () => {
   };
   const conversion = { tradeId: '8', baseCcy: 'ETH', quoteCcy: 'USDT', fillBaseSz: '2', fillQuoteSz: '30', ts };
   const { ask } = okx({
-    'fills-history': () => [fill, { ...fill, instId: 'BTC-USDT-SWAP' }, { ...fill, ts: String(day(6)) }],
+    'fills-history': () => [fill, { ...fill, instId: 'BTC-USDT-SWAP' }, { ...fill, tradeId: '9', ts: String(day(6)) }],
     'convert/history': () => [conversion, { ...conversion, state: 'rejected' }],
     'deposit-history': () => [{ depId: '1', ccy: 'BTC', amt: '1', state: '1', ts }],
     'withdrawal-history': () => [{ wdId: '', txId: 'x', ccy: 'BTC', amt: '1', fee: '0.1', state: '2', ts }],
+    'asset/bills': () => [
+      { billId: '1', ccy: 'BTC', balChg: '1', type: '1', ts },
+      { billId: '2', ccy: 'USDT', balChg: '0.2', type: '89', ts },
+      { billId: '3', ccy: 'USDT', balChg: '500', type: '117', ts },
+      { billId: '4', ccy: 'ETH', balChg: '-2', type: '20', ts },
+    ],
   });
   expect(await snapshot(ask, day(5), true, 0)).toMatchObject({
     trades: [
       { id: 'f7-BTCUSDT', side: 'sell', fee: 0.08, feeCcy: 'USDT' },
+      { id: 'f9-BTCUSDT', ts: day(5) },
       { id: 'c8', px: 15, convert: true },
     ],
-    moves: [{ id: 'wx', kind: 'out', qty: 1, fee: 0.1 }],
+    moves: [
+      { id: 'wx', kind: 'out', qty: 1, fee: 0.1 },
+      { id: 'b3', kind: 'in', code: 'USDT', qty: 500 },
+      { id: 'b4', kind: 'out', code: 'ETH', qty: 2 },
+    ],
   });
+});
+
+test('an order from before a slow clock’s reading is one purchase, and nothing is corrected', async () => {
+  const doc = linked('okx');
+  const units = { USDT: 1000, BTC: 0 };
+  const fills: Record<string, unknown>[] = [];
+  const { ask } = okx({
+    'account/balance': () => [{ details: Object.entries(units).map(([ccy, eq]) => ({ ccy, eq })) }],
+    fills: () => fills,
+    'fills-history': () => fills,
+  });
+  const read = async (at: number) => applySnapshot(doc, doc.api, await snapshot(ask, at, !doc.api.since, day(3)));
+  await read(day(5));
+  Object.assign(units, { USDT: 900, BTC: 1 });
+  fills.push({ instId: 'BTC-USDT', tradeId: '7', side: 'buy', fillSz: '1', fillPx: '100', ts: day(6) + 5000 });
+  for (const at of [day(6), day(6) + 300_000]) await read(at);
+  expect(doc.ops.map(({ api }) => api)).toEqual(['open', 'trade']);
 });
 
 test.each([

@@ -8,7 +8,7 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
-import type { Close, Holding, Snapshot } from '../link/types';
+import type { Close, Holding, Snapshot, Trade } from '../link/types';
 
 /** Asks for the coins without a price, or `anew` for all. One that has no quote keeps what it had. */
 export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
@@ -22,21 +22,29 @@ export async function fillPx(holdings: Holding[], anew = false): Promise<Holding
   return holdings;
 }
 
-/** For each coin, the first moment of an earlier day at which some of it came or went, or may have gone unseen. */
-function pricedSince(link: ApiLink, { at, deep, from = at, holdings, moves, trades }: Snapshot): Map<string, Ms> {
-  const traded = trades.flatMap(({ base, quote, ts }) => [base, quote].map((code) => ({ code, ts })));
-  // A history that is read again may open any of its coins in the middle of the diary.
-  const opening = link.since ? [...holdings, ...traded, ...moves].map(({ code }) => ({ code, ts: from })) : [];
-  const events = deep ? [...moves, ...opening, ...(link.ex === 'binance' ? traded : [])] : moves;
+/** Dollars tell the price of what they pay for, but not of a fee in a third coin. */
+function pricedBy({ base, quote, fee, feeCcy }: Trade): string[] {
+  if (!USD_LIKE.has(quote)) return [base, quote];
+  return fee && feeCcy !== base ? [feeCcy] : [];
+}
+
+/** For each coin, the first moment of an earlier day at which its worth counts. What comes late has to wait longest. */
+function pricedSince({ at, deep, from = at, holdings, moves, trades }: Snapshot): Map<string, Ms> {
+  const events = [...moves, ...trades.flatMap((trade) => pricedBy(trade).map((code) => ({ code, ts: trade.ts })))];
+  // Any coin of a whole history may have been there before it, or have left unseen.
+  const held = holdings.toSorted((a, b) => b.qty * (b.px ?? 0) - a.qty * (a.px ?? 0));
+  if (deep)
+    events.push(...[...held, ...trades.map(({ base: code }) => ({ code }))].map(({ code }) => ({ code, ts: from })));
   const first = new Map<string, Ms>();
-  for (const { code, ts } of events) if (!USD_LIKE.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
+  for (const { code, ts } of events)
+    if (code && !USD_LIKE.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
   return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
 }
 
 /** A coin whose candles don't come in time has none, and takes the price of now: the person waits for the account. */
 export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<string, Close[]>> {
   const closes = new Map<string, Close[]>();
-  const asked = pool([...pricedSince(link, snapshot)], 3, async ([code, first]) => {
+  const asked = pool([...pricedSince(snapshot)], 3, async ([code, first]) => {
     const instrument = candles.instrument(srcOf(link), symOf(link, code));
     const days = await candles.range(instrument, '1D', Math.max(first, snapshot.from ?? 0) - 2 * DAY, Date.now() + 1);
     closes.set(

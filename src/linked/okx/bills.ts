@@ -1,0 +1,23 @@
+/** What came to the funding account, or left it, other than by a deposit, a withdrawal or a trade: no income, and no loss. */
+import { codeOf, numberOf, type Row, textOf } from '../link/fields';
+import type { AccountMove } from '../link/types';
+
+const SUB_ACCOUNT = { in: 'Перевод с другого субсчёта', out: 'Перевод на другой субсчёт' };
+const STAKING = { in: 'Стейкинг', out: 'Стейкинг' };
+const P2P = { in: 'P2P', out: 'P2P' };
+
+/** By OKX's number of the kind of a bill; an order of P2P is placed, fulfilled or cancelled. */
+const KINDS = new Map([
+  ...['20', '21', '22', '23'].map((type) => [type, SUB_ACCOUNT] as const),
+  ...['80', '82'].map((type) => [type, STAKING] as const),
+  ...['116', '117', '118'].map((type) => [type, P2P] as const),
+]);
+
+export function ofBill(row: Row): AccountMove[] {
+  const notes = KINDS.get(textOf(row['type']));
+  const [code, change] = [codeOf(row['ccy']), numberOf(row['balChg'])];
+  if (!notes || !code || !change) return [];
+  const kind = change > 0 ? 'in' : 'out';
+  const id = `b${textOf(row['billId'], row['ts'])}`;
+  return [{ id, ts: numberOf(row['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
+}
