@@ -111,35 +111,81 @@ test('a refused write is told once for a run of failures and stays owed', async 
   expect(toast).toHaveBeenCalledTimes(3);
 });
 
-test('a file that can’t be read is put aside before anything is written over it, and the person is told', async () => {
-  const files: Files = new Map([['qz-diary.json', '{"ops":[{"id":']]);
+const GOOD = '{"ops":["old"]}';
+const asideIn = (files: Files): string[] =>
+  [...files].filter(([name]) => name.startsWith('qz-diary-unread-')).map(([, text]) => text);
+
+test('a damaged file is put aside before anything is written over it, and the person can take it along', async () => {
+  const damaged = '{"ops":[{"id":';
+  const files: Files = new Map([['qz-diary.json', damaged]]);
   vi.spyOn(console, 'error').mockReturnValue();
   let full = true;
+  const saved = vi.fn<(name: string, mime: string, base64: string) => object>(() => ({ status: 1 }));
   const { store, alert } = await inside(files, {
-    answer: { writeFile: (name: string, text: string) => !full && Boolean(files.set(name, text)) },
+    answer: {
+      writeFile: (name: string, text: string) => !full && Boolean(files.set(name, text)),
+      saveDocument: saved,
+    },
   });
   expect(store.load()).toBeNull();
+  expect(store.saveNow()).toBe(false);
+  expect(files.get('qz-diary.json')).toBe(damaged);
   full = false;
   expect(store.saveNow()).toBe(true);
-  const copies = () => [...files].filter(([name]) => name.startsWith('qz-diary-unread-')).map(([, text]) => text);
-  expect(copies()).toEqual(['{"ops":[{"id":']);
+  expect(asideIn(files)).toEqual([damaged]);
   expect(alert).toHaveBeenCalledOnce();
 
-  files.set('qz-diary.json', 'broken anew');
-  vi.advanceTimersByTime(1);
-  store.load();
-  expect(copies()).toEqual(['{"ops":[{"id":', 'broken anew']);
+  const [, , , [takeAlong]] = alert.mock.calls[0] as unknown as [string, string, string, [{ onClick(): void }]];
+  takeAlong.onClick();
+  expect(atob(saved.mock.calls[0]?.[2] ?? '')).toBe(damaged);
 });
 
-test('a file that the host couldn’t read at the start isn’t written over', async () => {
-  const files: Files = new Map([['qz-diary.json', '{"ops":["old"]}']]);
-  let reads = false;
-  const { store } = await inside(files, { answer: { readFile: (name: string) => (reads ? files.get(name) : null) } });
+/** What the host answers to the first reads of the diary's file; afterwards it gives the file. */
+function failing(files: Files, answers: (string | null)[]): Partial<HostOptions> {
+  const readFile = (name: string) =>
+    name === 'qz-diary.json' && answers.length > 0 ? answers.shift() : (files.get(name) ?? null);
+  return { answer: { readFile } };
+}
+
+/** The store once it is open; it must be within so many milliseconds. */
+async function started(files: Files, more: Partial<HostOptions>, ms: number) {
+  const { store } = await inside(files, more);
+  const { connectDiary, diary } = await import('./storage/ports');
+  connectDiary({ ...diary(), get: () => null });
+  const open = vi.fn<() => void>();
+  void store.open().then(open);
+  await vi.advanceTimersByTimeAsync(ms);
+  expect(open).toHaveBeenCalled();
+  return store;
+}
+const nothing = (times: number): null[] => Array.from({ length: times }, () => null);
+
+test.each([
+  ['one failed read', [null], 0],
+  ['half of the text', ['{"ops":["o', '{"ops":["o'], 200],
+  ['a minute without an answer', nothing(120), 70_000],
+])('a start waits for the diary through %s', async (_, answers, ms) => {
+  const files: Files = new Map([
+    ['qz-diary.json', GOOD],
+    ['qz-diary-market.json', '{"pf":"p1"}'],
+  ]);
+  expect((await started(files, failing(files, answers), ms)).load()).toMatchObject({ ops: ['old'] });
+});
+
+test('a new device has no diary, and doesn’t wait for one', async () => {
+  expect((await started(new Map(), {}, 400)).load()).toBeNull();
+});
+
+test('a whole file that the host gives only after the start is opened, never written over', async () => {
+  const files: Files = new Map([['qz-diary.json', GOOD]]);
+  const { store, toast } = await inside(files, failing(files, nothing(2)));
+  const { reload } = await import('./reload');
+  const anew = vi.spyOn(reload, 'now').mockImplementation(() => void (reload.wanted = true));
   expect(store.load()).toBeNull();
-  reads = true;
-  store.saveNow();
-  store.saveNow();
-  expect([...files].flatMap(([name, text]) => (name.includes('unread') ? [text] : []))).toEqual(['{"ops":["old"]}']);
+  expect([store.saveNow(), store.saveNow()]).toEqual([false, false]);
+  expect(anew).toHaveBeenCalled();
+  expect([...files]).toEqual([['qz-diary.json', GOOD]]);
+  expect(toast).not.toHaveBeenCalled();
 });
 
 test('other records: only the portfolios concern the cloud copy, a broken one reads as nothing', async () => {

@@ -6,6 +6,7 @@ import { bigNames, clearBig, loadBig, saveBig } from './storage/big';
 import { openCaches } from './storage/caches';
 import { putAuxAside } from './storage/damaged';
 import { clear, flush, isKept, keepDamaged, load, save, savedAt, saveNow, tryFlush, written } from './storage/diary';
+import { readMain } from './storage/first-read';
 import { leads } from './storage/lead';
 import { isSealed } from './storage/sealed';
 import { openShelf } from './storage/shelf';
@@ -18,9 +19,9 @@ async function openBrowser(): Promise<void> {
   await Promise.all([openCaches(), openTabs().then(() => openShelf(onFile, taken))]);
 }
 
-/** To be awaited before anything is read: gets the browser's storage ready. A host's files always are. */
-async function open(): Promise<void> {
-  if (!native.available) await (opening ??= openBrowser());
+/** To be awaited before anything is read: the browser's storage is ready, or a host has given the diary's file. */
+function open(): Promise<void> {
+  return (opening ??= native.available ? readMain() : openBrowser());
 }
 
 export const store = {

@@ -1,26 +1,38 @@
-/** A browser whose storage says nothing: the person learns what helps, and the start goes on as soon as it answers. */
+/** Storage that says nothing: the person learns what helps, and the start goes on as soon as it answers. */
 import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { html, put } from '../../foundation/text/markup';
+import { html, type Markup, put } from '../../foundation/text/markup';
 import { $ } from '../../foundation/ui/elements';
 
 const PATIENCE_MS = 5000;
 
-function tell(splash: Element): void {
-  put(
-    splash,
-    html`<div class="splash-center" role="alert">
-      <div class="splash-title">${T('Хранилище браузера не отвечает')}</div>
-      <p class="splash-help">${T('Приложение не может прочитать ваши записи. Закройте другие его вкладки, а если не поможет — перезапустите браузер. Когда хранилище ответит, приложение откроется само.')}</p>
-    </div>`,
-  );
+function inBrowser(): Markup {
+  return html`<div class="splash-title">${T('Хранилище браузера не отвечает')}</div>
+    <p class="splash-help">${T('Приложение не может прочитать ваши записи. Закройте другие его вкладки, а если не поможет — перезапустите браузер. Когда хранилище ответит, приложение откроется само.')}</p>`;
+}
+
+/** A file that is gone for good mustn't keep its owner out, nor an account's copy from coming back. */
+function inHost(): Markup {
+  return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
+    <p class="splash-help">${T('Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.')}</p>
+    <p class="splash-help">${T('Если файла больше нет, начните заново: на место прежних записей встанет пустой портфель.')}</p>
+    <button type="button" class="btn">${T('Начать заново')}</button>`;
+}
+
+function tell(splash: Element, goOn: () => void): void {
+  put(splash, html`<div class="splash-center" role="alert">${native.available ? inHost() : inBrowser()}</div>`);
+  $('button', splash)?.addEventListener('click', goOn);
 }
 
 export async function openStorage(): Promise<void> {
   const splash = $('#splash');
-  const timer = setTimeout(() => splash && tell(splash), PATIENCE_MS);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const givenUp = new Promise<void>((goOn) => {
+    timer = setTimeout(() => splash && tell(splash, goOn), PATIENCE_MS);
+  });
   try {
-    await store.open();
+    await Promise.race([store.open(), givenUp]);
   } finally {
     clearTimeout(timer);
     splash?.replaceChildren();

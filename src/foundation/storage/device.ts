@@ -17,9 +17,15 @@ function inBrowser(name: string): string | null {
   return isRemakeable(name) ? readCache(name) : readKey(keyOf(name));
 }
 
+/** One failed read is no missing record: nobody may take a lock, a list or a diary for gone because of it. */
+function inHost(name: string): unknown {
+  const read = (): unknown => native.sync('readFile', `${name}.json`);
+  return read() || (isRemakeable(name) ? null : read());
+}
+
 /** Null when there is none, when it is empty, and when the storage refuses. */
 export function readText(name: string): string | null {
-  const text = native.available ? native.sync('readFile', `${name}.json`) : inBrowser(name);
+  const text = native.available ? inHost(name) : inBrowser(name);
   return typeof text === 'string' && text !== '' ? text : null;
 }
 

@@ -5,11 +5,14 @@
  */
 import { T } from '../i18n';
 import { native } from '../native';
+import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { isRecord } from '../untrusted';
 import { dropAllBig } from './big';
+import { isWhole } from './copy';
 import { putAside } from './damaged';
 import { deleteText, parsed, readText, writeText } from './device';
+import { takeMain } from './first-read';
 import { DIARY, MARKET } from './keys';
 import { leads } from './lead';
 import { forgetMain, isMain, knowMain } from './main-file';
@@ -35,8 +38,8 @@ let calmTimer: ReturnType<typeof setTimeout> | undefined;
 let toldAt: number | null = null;
 /** A damaged file that has no copy yet. Nothing is written over it. */
 let unread: { text: string; partly: boolean } | null = null;
-/** The host had no file at the start. It may only have failed to read it. */
-let missing = false;
+/** The host gave no whole file at the start. It may only have failed to read it. */
+let doubted = false;
 let askedToPersist = false;
 
 /** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */
@@ -59,16 +62,12 @@ export function takeMarket(doc: Doc): void {
 }
 
 export function load(): Doc | null {
-  const text = readText(DIARY);
-  missing = text === null && native.available;
+  const { text, doc } = takeMain();
+  doubted = doc === null && native.available;
   if (text === null) return null;
-  let doc: Doc;
-  try {
-    doc = JSON.parse(text) as Doc;
-    if (!isRecord(doc)) throw new TypeError('The diary is no record');
-  } catch (error) {
-    console.error('db parse', error);
-    keepDamaged();
+  if (doc === null) {
+    console.error('The file holds no diary');
+    if (!doubted) keepDamaged();
     return null;
   }
   knowMain(idOf(doc), text);
@@ -115,10 +114,21 @@ function takeInWhenCalm(): void {
   if (gathered() !== 'few') calmTimer = setTimeout(takeIn, CALM_MS);
 }
 
+/** The last look before anything is written over the file: a whole one opens with a new start. */
+function isThereAfterAll(): boolean {
+  if (isWhole(readText(DIARY))) {
+    reload.now();
+    return true;
+  }
+  keepDamaged();
+  doubted = false;
+  return false;
+}
+
 function write(doc: Doc, wanted: Extent): boolean {
-  if (missing) keepDamaged();
-  else if (unread && putAside(unread.text, unread.partly)) unread = null;
-  missing = false;
+  if (doubted) {
+    if (isThereAfterAll()) return false;
+  } else if (unread && putAside(unread.text, unread.partly)) unread = null;
   if (unread) return false;
   const extent = isMain(idOf(doc)) ? wanted : 'whole';
   if (native.available) return extent === 'market' ? writeMarket(doc) : writeWhole(doc);
@@ -139,6 +149,7 @@ export function takeIn(): boolean {
 }
 
 function tellFailure(): void {
+  if (reload.wanted) return;
   toldAt = performance.now();
   toast(T('Не удалось сохранить портфель'), 'err');
 }

@@ -6,6 +6,12 @@ export default {
   'Хранилище браузера не отвечает': 'The browser’s storage isn’t answering',
   'Приложение не может прочитать ваши записи. Закройте другие его вкладки, а если не поможет — перезапустите браузер. Когда хранилище ответит, приложение откроется само.':
     'The app can’t read your entries. Close its other tabs; if that doesn’t help, restart the browser. Once the storage answers, the app will open by itself.',
+  'Файл с записями не читается': 'The file with your entries can’t be read',
+  'Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.':
+    'The app changes nothing in it and will open by itself as soon as it has read it. If that doesn’t help, restart the device.',
+  'Если файла больше нет, начните заново: на место прежних записей встанет пустой портфель.':
+    'If the file is gone, start over: an empty portfolio will take the place of the earlier entries.',
+  'Начать заново': 'Start over',
 
   Меню: 'Menu',
   Котировки: 'Quotes',

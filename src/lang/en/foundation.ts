@@ -15,6 +15,7 @@ export default {
   'Портфель открылся не полностью': 'The portfolio opened only in part',
   'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.':
     'Some records in its file are damaged and were skipped. The earlier file is kept separately as “{name}”, nothing in it was deleted. If you have a backup, restore the portfolio from it.',
+  'Сохранить файл': 'Save the file',
   'Не удалось сохранить файл': 'Couldn’t save the file',
   'Не удалось сохранить в галерею': 'Couldn’t save to the gallery',
   'Не удалось сохранить': 'Couldn’t save',

@@ -1,6 +1,6 @@
 import { T } from '../../i18n';
 import { html } from '../../text/markup';
-import { openSheet, type SheetOptions } from './sheets';
+import { openSheet, type SheetButton, type SheetOptions } from './sheets';
 
 /** A title that is read whole, and a text that a screen reader tells together with it. */
 function telling(text: string, options: SheetOptions): void {
@@ -28,13 +28,18 @@ export function askToConfirm(title: string, text: string, okText = 'OK', danger 
   });
 }
 
-/** True however the sheet closes. */
-export function showAlert(title: string, text: string, okText = 'OK'): Promise<true> {
+/** True however the sheet closes. `more`: what can be done about it. */
+export function showAlert(
+  title: string,
+  text: string,
+  okText = 'OK',
+  more: readonly SheetButton[] = [],
+): Promise<true> {
   return new Promise((answer) => {
     telling(text, {
       title,
       cls: 'alert-sheet',
-      buttons: [{ text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],
+      buttons: [...more, { text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],
       onClose: () => answer(true),
     });
   });

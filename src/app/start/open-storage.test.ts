@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { native } from '../../foundation/native';
+import { store } from '../../foundation/store';
+import { openStorage } from './open-storage';
+
+const splash = () => document.querySelector('#splash')?.textContent ?? '';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  document.body.innerHTML = '<div id="splash"></div>';
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  native.available = false;
+});
+
+test.each([
+  [false, 'Хранилище браузера не отвечает'],
+  [true, 'Файл с записями не читается'],
+])('a start waits for the records and says so (inside a host: %s)', async (host, title) => {
+  native.available = host;
+  let answer = (): void => {};
+  vi.spyOn(store, 'open').mockReturnValue(new Promise((done) => (answer = done)));
+  const started = openStorage();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(splash()).toContain(title);
+  answer();
+  await started;
+  expect(splash()).toBe('');
+});
+
+test('a host’s file that never comes back keeps nobody out', async () => {
+  native.available = true;
+  vi.spyOn(store, 'open').mockReturnValue(new Promise(() => {}));
+  const started = openStorage();
+  await vi.advanceTimersByTimeAsync(6000);
+  document.querySelector('button')?.click();
+  await started;
+  expect(splash()).toBe('');
+});
