@@ -2,8 +2,11 @@
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { dayNow } from '../../foundation/time/days';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { RUBLE, seriesOf } from '../check/samples';
 import { ruble } from '../check/watched';
 import { active } from '../rules/my-moves';
@@ -46,19 +49,28 @@ function rubleHistory(): number[][] {
   return samples.slice(-RUBLE_SAMPLES).map(([start, , , last]) => [start, last]);
 }
 
-/** What the job can price, and the dollars of all the rest, which it takes as fixed. */
-function portfolio() {
+/** The job takes what its exchange doesn't quote for worthless. Before a start's first prices the closed days tell. */
+function isQuoted(id: string): boolean {
+  const { prices } = state;
+  if (Object.keys(prices).length === 0) return Boolean(engine.lastPrice(id));
+  const { p, src, venues = [] } = prices[id] ?? {};
+  return Boolean(p) && src !== 'api' && (venues.length === 0 || venues.includes(DEFAULT_EXCHANGE));
+}
+
+/**
+ * What the job can price, and the dollars of all the rest, which it takes as fixed. Together, and with `adj`, they are
+ * the value that the app shows.
+ */
+function portfolio({ a, usd, assetSum = usd }: LiveView) {
   const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];
   let cash = 0;
-  for (const [id, q] of Object.entries(engine.qtyNow())) {
-    const asset = q ? engine.asset(id) : null;
-    if (!asset) continue;
-    const sym = polledSymbol(asset);
-    if (asset.kind === 'cash') cash += q;
-    else if (sym) holdings.push({ id, ticker: asset.ticker, sym, q });
-    else cash += q * (state.prices[id]?.p || engine.lastPrice(id) || 0);
+  for (const [id, { q, v }] of Object.entries(a)) {
+    const asset = engine.asset(id);
+    const sym = asset?.kind === 'market' && isQuoted(id) ? polledSymbol(asset) : null;
+    if (asset && sym) holdings.push({ id, ticker: asset.ticker, sym, q });
+    else cash += v;
   }
-  return { holdings, cash };
+  return { holdings, cash, adj: usd - assetSum };
 }
 
 function symbols() {
@@ -69,9 +81,8 @@ function symbols() {
 
 export function description() {
   const rules = active();
-  const { holdings, cash } = portfolio();
+  const { holdings, cash, adj } = portfolio(engine.liveView(state.prices, dayNow()));
   const closed = engine.lastClosed();
-  const view = state.live ?? closed;
   const closes = holdings.flatMap(({ id, sym }) => (closed?.a?.[id]?.p ? [[sym, closed.a[id].p]] : []));
   return {
     v: 2,
@@ -85,7 +96,7 @@ export function description() {
     holdings,
     syms: symbols(),
     cash,
-    adj: view?.assetSum == null ? 0 : view.usd - view.assetSum,
+    adj,
     channel: T('Оповещения'),
     channelMoves: T('Резкие движения рынка'),
     channelUpdates: T('Обновления приложения'),

@@ -36,7 +36,7 @@ it('the job is told the rules that it can check, and what it can price', async (
     rule('my', { type: 'myMoves', h1: 5, h24: 0 }),
   ];
   const { alerts, app, asked } = await startAlerts(mixed(rules), android());
-  Object.assign(app.prices, { SOL: { p: 100 }, AAPL: { p: 200 } });
+  Object.assign(app.prices, { BTC: { p: 50_000 }, ETH: { p: 2000 }, SOL: { p: 100 }, AAPL: { p: 200 } });
   alerts.sync();
   const job = JSON.parse(String(asked('syncAlerts')[0]));
   expect(job.alerts.map(({ id }: { id: string }) => id).join()).toBe(
@@ -58,6 +58,39 @@ it('the job is told the rules that it can check, and what it can price', async (
     strings: { price: '{t}: цена {p} $', mon: expect.arrayContaining(['мая']) },
     token: null,
   });
+});
+
+it('the job’s fixed dollars, its corrections and the holdings at their prices are the value that the app shows', async () => {
+  const doc = mixed([]);
+  doc.categories.push({ name: 'Bots', plan: 0, color: '#000000', manual: true });
+  doc.assets.push(
+    coin('OWN', { cat: 'ETH' }),
+    coin('EARN', { cat: 'ETH', apiPx: { p: 3, ts: NOON } }),
+    coin('ELSE', { cat: 'ETH', source: 'aggregate' }),
+  );
+  for (const asset of ['OWN', 'EARN', 'ELSE']) {
+    doc.ops.push(op('2024-03-06', 'deposit', { asset, qty: 1000, price: 52 }));
+  }
+  doc.ops.push(op('2024-03-06', 'valuation', { cat: 'Bots', value: 900 }));
+  const { alerts, app, asked, tick, market } = await startAlerts(doc, android());
+  const value = () => {
+    alerts.sync();
+    const { holdings, cash, adj } = JSON.parse(String(asked('syncAlerts').at(-1)));
+    // What its exchange doesn't quote is worth nothing to the job.
+    const prices: Record<string, number> = market.prices;
+    return holdings.reduce(
+      (sum: number, { id, q }: { id: string; q: number }) => sum + q * (prices[id] ?? 0),
+      cash + adj,
+    );
+  };
+  // Also before the first prices of a start.
+  app.refreshLive();
+  expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
+  await tick({ BTC: 60_000 });
+  app.prices['ELSE'] = { p: 7, venues: ['okx'] };
+  app.refreshLive();
+  expect(app.live?.usd).toBeGreaterThan(130_000);
+  expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
 });
 
 describe('the job’s report', () => {
