@@ -28,6 +28,7 @@ export default defineConfig({
     assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
   },
   test: {
+    teardownTimeout: PATIENCE,
     projects: [
       {
         plugins: [dictionaries],

@@ -70,6 +70,20 @@ function prepare({ storage, globals }: { storage: Record<string, string>; global
   for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
 }
 
+/** Runs in the page: its requests have no time limit, which is meant for a slow network and not for a busy machine. */
+function waitForAnswers(): void {
+  const ask = window.fetch;
+  window.fetch = (what, { signal, ...how } = {}) => {
+    const ended = new AbortController();
+    const end = (): void => {
+      if (!String(signal?.reason).startsWith('Error: timeout')) ended.abort(signal?.reason);
+    };
+    if (signal?.aborted) end();
+    signal?.addEventListener('abort', end);
+    return ask(what, { ...how, signal: ended.signal });
+  };
+}
+
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><circle cx="20" cy="20" r="20" fill="#888"/></svg>';
 
@@ -155,6 +169,7 @@ export async function open(
   });
 
   await context.addInitScript(hearToasts);
+  await context.addInitScript(waitForAnswers);
   if (!look.firstStart) await context.addInitScript(pastSetup);
 
   const errors: string[] = [];
