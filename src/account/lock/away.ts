@@ -10,7 +10,7 @@ export const paused = leave;
 
 export function resumed(): void {
   const away = comeBack();
-  if (away !== null && !justAsked() && away >= after() * 1000) lockNow();
+  if (away !== null && !justAsked(away) && away >= after() * 1000) lockNow();
 }
 
 export function start(): void {

@@ -9,6 +9,7 @@ export type BioStatus = 'ok' | 'none' | 'nohw' | 'old' | 'off';
 
 /** On some phones the prompt pauses the app, and the return comes a moment after its answer. */
 const AFTERMATH = 1500;
+const LONGEST = 30_000;
 
 let asking = false;
 let endedAt = -Infinity;
@@ -19,8 +20,8 @@ export function bioStatus(): BioStatus {
 }
 
 export const fingerOpens = (): boolean => bio() && bioStatus() === 'ok';
-/** Whether a return to the app is only the end of the prompt. */
-export const justAsked = (): boolean => asking || performance.now() - endedAt < AFTERMATH;
+/** Whether a return after so long is only the end of the prompt. An open one explains no longer absence than it may last. */
+export const justAsked = (away: number): boolean => (asking ? away < LONGEST : performance.now() - endedAt < AFTERMATH);
 
 export async function askFinger(line = T('Приложите палец к сканеру')): Promise<boolean> {
   if (asking) return false;

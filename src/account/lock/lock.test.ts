@@ -89,6 +89,22 @@ test.each([
 });
 
 test.each([
+  [10_000, 0],
+  [86_400_000, 1],
+])('while a fingerprint prompt is open, a return after %i ms locks %i times', async (away, locks) => {
+  setAfter(0);
+  const ends: ((answer: { status: number; text: null }) => void)[] = [];
+  vi.spyOn(native, 'call').mockReturnValue(new Promise((done) => ends.push(done)));
+  const asked = askFinger();
+  paused();
+  later(away);
+  resumed();
+  expect(lockNow).toHaveBeenCalledTimes(locks);
+  ends[0]?.({ status: 0, text: null });
+  await asked;
+});
+
+test.each([
   ['its end is no return', 0, 1000, 0],
   ['nor is it one when that is told late', 1, 5000, 0],
   ['leaving the app from it is a departure', 0, 60_000, 1],
