@@ -91,6 +91,20 @@ test('the page gives a silent host one second more than its own limit', async ()
   expect(native.available).toBe(true);
 });
 
+test('what a host does by itself has a limit; a dialog waits for the person', async () => {
+  const { native, host } = await inside({ kind: 'android' });
+  const settled = spy();
+  for (const name of ['tvHistory', 'bioAuth', 'saveDocument']) {
+    host.bridge[name] = () => {};
+    void native.call(name).then(({ status }) => settled(name, status));
+  }
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(settled.mock.calls).toEqual([
+    ['tvHistory', -1],
+    ['bioAuth', -1],
+  ]);
+});
+
 test('the Windows program reports its window, links and network, whatever is ready to hear it', async () => {
   const { native, QZ, host } = await inside({ kind: 'windows' });
   const heard: unknown[] = [];

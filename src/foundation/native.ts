@@ -14,6 +14,22 @@ type Bridge = Record<string, Member | undefined>;
 const page = globalThis as { QZAndroid?: Bridge; QZNative?: { _resolve: (id: string, status: number) => void } };
 const bridge = page.QZAndroid;
 
+/**
+ * Ms after which the page gives up what a host does by itself, or asks in a window of the system. A file's dialog and a
+ * share sheet stay open as long as the person likes.
+ */
+const LIMITS: Readonly<Record<string, number | undefined>> = {
+  tvHistory: 15_000,
+  bestchange: 30_000,
+  vaultSave: 20_000,
+  copyImage: 20_000,
+  saveImage: 60_000,
+  bioAuth: 60_000,
+  requestNotifPermission: 60_000,
+  vaultTradeAllow: 300_000,
+  vaultTrade: 300_000,
+};
+
 const pending = new Map<string, (result: BridgeResult) => void>();
 let calls = 0;
 
@@ -37,8 +53,7 @@ function sync(operation: string, ...args: unknown[]): unknown {
   }
 }
 
-/** Never fails and sets no time limit: a host that doesn't answer leaves the call open. */
-function call(operation: string, ...args: unknown[]): Promise<BridgeResult> {
+function begin(operation: string, args: readonly unknown[]): Promise<BridgeResult> {
   return new Promise((finish) => {
     const id = `r${++calls}_${Date.now()}`;
     pending.set(id, finish);
@@ -64,23 +79,28 @@ function resolve(id: string, status: number): void {
   finish({ status, text: takePayload(id) });
 }
 
-/**
- * A call that the page gives up a second after the host should have: the host's own limit
- * doesn't cover the look-up of a name, so a broken route could hold it for long.
- */
-export function nativeTimed(timeoutMs: number, operation: string, ...args: unknown[]): Promise<BridgeResult> {
-  const answer = call(operation, ...args);
-  if (!(timeoutMs > 0)) return answer;
+/** A second more than the host should need: its own limit doesn't cover the look-up of a name, for one. */
+function within(ms: number, answer: Promise<BridgeResult>, reason: string | null): Promise<BridgeResult> {
   return new Promise((finish) => {
-    const timer = setTimeout(
-      () => finish({ status: -1, text: `timeout ${Math.round(timeoutMs / 1000)} s` }),
-      timeoutMs + 1000,
-    );
+    const timer = setTimeout(() => finish({ status: -1, text: reason }), ms + 1000);
     void answer.then((result) => {
       clearTimeout(timer);
       finish(result);
     });
   });
+}
+
+/** A call that the page gives up after a limit of its own. */
+export function nativeTimed(timeoutMs: number, operation: string, ...args: unknown[]): Promise<BridgeResult> {
+  const answer = begin(operation, args);
+  return timeoutMs > 0 ? within(timeoutMs, answer, `timeout ${Math.round(timeoutMs / 1000)} s`) : answer;
+}
+
+/** Never fails. A host that doesn't answer within the operation's limit has failed, and gives no reason. */
+function call(operation: string, ...args: unknown[]): Promise<BridgeResult> {
+  const answer = begin(operation, args);
+  const limit = LIMITS[operation];
+  return limit ? within(limit, answer, null) : answer;
 }
 
 export const native = {

@@ -21,12 +21,12 @@ test.each([
   [true, 'Файл с записями не читается'],
 ])('a start waits for the records and says so (inside a host: %s)', async (host, title) => {
   native.available = host;
-  let answer = (): void => {};
-  vi.spyOn(store, 'open').mockReturnValue(new Promise((done) => (answer = done)));
+  const answers: (() => void)[] = [];
+  vi.spyOn(store, 'open').mockReturnValue(new Promise((done) => answers.push(done)));
   const started = openStorage();
   await vi.advanceTimersByTimeAsync(6000);
   expect(splash()).toContain(title);
-  answer();
+  answers[0]?.();
   await started;
   expect(splash()).toBe('');
 });
