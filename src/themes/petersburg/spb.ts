@@ -8,7 +8,7 @@ import { createTheme } from '../stage/theme';
 import { spbIcon } from './icon';
 import { target } from './levels';
 import { LINES } from './splash/lines';
-import type { Outlook, paint } from './painter';
+import type { Outlook, PetersburgPainter } from './painter';
 import { bridgeUp, sun, timeInfo, TIMES } from './time';
 import { knownWall, TAB_WALLS, wallOf, WALLS } from './walls';
 import './pictures';
@@ -45,7 +45,7 @@ const outlook: Outlook = {
   byTheClock: () => !TIMES.some(([time]) => time !== 'auto' && time === face.cfg().time),
 };
 
-const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof paint>>({
+const { face, tell, painter } = createTheme<typeof defaults, PetersburgPainter>({
   skin: 'spb',
   key: 'spb',
   defaults,
@@ -77,7 +77,10 @@ const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof p
   ...(!groundOnly && {
     painter: {
       budget: { key: 'spb', scrollCap: 5 },
-      load: () => import('./painter').then(({ paint }) => ({ paint: (stage, cue) => paint(stage, cue, outlook) })),
+      load: async () => {
+        const { PetersburgPainter } = await import('./painter');
+        return { paint: (stage, cue) => new PetersburgPainter(stage, cue, outlook) };
+      },
     },
   }),
 });

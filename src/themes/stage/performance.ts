@@ -34,7 +34,8 @@ export function perform<Own extends Painter>(
   const loops: Loop[] = [];
   const timers = new Set<() => void>();
   const ended = new AbortController();
-  let [width, height] = [innerWidth, innerHeight];
+  let width = innerWidth;
+  let height = innerHeight;
   let resized = false;
   let frames = 0;
   let stillIsDue = false;
@@ -79,7 +80,8 @@ export function perform<Own extends Painter>(
     frames++;
     if (!resized) return;
     resized = false;
-    [width, height] = [innerWidth, innerHeight];
+    width = innerWidth;
+    height = innerHeight;
     for (const surface of surfaces) surface.resize(width, height);
     painter.resize?.();
   }

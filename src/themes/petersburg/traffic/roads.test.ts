@@ -10,7 +10,8 @@ test('for ten minutes vehicles come from out of sight, never drive through each 
   const roads = createRoads(seeded(7));
   stepAvenue(roads, sight, 1, 0);
   const known = new Set(roads.avenue);
-  let [popped, closest] = [0, Infinity];
+  let popped = 0;
+  let closest = Infinity;
   for (let frame = 0; frame < 6000; frame++) {
     stepAvenue(roads, sight, frame < 100 ? 1 : 1.6, 0.1);
     const driving = roads.avenue.filter(({ wait }) => !wait);
@@ -27,7 +28,8 @@ test('for ten minutes vehicles come from out of sight, never drive through each 
 });
 
 test('a still street shows no vehicle that the window cuts', () => {
-  let [shown, cut] = [0, 0];
+  let shown = 0;
+  let cut = 0;
   for (let seed = 1; seed <= 20; seed++) {
     const roads = createRoads(seeded(seed));
     stepAvenue(roads, sight, 0, 0);

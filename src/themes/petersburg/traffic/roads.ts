@@ -44,7 +44,8 @@ export const fadeAt = (z: number): number => clamp((z - FAR_END) / 70, 0, 1);
 
 function nearEnd(vehicle: Vehicle, { cam, height }: Sight): number {
   const hidden = (z: number): boolean => roofOf(cam, { ...vehicle, z }) > height + 4;
-  let [far, near] = [FAR_END, cam.eye[2] + modelOf(vehicle).halfLength + 2];
+  let far = FAR_END;
+  let near = cam.eye[2] + modelOf(vehicle).halfLength + 2;
   // Down to a tenth of a metre.
   for (let round = 0; round < 13; round++) {
     const middle = (far + near) / 2;
