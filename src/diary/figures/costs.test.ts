@@ -225,7 +225,19 @@ describe('the rows of the asset tables', () => {
       ops: [buy(9, 10, 1000), op(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
       days: [closed('2024-03-09', { BTC: 1000 })],
     };
-    expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01 });
+    expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01, pricePct: 0.01 });
+  });
+
+  it('tell the move of the price apart from what a purchase of today earned', () => {
+    const doc = {
+      ops: [buy(9, 1, 100), op(TODAY, 'buy', { asset: 'BTC', qty: 9, price: 110, fund: 'ext' })],
+      days: [closed('2024-03-09', { BTC: 100 })],
+    };
+    expect(rows(doc, { BTC: { p: 110 } })[0]).toMatchObject({
+      dayAbs: expect.closeTo(10, 9),
+      dayPct: expect.closeTo(10 / 1090, 9),
+      pricePct: expect.closeTo(0.1, 9),
+    });
   });
 
   it('count in the chosen currency: dollars rose when the ruble fell', () => {

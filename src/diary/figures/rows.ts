@@ -16,8 +16,11 @@ export interface AssetRow {
   p: number;
   v: number;
   share: number;
+  /** What the asset earned since the last close. */
   dayPct: number | null;
   dayAbs: number | null;
+  /** How its price moved meanwhile: what was bought or sold on the way has no part in that. */
+  pricePct: number | null;
   live: boolean;
   cat: string;
   cost: number | null;
@@ -45,26 +48,36 @@ function moneyOf(book: Book, view: LiveView, cur: string | null | undefined): Mo
   return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
 }
 
-type DayChange = Pick<AssetRow, 'dayPct' | 'dayAbs'>;
+type DayChange = Pick<AssetRow, 'dayPct' | 'dayAbs' | 'pricePct'>;
 
-const UNKNOWN: DayChange = { dayPct: null, dayAbs: null };
+const UNKNOWN: DayChange = { dayPct: null, dayAbs: null, pricePct: null };
 
 /** Without a close to count from: what the last 24 hours made of today's worth. */
 function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveAsset): DayChange {
-  if (kind !== 'market') return { dayPct: 0, dayAbs: 0 };
-  return live && p && ch24 != null && ch24 > -1 ? { dayPct: ch24, dayAbs: v - v / (1 + ch24) } : UNKNOWN;
+  if (kind !== 'market') return { dayPct: 0, dayAbs: 0, pricePct: 0 };
+  return live && p && ch24 != null && ch24 > -1
+    ? { dayPct: ch24, dayAbs: v - v / (1 + ch24), pricePct: ch24 }
+    : UNKNOWN;
 }
 
 /** What the asset earned since the last close, and how much that is of what was at work in it. */
-function sinceClose({ v, live }: LiveAsset, base: DayBase, money: Money): DayChange {
+function sinceClose({ p, v, prevP, ch24, live }: LiveAsset, base: DayBase, money: Money): DayChange {
   // The worth of then counts at the rate of then.
   const rise = money.now / money.before;
   const before = base.before * rise;
   const earned = withoutCrumbs(v - before - base.money);
   // Counted at its last close for want of a quote: nobody knows that it stood still.
   if (!live && !earned) return UNKNOWN;
-  if (!base.money) return { dayPct: before ? earned / before : null, dayAbs: earned };
-  return { dayPct: dayReturn(earned, before, base.money, base.passed), dayAbs: earned };
+  if (!base.money) {
+    // Also after a split, when the price alone would tell of a loss.
+    const dayPct = before ? earned / before : null;
+    return { dayPct, dayAbs: earned, pricePct: dayPct };
+  }
+  return {
+    dayPct: dayReturn(earned, before, base.money, base.passed),
+    dayAbs: earned,
+    pricePct: prevP ? p / (prevP * rise) - 1 : (ch24 ?? null),
+  };
 }
 
 /** The cost of the units held, in dollars; in another currency what was paid in it, at today's rate. */

@@ -47,7 +47,7 @@ function source(asset: Asset): string {
 export function priceBlock(asset: Asset, row: AssetRow | null): (price: Markup) => Markup {
   const badge = coin(asset);
   const from = source(asset);
-  const pill = row && vc.pctPill(row.dayPct);
+  const pill = row && vc.pctPill(row.pricePct);
   return (price) => {
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
     return html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${unquoted}${from}</p></div>`;

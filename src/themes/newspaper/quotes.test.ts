@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { deckLine, type Quoted, ticker } from './quotes';
 import { dateline } from './strip';
 
-const row = (id: string, dayPct: number | null, p = 1, v = 1): Quoted => ({
+const row = (id: string, pricePct: number | null, p = 1, v = 1): Quoted => ({
   id,
-  dayPct,
+  pricePct,
   p,
   v,
   asset: { kind: id === 'USDT' ? 'cash' : 'market', ticker: id },

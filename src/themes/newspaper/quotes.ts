@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
 
-export type Quoted = Pick<AssetRow, 'id' | 'p' | 'v' | 'dayPct'> & {
+export type Quoted = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
   asset: Pick<AssetRow['asset'], 'kind' | 'ticker'>;
 };
 
@@ -18,7 +18,7 @@ const traded = (rows: readonly Quoted[]): Quoted[] => rows.filter(({ asset }) =>
 /** The day's leader and its laggard; empty while no change is known. */
 export function deckLine(rows: readonly Quoted[]): string {
   const moves = traded(rows)
-    .flatMap((row) => (row.dayPct !== null && Number.isFinite(row.dayPct) ? [{ row, change: row.dayPct }] : []))
+    .flatMap((row) => (row.pricePct !== null && Number.isFinite(row.pricePct) ? [{ row, change: row.pricePct }] : []))
     .toSorted((a, b) => b.change - a.change);
   const [leader, laggard] = [moves[0], moves.at(-1)];
   if (!leader || !laggard) return '';
@@ -35,7 +35,7 @@ function priceText(price: number): string {
 }
 
 function quote(row: Quoted, place: number): Markup {
-  const change = row.dayPct;
+  const change = row.pricePct;
   const move =
     change !== null &&
     html` <span class="${change < -NOTABLE && 'neg'}">${change < 0 ? '▼' : '▲'}${num(Math.abs(change) * 100, 1)}</span>`;
