@@ -131,6 +131,11 @@ class Body implements AssetBody {
     this.chart?.live();
   }
 
+  private averageChanged(): void {
+    this.refresh();
+    this.chart?.refreshLines();
+  }
+
   private async askListings(): Promise<void> {
     const { kind, source, sym } = this.asset;
     if (kind !== 'market' || !sym || engine.isTv(this.asset)) return;
@@ -153,7 +158,7 @@ class Body implements AssetBody {
     if (apicat !== undefined || delop || card || act) haptic();
     if (act || stakeend || op) close?.();
 
-    if (entry !== undefined) entryPrice(asset, () => this.refresh());
+    if (entry !== undefined) entryPrice(asset, () => this.averageChanged());
     else if (delasset !== undefined) deleteAsset(asset.id, close);
     else if (apicat !== undefined) QZ.apiui?.pickCat(asset.id, () => reopen?.());
     else if (all !== undefined) this.drawHistory({ all: true });

@@ -1,6 +1,5 @@
 /** The user's own average purchase price. */
 import { app } from '../../app/app';
-import { saveChange } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../diary/sumpf';
 import type { Asset } from '../../diary/types';
@@ -50,8 +49,7 @@ export function entryPrice(asset: Asset, changed: () => void): void {
   function store(avg: number | null, done: string): void {
     engine.setEntryPrice(asset.id, avg);
     sheet.close();
-    void saveChange(done);
-    app.refreshLive();
+    void app.afterDataChange(done);
     changed();
   }
 

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { diary, op } from '../../diary/fixture';
+import { ex } from '../../market/ex';
+import { assetBody } from './body';
+import { assetChart } from './chart';
+
+vi.mock('./chart', () => ({
+  hasChart: () => true,
+  assetChart: vi.fn(() => ({ live() {}, destroy() {}, refreshLines: vi.fn() })),
+}));
+
+it('an own average price moves its line in the chart of the same sheet', () => {
+  vi.spyOn(ex, 'where').mockRejectedValue(new Error('silent'));
+  vi.spyOn(app, 'afterDataChange').mockResolvedValue(true);
+  engine.set(diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100 })] }));
+  app.live = engine.liveView({ BTC: { p: 200 } });
+  const host = document.body.appendChild(document.createElement('div'));
+  const body = assetBody(host, 'BTC', null, { watch: false });
+  host.querySelector<HTMLElement>('[data-entry]')?.click();
+  const field = document.querySelector<HTMLInputElement>('.confirm-sheet input');
+  if (!field) throw new Error('no field');
+  field.value = '150';
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  document.querySelector<HTMLElement>('.confirm-sheet .btn.primary')?.click();
+  expect(engine.avgPrice('BTC')).toBe(150);
+  expect(vi.mocked(assetChart).mock.results[0]?.value.refreshLines).toHaveBeenCalledTimes(1);
+  body.destroy();
+});
