@@ -1,4 +1,4 @@
-import { catAlias, colorAt, ensureCategory, fundName } from './categories';
+import { BITCOIN_ORANGE, catAlias, colorAt, ensureCategory, fundName, PALETTE } from './categories';
 import type { Amounts, Asset, Diary } from '../types';
 import { uid } from '../../foundation/helpers';
 
@@ -64,6 +64,12 @@ function freeId(doc: Diary, wanted: string): string {
   return id;
 }
 
+/** The first that no asset has. Orange is Bitcoin's, whoever else comes first. */
+export function freeColor({ assets }: Pick<Diary, 'assets'>): string {
+  const taken = new Set([BITCOIN_ORANGE, ...assets.map(({ color }) => color)]);
+  return PALETTE.find((color) => !taken.has(color)) ?? colorAt(assets.length);
+}
+
 /** The caller follows with an operation or a rebuild. */
 export function addAsset(doc: Diary, def: NewAsset): Asset {
   const id = freeId(doc, def.id || def.ticker || '');
@@ -73,7 +79,7 @@ export function addAsset(doc: Diary, def: NewAsset): Asset {
     name: def.name || def.ticker || id,
     sym: def.sym ?? null,
     cat: def.cat ? catAlias(doc, def.cat) : 'Прочее',
-    color: def.color || colorAt(doc.assets.length),
+    color: def.color || freeColor(doc),
     kind: def.kind ?? 'market',
     createdAt: Date.now(),
     archived: false,

@@ -99,7 +99,9 @@ describe('assets', () => {
     const first = addAsset(doc, { ticker: 'SOL', cat: 'Крипта' });
     const second = addAsset(doc, { ticker: 'SOL', source: 'mexc', sym: 'SOLUSDT' });
     const third = addAsset(doc, { id: 'SOL' });
-    expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: PALETTE[3], kind: 'market' });
+    expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: PALETTE[0], kind: 'market' });
+    // The next colour is known as Bitcoin's.
+    expect(second.color).toBe(PALETTE[2]);
     expect(second).toMatchObject({
       id: expect.stringMatching(/^SOL-\w{3}$/),
       ticker: 'SOL',

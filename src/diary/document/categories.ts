@@ -7,9 +7,11 @@ export const FUND = 'Валютный фонд';
 const OTHER = 'Прочее';
 const MOST_RENAMES = 10;
 
+export const BITCOIN_ORANGE = '#F7931A';
+
 export const PALETTE = [
   '#2F80FF',
-  '#F7931A',
+  BITCOIN_ORANGE,
   '#7B61FF',
   '#26A17B',
   '#D4AF37',

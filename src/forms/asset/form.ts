@@ -20,8 +20,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
   const stored = engine.asset(id);
   const isNew = stored === null;
   if (isRefused(isNew)) return;
-  const count = engine.get()?.assets.length ?? 0;
-  const color = engine.PALETTE[count % engine.PALETTE.length];
+  const color = engine.freeColor();
   const buttons: SheetButton[] = [
     ...(stored
       ? [
