@@ -124,6 +124,7 @@ const days = {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
     trackLive: (book: Book, live: LiveView, prices: PriceTable) => trackLive(book, live, prices, Date.now()),
     lastPrice: ({ index }: Book, id: string) => index.lastPrice(id) || undefined,
+    dayPrice: ({ index }: Book, id: string, day: Day) => index.dayPrice(id, day),
     assetEx: ({ index }: Book, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
     exHoldings: (book: Book, id: string) => exHoldings(book, id, dayNow()),
     primaryEx: (book: Book, id: string) => primaryEx(book, id, dayNow()),

@@ -1,7 +1,7 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
 import type { Shortfall } from '../../diary/figures/other-history';
-import type { NewOp, Op } from '../../diary/types';
+import type { Day, NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -15,6 +15,8 @@ import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
 import { livePrice } from '../draft/market-price';
+import { isDay } from '../draft/moment';
+import { findPastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
@@ -75,12 +77,17 @@ export class OperationEditor {
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     this.watched.show([draft.asset, draft.toAsset, draft.fund]);
+    for (const id of [draft.asset, draft.toAsset]) void this.findPastPrice(id, draft.d);
     const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
     renew(
       this.element,
       html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,
     );
     fields.write(this.element);
+  }
+
+  private async findPastPrice(id: string | undefined, day: Day): Promise<void> {
+    if (isDay(day) && (await findPastClose(id, day)) && this.element.isConnected) this.draw();
   }
 
   /** On a phone the row of types is longer than the screen. */

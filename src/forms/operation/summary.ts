@@ -17,6 +17,7 @@ import {
   held,
   heldIn,
   isReported,
+  isToday,
   isUnchanged,
 } from '../draft/draft';
 import { lacksQuote } from '../draft/market-price';
@@ -25,6 +26,7 @@ import { fiatOf, fxOf, rateOf } from '../draft/national-money';
 import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
 import { converted, withFinalAmounts } from '../draft/final-amounts';
 import { catWorth, shortage, shortText } from '../draft/shortage';
+import { isPriceOfDay } from '../draft/past-price';
 import { tickerOf } from '../draft/tickers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
@@ -92,7 +94,8 @@ const trade: Lines = (ground, draft) => {
   const total = known ? engine.tradeMoney(draft) : null;
   const t = tickerOf(asset);
   const market = ground.price(asset ?? '');
-  const marketLabel = lacksQuote(asset) && !engine.view(draft.d) ? T('Последняя известная цена') : T('Рыночная цена');
+  const isCurrent = isToday(ground, draft.d) ? !lacksQuote(asset) : isPriceOfDay(asset, draft.d);
+  const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
   const units = (value: number): string => `${fmtQty(value)} ${t}`;
   return [
     { label: T('Сумма сделки'), value: dollars(sum) },

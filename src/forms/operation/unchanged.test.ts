@@ -8,11 +8,13 @@ import { bookOf, diary, op } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/histories';
 import { flowItems } from '../../diary/ledger/flows';
 import type { Diary } from '../../diary/types';
+import { ex } from '../../market/ex';
 import { OperationEditor } from './editor';
 import { storedDraft } from './stored-draft';
 
 beforeAll(() => {
   vi.spyOn(app, 'tick').mockResolvedValue();
+  vi.spyOn(ex, 'klinesRange').mockResolvedValue([]);
   vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`) });
   return () => vi.useRealTimers();
 });

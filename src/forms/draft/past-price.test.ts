@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { closed, diary, op } from '../../diary/fixture';
+import { dayStartMs } from '../../foundation/time/days';
+import { ex } from '../../market/ex';
+import { priceOn } from './market-price';
+import { findPastClose, isPriceOfDay } from './past-price';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
+  engine.set(
+    diary({
+      ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
+      days: [closed('2024-03-05', { BTC: 60_000 }), closed('2024-08-09', { BTC: 55_000, ETH: 2500 })],
+    }),
+  );
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it("a coin that wasn't held yet has the price of the day that is asked for", async () => {
+  const t = dayStartMs('2024-03-05');
+  const asked = vi
+    .spyOn(ex, 'klinesRange')
+    .mockResolvedValue([3400, 3500].map((c) => ({ t, o: c, h: c, l: c, c, v: 1 })));
+  expect([priceOn('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([2500, false]);
+  expect(await Promise.all([findPastClose('ETH', '2024-03-05'), findPastClose('ETH', '2024-03-05')])).toEqual([
+    true,
+    false,
+  ]);
+  expect([priceOn('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([3500, true]);
+
+  // The diary knows these itself.
+  expect(await findPastClose('BTC', '2024-03-05')).toBe(false);
+  expect([priceOn('2024-03-05', 'BTC'), isPriceOfDay('BTC', '2024-03-05')]).toEqual([60_000, true]);
+  expect(asked).toHaveBeenCalledTimes(1);
+});
+
+it('a silent market is asked again after a while', async () => {
+  const asked = vi.spyOn(ex, 'klinesRange').mockRejectedValue(new Error('silent'));
+  expect([await findPastClose('ETH', '2024-04-01'), await findPastClose('ETH', '2024-04-01')]).toEqual([false, false]);
+  vi.advanceTimersByTime(60_000);
+  await findPastClose('ETH', '2024-04-01');
+  expect(asked).toHaveBeenCalledTimes(2);
+});
