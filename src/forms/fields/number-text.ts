@@ -1,4 +1,4 @@
-import { parseTyped, latin } from '../../foundation/text/numbers';
+import { parseTyped, plainDigits, latin, smallDec } from '../../foundation/text/numbers';
 import type { Amount } from '../draft/draft';
 
 /** Writes a number as a person would type it. */
@@ -7,7 +7,7 @@ export type Format = (value: Amount) => string;
 /** Without groups of thousands, in the language's own decimal mark. */
 export function fmtIn(value: Amount, decimals = 8): string {
   if (value == null || !Number.isFinite(value)) return '';
-  const fixed = value.toFixed(decimals);
+  const fixed = plainDigits(value, decimals);
   const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
   const text = short === '-0' ? '0' : short;
   return latin() ? text : text.replace('.', ',');
@@ -15,7 +15,7 @@ export function fmtIn(value: Amount, decimals = 8): string {
 
 export function fmtPx(price: Amount): string {
   const size = Math.abs(price ?? 0);
-  return fmtIn(price, size >= 1000 ? 2 : size >= 1 ? 4 : 8);
+  return fmtIn(price, size >= 1000 ? 2 : size >= 1 ? 4 : smallDec(size));
 }
 
 export function decimals(count: number): Format {

@@ -22,6 +22,7 @@ describe('in Russian', () => {
     [num(100, 2, { trim: true }), '100'],
     [num(1200, 0, { trim: true }), '1 200'],
     [num(NaN), '—'],
+    [num(1e21, 2), '1 000 000 000 000 000 000 000'],
     [fmtPrice(0.5), '0,5000'],
     [fmtPrice(0.005), '0,00500000'],
     [fmtPrice(1), '1,00'],

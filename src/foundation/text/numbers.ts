@@ -33,9 +33,14 @@ export interface NumberOptions {
   sign?: boolean;
 }
 
+/** In plain digits: `toFixed` gives up on large numbers. */
+export function plainDigits(value: number, decimals: number): string {
+  return Math.abs(value) < 1e21 ? value.toFixed(decimals) : String(BigInt(value));
+}
+
 export function num(value: Figure, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
   if (value == null || !Number.isFinite(value)) return MISSING;
-  const [whole = '', fraction = ''] = Math.abs(value).toFixed(decimals).split('.');
+  const [whole = '', fraction = ''] = plainDigits(Math.abs(value), decimals).split('.');
   const group = latin() ? ',' : NBSP;
   const shown = trim ? fraction.replace(/0+$/, '') : fraction;
   const text = whole.replace(/\B(?=(\d{3})+$)/g, group) + (shown && (latin() ? '.' : ',') + shown);
@@ -60,9 +65,9 @@ export function qtyDec(quantity: number): number {
 }
 
 /** With `like`, the decimals of that price: a difference is written as the prices beside it. */
-export function fmtPrice(price: Figure, like: Figure = price): string {
+export function fmtPrice(price: Figure, like: Figure = price, options: NumberOptions = {}): string {
   const decimals = priceDec(like ?? 0);
-  return num(price, decimals < 8 ? decimals : Math.max(decimals, smallDec(Math.abs(price ?? 0))));
+  return num(price, decimals < 8 ? decimals : Math.max(decimals, smallDec(Math.abs(price ?? 0))), options);
 }
 
 export function fmtPriceShort(price: Figure): string {
