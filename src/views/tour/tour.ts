@@ -142,6 +142,8 @@ function close(): void {
   if (settings) settings.tourDone = true;
   app.save();
   if (openedMenu) app.drawer.close();
+  // It had scrolled to what it showed: the page begins with the total.
+  $('#view')?.scrollTo(0, 0);
   layer.classList.remove('show');
   giveFocusBack(layer, opener);
   setTimeout(() => layer.remove(), WAIT.fade);

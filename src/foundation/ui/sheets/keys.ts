@@ -39,6 +39,10 @@ function plainEnter(event: KeyboardEvent): boolean {
   );
 }
 
+/** So long a second press of Enter is still the first one's: it isn't meant for what got the focus back. */
+const SECOND_PRESS_MS = 1000;
+let sentAt = -Infinity;
+
 function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   if (!plainEnter(event) || popOpen() || timeJustChosen()) return;
   const target = event.target instanceof Element && event.target !== document.body ? event.target : null;
@@ -53,6 +57,7 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   // The field gives its change first, as it would on a click.
   if (target instanceof HTMLInputElement) target.blur();
   main.click();
+  if (sheet.closed) sentAt = event.timeStamp;
 }
 
 /** On Windows the shell answers Escape for the whole page; elsewhere only a sheet does. */
@@ -65,6 +70,15 @@ function goBack(event: KeyboardEvent): void {
 
 /** In the bubbling phase: a sheet's own handler may claim a key first. */
 export function watchSheetKeys(): void {
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Enter' || event.timeStamp - sentAt > SECOND_PRESS_MS || topSheet()) return;
+      event.preventDefault();
+      event.stopPropagation();
+    },
+    { capture: true },
+  );
   document.addEventListener('keydown', (event) => {
     const sheet = topSheet();
     if (!sheet || event.defaultPrevented) return;

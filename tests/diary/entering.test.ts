@@ -1,0 +1,31 @@
+/** Small things on the way of somebody who enters operations by hand. */
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const sheets = (page: Page) => page.locator('.sheet:not([inert])');
+
+it('a second Enter after saving opens no empty form', async () => {
+  const page = await open({ width: 1000, path: '#operations' });
+  await page.evaluate(() => {
+    QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', cat: 'BTC' });
+    return QZ.app.afterDataChange();
+  });
+  await page.locator('[data-action=deposit]').click();
+  await page.getByLabel('Количество', { exact: true }).fill('5');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate(() => QZ.engine.get()?.ops.length)).toBe(1);
+  expect(await sheets(page).count()).toBe(0);
+});
+
+it('the tour ends where it began: with the total', async () => {
+  const page = await open({ width: 390, height: 844 });
+  await page.evaluate(() => QZ.tour.start(true));
+  const next = page.locator('.tour.placed [data-tour=next]');
+  while (await page.evaluate(() => QZ.tour.isOpen())) await next.click({ timeout: 3000 }).catch(() => {});
+  expect(await page.evaluate(() => document.querySelector('#view')?.scrollTop)).toBe(0);
+});
