@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createServer as createPage, normalizePath, type Plugin } from 'vite';
 import { createServer } from '../server/app';
-import { MADE_UP } from '../server/page';
+import { pageGlobals } from '../server/page';
 import { settingsFrom } from '../server/settings';
 
 const settings = settingsFrom(process.env);
@@ -11,18 +11,18 @@ const target = await api.listen({ port: 0, host: '127.0.0.1' });
 // Vite serves every file of the project, and the data folder with its letters lies there. A list replaces Vite's own.
 const deny = [`${normalizePath(settings.dataDir)}/**`, '.env', '.env.*', '.npmrc', '*.{crt,pem,key}', '**/.git/**'];
 
-const madeUp: Plugin = {
-  name: 'made-up-market',
+const toldGlobals: Plugin = {
+  name: 'told-globals',
   configureServer: ({ middlewares }) => {
     middlewares.use('/server.js', (_request, response) => {
       response.setHeader('Content-Type', 'text/javascript');
-      response.end(readFileSync('public/server.js', 'utf8') + MADE_UP);
+      response.end(readFileSync('public/server.js', 'utf8') + pageGlobals(settings));
     });
   },
 };
 
 const page = await createPage({
-  plugins: settings.simulated ? [madeUp] : [],
+  plugins: [toldGlobals],
   server: { port: settings.port, host: settings.host, strictPort: true, proxy: { '/v1': target }, fs: { deny } },
 });
 await page.listen();

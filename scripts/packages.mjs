@@ -24,6 +24,9 @@ function current() {
 }
 
 export function installPackages() {
+  // Started from another folder, nothing is installed or built there. A data folder is meant as it was typed.
+  if (process.env.DATA_DIR) process.env.DATA_DIR = resolve(process.env.DATA_DIR);
+  process.chdir(fileURLToPath(new URL('..', import.meta.url)));
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
     console.error(`Jovimar needs Node.js 20.19 or newer; this is ${process.versions.node}.`);

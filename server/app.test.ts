@@ -1,10 +1,13 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
+import { stopServer } from './stop';
 
 let folder = '';
 beforeEach(() => {
@@ -196,4 +199,33 @@ test.each([
   [{ SECRET_KEY: 'short' }, /SECRET_KEY/],
 ])('settings that mean nothing are refused: %j', (env, reason) => {
   expect(() => settingsFrom(env)).toThrow(reason);
+});
+
+test('a second server on the same data is refused, until the first one has ended', async () => {
+  const first = await server();
+  await expect(server()).rejects.toThrow(/Another server works on/);
+  await first.close();
+  await (await server()).close();
+});
+
+test('a damaged database is refused in a sentence, and stays as it is', async () => {
+  await (await server()).close();
+  const file = join(folder, 'simulated.sqlite');
+  const bytes = readFileSync(file);
+  // Its second half is another's, as after a copy that was put back beside an old journal.
+  const broken = Buffer.concat([bytes.subarray(0, 8192), Buffer.alloc(bytes.length - 8192, 7)]);
+  writeFileSync(file, broken);
+  await expect(server()).rejects.toThrow(/is damaged.*docs\/server\.md/);
+  expect(readFileSync(file).equals(broken)).toBe(true);
+});
+
+test('a server that stops waits only a moment for a connection that nobody uses', async () => {
+  const app = await server();
+  const { port } = new URL(await app.listen({ port: 0, host: '127.0.0.1' }));
+  const idle = connect(Number(port), '127.0.0.1');
+  await once(idle, 'connect');
+  const began = performance.now();
+  await stopServer(app, 100);
+  expect(performance.now() - began).toBeLessThan(5000);
+  idle.destroy();
 });

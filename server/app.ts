@@ -38,6 +38,9 @@ import { addSamples } from './simulated/samples';
 import { support } from './support';
 import { Tickets } from './support/tickets';
 import { connectOutside } from './outside/socket';
+import { holdAlone } from './database/alone';
+import { compressAnswers } from './requests/compress';
+import { Unusable } from './unusable';
 
 const PREFIX = '/v1';
 /** Where a simulated server plays the exchanges' accounts and the wallets' nodes. */
@@ -52,18 +55,52 @@ function liveTrades(db: Database): FastifyPluginAsync {
   };
 }
 
+/** A copy that was put back beside the journal of another one is broken, and would break more with each write. */
+function openSound(file: string, letGo: () => void): Database {
+  let db: Database | undefined;
+  try {
+    db = openDatabase(file);
+    const fault = db.pragma('quick_check(1)', { simple: true });
+    if (fault === 'ok') return db;
+    throw new Unusable(`${file} is damaged: ${String(fault)}. docs/server.md tells how to put a backup back`);
+  } catch (error) {
+    db?.close();
+    letGo();
+    const damaged = ['SQLITE_CORRUPT', 'SQLITE_NOTADB'].includes((error as { code?: string }).code ?? '');
+    if (!damaged) throw error;
+    throw new Unusable(`${file} is damaged. docs/server.md tells how to put a backup back`);
+  }
+}
+
 /** The whole server, not listening yet. */
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
+  const file = databaseFile(settings);
+  const letGo = holdAlone(file);
+  const db = openSound(file, letGo);
+  const end = (): void => {
+    db.close();
+    letGo();
+  };
+  try {
+    return await serverOver(db, end, settings);
+  } catch (error) {
+    end();
+    throw error;
+  }
+}
+
+/** `end` closes the database. */
+async function serverOver(db: Database, end: () => void, settings: Settings): Promise<FastifyInstance> {
   const server = Fastify({ bodyLimit: USUAL_BODY, trustProxy: settings.trustProxy ?? false });
   const source = considerate(settings.simulated ? simulatedMarket() : outside);
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
-  const db = openDatabase(databaseFile(settings));
   // Hooks close in reverse, so this one comes after all that still write.
-  server.addHook('onClose', async () => void db.close());
+  server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);
   if (settings.simulated) addSamples(office);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
+  compressAnswers(server);
   readJsonWithCare(server);
   giveUpStalled(server);
 
@@ -100,6 +137,6 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
     { prefix: PREFIX },
   );
 
-  if (settings.pageDir) await server.register(page(settings.pageDir, settings.simulated));
+  if (settings.pageDir) await server.register(page(settings.pageDir, settings));
   return server;
 }

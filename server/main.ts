@@ -1,9 +1,49 @@
 import { join } from 'node:path';
+import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { createServer } from './app';
-import { settingsFrom } from './settings';
+import { tryMailServer } from './letters/carriers';
+import { settingsFrom, type Settings } from './settings';
+import { stopServer } from './stop';
+import { sentenceOf } from './unusable';
 
+function fail(text: unknown): never {
+  console.error(text);
+  process.exit(1);
+}
+
+function readSettings(): Settings {
+  try {
+    return settingsFrom(process.env);
+  } catch (error) {
+    return fail((error as Error).message);
+  }
+}
+
+function faultOf(error: unknown, { port }: Settings): unknown {
+  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') return sentenceOf(error) ?? error;
+  return (
+    `Port ${port} is taken. Jovimar may be running already: open http://127.0.0.1:${port}\n` +
+    'Another port is another address, and there a browser keeps another diary: PORT=8081 npm start'
+  );
+}
+
+/** From now on every line says when it was written. */
+function stampLines(): void {
+  for (const way of ['log', 'warn', 'error'] as const) {
+    const write = console[way].bind(console);
+    console[way] = (...parts: unknown[]) => write(new Date().toISOString().slice(0, 19).replace('T', ' '), ...parts);
+  }
+}
+
+/** A signal to npm alone ends its shell, and would leave the server on its port. */
+function stopWithNpm(stop: () => void): void {
+  if (!process.env['npm_lifecycle_event']) return;
+  const parent = process.ppid;
+  setInterval(() => process.ppid !== parent && stop(), SECOND).unref();
+}
+
+const settings = readSettings();
 try {
-  const settings = settingsFrom(process.env);
   const server = await createServer(settings);
   const address = await server.listen({ port: settings.port, host: settings.host });
   console.log(`Jovimar: ${address}${settings.simulated ? ' (simulated market)' : ''}`);
@@ -16,11 +56,21 @@ try {
       'On another device accounts need https (docs/server.md): over plain http a browser has no cryptography',
     );
   }
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.once(signal, () => void server.close().then(() => process.exit(0)));
-  }
+  stampLines();
+  if (settings.smtp)
+    tryMailServer(settings.smtp.url).catch((error: unknown) =>
+      console.error(`The mail server of SMTP_URL takes no letters: ${(error as Error).message}`),
+    );
+  let stopping = false;
+  const stop = (): void => {
+    if (stopping) return;
+    stopping = true;
+    // What hangs for ever is no reason to stay.
+    setTimeout(() => process.exit(1), MINUTE).unref();
+    void stopServer(server).then(() => process.exit(0));
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, stop);
+  stopWithNpm(stop);
 } catch (error) {
-  const taken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
-  console.error(taken ? 'The port is taken. Choose another: PORT=8081 npm start' : error);
-  process.exit(1);
+  fail(faultOf(error, settings));
 }

@@ -11,10 +11,12 @@ export interface Settings {
   pageDir: string | null;
   /** The market answers from this process instead of from the outside services. */
   simulated: boolean;
+  /** It serves its owner alone, who needs no account: the set-up begins with the diary. */
+  ownMachine?: boolean;
   /** Market requests a second that one address may send, with a burst of twice as many. */
   marketRate: number;
   /** The mail server and the letters' sender. Without it letters go into `letters/` of the data folder. */
-  smtp?: { url: string; from: string };
+  smtp?: { url: string; from: string; name?: string | undefined };
   /** What goes into that folder is also printed. */
   printLetters?: boolean;
   /** The accounts with these addresses are admins. */
@@ -56,9 +58,11 @@ function smtpOf(env: Env): Settings['smtp'] {
   if (!url) return undefined;
   // It holds a password, so the complaint doesn't repeat it.
   if (!/^smtps?:\/\//.test(url) || !URL.canParse(url)) throw new Error('SMTP_URL is no smtp:// or smtps:// address');
-  const [from] = addresses(env, 'MAIL_FROM');
+  // "Jovimar <diary@example.com>" names the sender too.
+  const [, name, address] = /^\s*"?([^"<>]*?)"?\s*<([^<>]+)>\s*$/.exec(env['MAIL_FROM'] ?? '') ?? [];
+  const [from] = addresses(address ? { MAIL_FROM: address } : env, 'MAIL_FROM');
   if (!from) throw new Error('SMTP_URL needs MAIL_FROM, the address from which letters come');
-  return { url, from };
+  return { url, from, name: name || undefined };
 }
 
 function providersOf(env: Env): Registrations {
@@ -92,17 +96,21 @@ function accountsOf(env: Env): Partial<Settings> {
 }
 
 export function settingsFrom(env: Env): Settings {
-  const port = Number(env['PORT'] || 8080);
+  const simulated = env['MARKET'] === 'simulated';
+  // A browser keeps a diary for each address, and made-up prices must not close the days of the real one.
+  const port = Number(env['PORT'] || (simulated ? 8090 : 8080));
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT is not a port: ${env['PORT']}`);
   const market = env['MARKET'] || 'live';
   if (market !== 'live' && market !== 'simulated') throw new Error(`MARKET is "live" or "simulated", not "${market}"`);
+  const accounts = accountsOf(env);
   return {
     port,
     host: env['HOST'] || '127.0.0.1',
     dataDir: resolve(env['DATA_DIR'] || 'data'),
     pageDir: resolve('dist'),
-    simulated: market === 'simulated',
+    simulated,
     marketRate: 50,
-    ...accountsOf(env),
+    ownMachine: !accounts.smtp && Object.keys(accounts.providers ?? {}).length === 0,
+    ...accounts,
   };
 }

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Static, Type } from 'typebox';
 import { Value } from 'typebox/value';
+import { isRecord } from '../../src/foundation/untrusted';
 import { Moment } from '../requests/query';
 
 const REREAD_MS = 1000;
@@ -64,6 +65,17 @@ const Conditions = Type.Partial(
 
 export type Conditions = Static<typeof Conditions>;
 
+/** Names that nothing reads: a mistyped one would else be passed over without a word. */
+function strangers(given: unknown, known: unknown, place = ''): string[] {
+  if (!isRecord(given) || !isRecord(known)) {
+    const pairs = Array.isArray(given) && Array.isArray(known) ? given : [];
+    return pairs.flatMap((one, i) => strangers(one, (known as unknown[])[i], `${place}/${i}`));
+  }
+  return Object.keys(given).flatMap((name) =>
+    name in known ? strangers(given[name], known[name], `${place}/${name}`) : [`${place}/${name}`],
+  );
+}
+
 function checked(text: string): Conditions {
   // Editors on Windows may begin a file with a byte order mark.
   const given: unknown = JSON.parse(text.trim());
@@ -91,6 +103,8 @@ export function conditionsFile(dataDir: string): () => Promise<Conditions> {
       if (text === seen) return held;
       seen = text;
       held = checked(text);
+      const unknown = strangers(JSON.parse(text.trim()), Value.Clean(Conditions, structuredClone(held)));
+      if (unknown.length > 0) console.warn(`${file}: nothing is called ${unknown.join(', ')}`);
     } catch (error) {
       console.error(`${file} isn't used: ${(error as Error).message}`);
     }

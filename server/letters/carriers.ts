@@ -7,11 +7,17 @@ import type { Carrier } from './letter';
 /** A device waits 15 seconds for most answers. */
 const SMTP_LIMITS = { connectionTimeout: 8000, greetingTimeout: 8000, socketTimeout: 12_000 };
 
-export function bySmtp(url: string, from: string): Carrier {
+/** Fails when the mail server doesn't answer or refuses the password. */
+export async function tryMailServer(url: string): Promise<void> {
+  const transport = createTransport({ url, ...SMTP_LIMITS });
+  await transport.verify().finally(() => transport.close());
+}
+
+export function bySmtp(url: string, from: string, name = 'Jovimar'): Carrier {
   const transport = createTransport({ url, ...SMTP_LIMITS });
   return async ({ to, subject, text, pictures = [] }) => {
     await transport.sendMail({
-      from: { name: 'Jovimar', address: from },
+      from: { name, address: from },
       to: [...to],
       subject,
       text,

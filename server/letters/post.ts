@@ -12,7 +12,7 @@ export class Post {
 
   constructor({ dataDir, smtp, admins = [], supportMail, printLetters = false }: Settings) {
     this.folder = intoFolder(join(dataDir, 'letters'), printLetters);
-    this.carrier = smtp ? bySmtp(smtp.url, smtp.from) : this.folder;
+    this.carrier = smtp ? bySmtp(smtp.url, smtp.from, smtp.name) : this.folder;
     this.team = [...new Set(supportMail ? [supportMail, ...admins] : admins)];
   }
 

@@ -141,6 +141,7 @@ test('what is no video, too long or left unfinished is not kept', async () => {
   expect((await editor.post(`${fitting}/done`, {})).code).toBe('bad_video');
 
   later(DAY);
+  await server.app.close();
   const restarted = await testServer({ dataDir: server.dataDir, admins: [editor.user.mail] });
   expect((await restarted.as(editor).post(`${short}/done`, {})).code).toBe('not_found');
 });

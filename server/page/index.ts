@@ -2,13 +2,18 @@ import { readFile } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import files from '@fastify/static';
 import type { FastifyPluginAsync } from 'fastify';
+import type { Settings } from '../settings';
 import { hostByHand } from './host-by-hand';
 
 const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
 const SCRIPT = 'text/javascript; charset=utf-8';
-/** For the page's "server.js": it asks no real exchange then. A test that sets it first has its way. */
-export const MADE_UP = '\nglobalThis.QZ_MADE_UP ??= true;\n';
+/** What the page's "server.js" says beyond the file: no real exchange is asked, and no account comes first. */
+export function pageGlobals({ simulated, ownMachine }: Pick<Settings, 'simulated' | 'ownMachine'>): string {
+  const names = [simulated && 'QZ_MADE_UP', ownMachine && 'QZ_NO_START'].filter(Boolean);
+  // A test that sets one first has its way.
+  return names.map((name) => `\nglobalThis.${name} ??= true;\n`).join('');
+}
 
 /** The policy as it stands in the page; a frame's owner can only be named in a header. */
 async function policyOf(pageDir: string): Promise<string> {
@@ -17,7 +22,7 @@ async function policyOf(pageDir: string): Promise<string> {
   return `${policy.replace(/\s+/g, ' ').trim()}; frame-ancestors 'self'`;
 }
 
-export function page(pageDir: string, simulated: boolean): FastifyPluginAsync {
+export function page(pageDir: string, settings: Pick<Settings, 'simulated' | 'ownMachine'>): FastifyPluginAsync {
   return async (server) => {
     const headers = {
       'Cache-Control': 'no-cache',
@@ -35,14 +40,15 @@ export function page(pageDir: string, simulated: boolean): FastifyPluginAsync {
         if (path.startsWith(forGood)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
       },
     });
-    if (!simulated) return;
-    await server.register(hostByHand(pageDir, headers));
+    if (settings.simulated) await server.register(hostByHand(pageDir, headers));
+    const added = pageGlobals(settings);
+    if (!added) return;
     const globals = await readFile(join(pageDir, 'server.js'), 'utf8');
     server.get('/server.js', (_request, reply) =>
       reply
         .headers(headers)
         .type(SCRIPT)
-        .send(globals + MADE_UP),
+        .send(globals + added),
     );
   };
 }

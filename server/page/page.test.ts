@@ -10,7 +10,7 @@ import { page } from './index';
 const PAGE = `<meta http-equiv="Content-Security-Policy" content="default-src 'self'"><script src="assets/a.js"></script>`;
 const SCRIPT = 'console.log("page");'.repeat(100);
 
-async function serve(simulated: boolean): Promise<FastifyInstance> {
+async function serve(simulated: boolean, ownMachine = false): Promise<FastifyInstance> {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-page-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   mkdirSync(join(folder, 'assets'));
@@ -19,7 +19,7 @@ async function serve(simulated: boolean): Promise<FastifyInstance> {
   writeFileSync(join(folder, 'assets', 'a.js'), SCRIPT);
   await compressPage(folder);
   const server = Fastify();
-  await server.register(page(folder, simulated));
+  await server.register(page(folder, { simulated, ownMachine }));
   return server;
 }
 
@@ -46,8 +46,12 @@ test('only the simulated market brings the stand-in of a host, and only when it 
   expect((await live.inject('/host.js')).statusCode).toBe(404);
 });
 
-test('a page of the simulated market is told so, before any of its scripts', async () => {
-  const [live, simulated] = [await serve(false), await serve(true)];
-  expect((await live.inject('/server.js')).body).not.toContain('QZ_MADE_UP');
-  expect((await simulated.inject('/server.js')).body).toMatch(/QZ_SERVER_BASE[^]*QZ_MADE_UP/);
+test.each([
+  [false, false, []],
+  [true, false, ['QZ_MADE_UP']],
+  [false, true, ['QZ_NO_START']],
+])('a page is told before any of its scripts: made-up market %s, its owner’s own machine %s', async (...given) => {
+  const [simulated, ownMachine, told] = given;
+  const { body } = await (await serve(simulated, ownMachine)).inject('/server.js');
+  expect(body.match(/QZ_\w+/g)).toEqual(['QZ_SERVER_BASE', ...told]);
 });

@@ -257,6 +257,7 @@ test('only the simulated market begins with samples, and only once', async () =>
     expect(items.length).toBeGreaterThan(1);
     for (const { title } of items) expect(title).toMatch(/^(Sample|Пример): /);
   }
+  await server.app.close();
   const again = await testServer({ dataDir: server.dataDir });
   expect(await Promise.all(lists.map((list) => again.get(list)))).toEqual(pages);
   const live = await testServer({ simulated: false });
