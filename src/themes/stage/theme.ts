@@ -91,7 +91,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
         act.tell((brush) => brush.show?.());
       },
       announce(mood, ret) {
-        if (!showsMood() || hiddenWin() || silenced()) return false;
+        if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
         const text = T(script.toasts[mood], { p: ret === null ? '' : pct(ret) });
         toast(text, mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
         return true;
