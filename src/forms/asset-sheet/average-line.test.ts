@@ -9,7 +9,7 @@ import { assetChart } from './chart';
 
 vi.mock('./chart', () => ({
   hasChart: () => true,
-  assetChart: vi.fn(() => ({ live() {}, destroy() {}, refreshLines: vi.fn() })),
+  assetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
 }));
 
 it('an own average price moves its line in the chart of the same sheet', () => {
