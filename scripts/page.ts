@@ -1,6 +1,7 @@
 import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { compressPage } from './compress';
+import { writeNotices } from './notices';
 
 const SOURCES = ['index.html', 'vite.config.ts', 'scripts/phrases', 'package-lock.json', 'public', 'src'];
 const PAGE = 'dist';
@@ -22,7 +23,12 @@ function isCurrent(): boolean {
 /** `plain`: neither compressed nor with source maps, which take longer than all the rest. */
 export async function makePage(folder: string, { plain = false } = {}): Promise<void> {
   const { build } = await import('vite');
-  await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true, sourcemap: !plain } });
+  const built = await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true, sourcemap: !plain } });
+  const parts = [built].flat().flatMap((one) => ('output' in one ? one.output : []));
+  writeNotices(
+    folder,
+    parts.flatMap((part) => (part.type === 'chunk' ? part.moduleIds : part.originalFileNames)),
+  );
   if (!plain) await compressPage(folder);
 }
 
