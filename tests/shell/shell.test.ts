@@ -199,13 +199,13 @@ test('on a phone a finger turns the pages', async () => {
     ],
   );
   await page.waitForTimeout(500);
+  await expect
+    .poll(() => page.locator('#view').evaluate((view) => [view.style.transform, view.style.opacity, view.className]))
+    .toEqual(['', '', 'view']);
   expect(await shown(page)).toBe('overview');
-  expect(
-    await page.locator('#view').evaluate((view) => [view.style.transform, view.style.opacity, view.className]),
-  ).toEqual(['', '', 'view']);
 
   await page.evaluate(() => QZ.app.go('themes'));
-  await page.waitForTimeout(300);
+  await inPlace();
   await right();
   await expect.poll(() => shown(page)).toBe('set-look');
 
