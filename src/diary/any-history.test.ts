@@ -12,6 +12,8 @@ import { dayBases } from './figures/earned';
 import { assetRows } from './figures/rows';
 import { composition } from './figures/structure';
 import { liveView } from './days/live';
+import { lastClosed } from './days/periods';
+import { pnlIn, unitsAt } from './rates/rates';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendDay } from './days/rebuild';
 import { HOUR } from '../foundation/time/durations';
@@ -135,15 +137,20 @@ describe('any history', () => {
     });
   });
 
-  it('has a day that its assets have earned together, those sold out since included', () => {
+  it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (cur) => {
     forAny((_, book) => {
       const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
       const baseOf = dayBases(book, live);
-      if (!baseOf) return;
-      const rows = assetRows(book, live);
+      const closed = lastClosed(book);
+      const now = unitsAt(live, cur);
+      // A currency's day begins with something that it can be counted from.
+      if (!baseOf || !closed || !now || (closed.usd <= 0 && live.flow <= 0)) return;
+      const rise = (unitsAt(closed, cur) ?? now) / now;
+      const rows = assetRows(book, live, cur);
       const gone = IDS.filter((one) => !rows.some((row) => row.id === one)).map(baseOf);
-      const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0)) - sum(gone.map(({ before, money }) => before + money));
-      expect(earned).toEqual(near(live.pnl ?? 0, live.usd + live.flow));
+      const lost = sum(gone.map(({ before, money }) => before * rise + money));
+      const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0)) - lost;
+      expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow));
     });
   });
 });
