@@ -11,6 +11,8 @@ interface Kept {
   rev: number;
   hash: string;
   data: string;
+  /** In place of `data`: older versions kept it in the clear. It serves until the next pass that finds nothing to do. */
+  obj?: Copy;
 }
 
 export class BaseCopy {
@@ -29,7 +31,7 @@ export class BaseCopy {
   }
 
   private async opened(kept: Kept | null): Promise<Copy | null> {
-    if (!kept?.data) return null;
+    if (!kept?.data) return kept?.obj ?? null;
     return (await this.ports.server.open(kept.data).catch(() => null)) as Copy | null;
   }
 
@@ -43,9 +45,9 @@ export class BaseCopy {
     const { rev, hash } = this.ports.account.state();
     const stamp = this.stamp({ rev, hash });
     const kept = rev ? await this.ports.shelf.loadBig<Kept>(this.names()[0]) : null;
-    const found = Boolean(kept?.data) && kept?.rev === rev && kept?.hash === hash;
-    this.there = found ? stamp : '';
-    return found ? kept : null;
+    const found = kept?.rev === rev && kept?.hash === hash ? kept : null;
+    this.there = found?.data ? stamp : '';
+    return found;
   }
 
   async agreed(): Promise<Copy | null> {
@@ -53,7 +55,7 @@ export class BaseCopy {
   }
 
   async exists(): Promise<boolean> {
-    return this.there === this.stamp(this.ports.account.state()) || (await this.found()) !== null;
+    return this.there === this.stamp(this.ports.account.state()) || Boolean((await this.found())?.data);
   }
 
   /** A failure costs no data: without a base, two changed sides are a conflict. */

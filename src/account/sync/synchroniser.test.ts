@@ -121,6 +121,22 @@ test.each([true, false])(
   },
 );
 
+test('a base copy that an older version kept in the clear serves once more, and is then sealed', async () => {
+  const name = 'qz-cloud-base-u';
+  const { data, ...kept } = JSON.parse(here.shelf.get(name) ?? '');
+  const inTheClear = JSON.stringify({ ...kept, obj: JSON.parse(data) });
+  here.shelf.set(name, inTheClear);
+  here.restart();
+  await pass(1000);
+  expect(JSON.parse(here.shelf.get(name) ?? '')).not.toHaveProperty('obj');
+  here.shelf.set(name, inTheClear);
+  await addThere('c');
+  here.add('d');
+  here.restart();
+  await pass(5000);
+  expect(here.ops).toEqual(['a', 'b', 'c', 'd', 'z']);
+});
+
 test('nothing is agreed that the diary’s file lacks: a restart would delete it from the account', async () => {
   await addThere('c');
   here.world.diskFull = true;
