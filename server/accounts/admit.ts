@@ -1,7 +1,7 @@
 /** The last step of every way in. */
 import type { FastifyRequest } from 'fastify';
-import { MINUTE } from '../../src/foundation/time/durations';
 import { callerOf } from '../requests/caller';
+import { REPEAT_MS } from '../requests/repeats';
 import { signInLetter } from '../letters/texts';
 import { Recent } from '../recent';
 import { hashOf } from '../secrets';
@@ -42,6 +42,6 @@ type Admitted = ReturnType<typeof admit>;
 
 /** A device that got no answer in time sends the same sign-up again, and must not hear that its address is taken. */
 export function repeatableSignUp(): (body: object, signUp: () => Admitted) => Promise<Admitted> {
-  const answered = new Recent<Admitted>(MINUTE, 1000);
+  const answered = new Recent<Admitted>(REPEAT_MS, 1000);
   return (body, signUp) => answered.get(hashOf(JSON.stringify(body)), async () => signUp());
 }

@@ -124,7 +124,8 @@ export class Authenticators {
   private byTime(id: string, typed: string): Spend | null {
     const row = this.row(id);
     const step = row ? stepOf(this.key.open(id, row.sealed), plain(typed)) : null;
-    if (!row || step === null || step <= row.step) return null;
+    if (!row || step === null) return null;
+    if (step <= row.step) throw new Refusal(403, 'totp_used', 'This code was used already');
     return () => this.sql('UPDATE authenticators SET step = ? WHERE account = ?').run(step, id);
   }
 

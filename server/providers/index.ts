@@ -2,7 +2,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { admit, repeatableSignUp } from '../accounts/admit';
-import { NEW_ACCOUNT, Word } from '../accounts/fields';
+import { AuthKey, NEW_ACCOUNT, Word } from '../accounts/fields';
 import type { Office } from '../accounts/office';
 import { Maybe, refusedAs, sent } from '../requests/body';
 import { callerOf } from '../requests/caller';
@@ -16,9 +16,17 @@ import { PAGE_HEADERS, returnPage } from './return-page';
 const RETURN_PATH = '/auth/oauth/return';
 const Text = Type.Optional(Type.String());
 const PROOF = { flow: Word, secret: Word, code: Word };
+/** `restore` and the password bring back an account that waits for its deletion. */
+const FINISH = {
+  ...PROOF,
+  totp: Maybe(Word),
+  device: Maybe(Word),
+  restore: Maybe(Type.Boolean()),
+  authKey: Maybe(AuthKey),
+};
 
 export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
-  const { db, settings, accounts, authenticators } = office;
+  const { db, settings, accounts, authenticators, guesses } = office;
   const flows = new Flows();
   const once = repeatableSignUp();
 
@@ -61,7 +69,7 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       return reply.headers(PAGE_HEADERS).send(returnPage(language, flow && { ...flow, outcome }));
     });
 
-    api.post('/auth/oauth/finish', sent({ ...PROOF, totp: Maybe(Word), device: Maybe(Word) }), async (request) => {
+    api.post('/auth/oauth/finish', sent(FINISH), async (request) => {
       const { body } = request;
       const confirmed = flows.confirmed(body);
       if (!confirmed) return { pending: true };
@@ -69,6 +77,13 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       if (!account) throw new Refusal(404, 'no_account', 'This address has no account', { email: confirmed.mail });
       const spendTotp = authenticators.pass(account.id, body.totp);
       if (!spendTotp) return { totpRequired: true };
+      if (account.deleteAt !== null) {
+        if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
+        // Whoever can't open the copy of an end-to-end account doesn't get in, and mustn't call off its deletion.
+        const isEndToEnd = accounts.dataKey(account.id) === null;
+        if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
+        if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', callerOf(request));
+      }
       const answer = db.transaction(() => {
         spendTotp();
         // A provider's word for the mailbox is as good as a letter. Without it a forgotten PIN would cost the diary.

@@ -88,6 +88,27 @@ test('the authenticator is still asked, and an end-to-end account gives only its
   expect((await server.post('/auth/oauth/finish', { ...proof, totp: next() })).code).toBe('expired');
 });
 
+test('an account that waits for its deletion comes back only on its person’s word, and only if the copy opens', async () => {
+  const server = await serverWithProviders();
+  const ida = await server.newAccount(MAIL);
+  const { authKey } = ida;
+  const remove = async (who: { token: string }) => server.as(who).post('/account/delete', { authKey });
+  const { deleteAt } = await remove(ida);
+  const proof = await confirmed(server);
+  const finish = (more = {}) => server.post('/auth/oauth/finish', { ...proof, ...more });
+  expect(await finish()).toMatchObject({ deleting: true, deleteAt });
+  const back = await finish({ restore: true });
+  expect(back).toMatchObject({ restored: true, dataKey: ida.key });
+
+  await server.as(back).post('/account/e2e', { on: true, authKey });
+  await remove(back);
+  Object.assign(proof, await confirmed(server));
+  expect(await finish({ restore: true })).toMatchObject({ passwordRequired: true, mail: MAIL });
+  expect((await finish({ restore: true, authKey: randomKeys().authKey })).code).toBe('bad_password');
+  expect(await finish()).toMatchObject({ deleting: true });
+  expect(await finish({ restore: true, authKey })).toMatchObject({ restored: true, e2e: true });
+});
+
 test('only an address that the provider has verified counts', async () => {
   const server = await serverWithProviders(['google', 'yandex', 'mailru']);
   await server.newAccount(MAIL);

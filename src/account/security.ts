@@ -9,7 +9,7 @@ import { cardMarkup, secRedraw } from './security/cards';
 import { e2eSheet } from './security/e2e-sheet';
 import { copyProjectMail, officialCards, officialHandle } from './security/official';
 import { e2eCard, sec, totpCard } from './security/protection';
-import { endOne, endOthers, needSessions, sessionsCard, setTtl } from './security/sessions';
+import { endOne, endOthers, needSessions, ses, sessionsCard, setTtl } from './security/sessions';
 import { openHandle, tgCard, tgLink, tgs, tgUnlink } from './security/telegram';
 import { totpOff, totpOn } from './security/totp-sheets';
 import { accountSheet } from './sheets/sign-in';
@@ -45,6 +45,11 @@ export function securityPage(): Markup {
     [...officialCards(), cardMarkup(lockCard)],
     [totpCard, tgCard, sessionsCard, e2eCard].map(cardMarkup),
   );
+}
+
+export function securityOpened(): void {
+  if (!signedIn()) return;
+  for (const told of [sec, tgs, ses]) told.again();
 }
 
 export function securityClick(event: MouseEvent): boolean {

@@ -72,6 +72,17 @@ test('a reset changes nothing when the mode was turned on after the key was give
   expect((await device.get('/me')).backup.rev).toBe(rev);
 });
 
+test('with an authenticator a new password needs its code, and a used one is told from a wrong one', async () => {
+  const { server, ida, device } = await withCopy();
+  const { next, code } = await authenticator(server, ida);
+  const change = (totp?: string) =>
+    device.post('/auth/password', { authKey: ida.authKey, totp, ...newPasswordFields() });
+  expect(await change()).toMatchObject({ status: 403, code: 'totp_required' });
+  expect((await change(code)).code).toBe('totp_used');
+  expect((await change('000000')).code).toBe('totp_wrong');
+  expect((await change(next())).status).toBe(200);
+});
+
 test('the database gives no secret away, and keeps no trace of a key that it forgot', async () => {
   const { server, ida, device, e2e } = await withCopy();
   const { secret, recovery } = await authenticator(server, ida);

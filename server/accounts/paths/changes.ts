@@ -30,9 +30,13 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
   }
 
   return async (api) => {
-    api.post('/auth/password', sent({ ...PASSWORD, ...NEW_PASSWORD }), async (request) => {
+    api.post('/auth/password', sent({ ...PASSWORD, ...NEW_PASSWORD, totp: Maybe(Word) }), async (request) => {
       const { account, session } = confirmed(request);
+      const spendTotp = authenticators.pass(account.id, request.body.totp);
+      // No answer without an error: an older device would take it for the change.
+      if (!spendTotp) throw new Refusal(403, 'totp_required', "The authenticator's code is missing");
       db.transaction(() => {
+        spendTotp();
         accounts.setPassword(account.id, newPassword(request.body));
         sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
       })();

@@ -20,6 +20,7 @@ test('a sign-up needs the letter, may arrive twice, and is found again under any
 
   const session = await server.post('/auth/register', body);
   expect(session).toMatchObject({ backup: null, e2e: false, user: { kind: 'account', mail: MAIL, role: 'admin' } });
+  later(9 * MINUTE);
   expect(await server.post('/auth/register', body)).toEqual(session);
   expect(await server.post('/auth/register', { ...body, ...randomKeys() })).toMatchObject({ code: 'expired' });
 
@@ -183,7 +184,7 @@ test('every step of a sign-in takes the same codes again, and only the last uses
   expect(session.restored).toBe(true);
   expect(letters(server.dataDir).at(-1)).toMatchObject({ to: [MAIL], subject: expect.stringMatching(/new sign-in/) });
 
-  expect((await step({ deviceKey: session.deviceKey })).code).toBe('totp_wrong');
+  expect((await step({ deviceKey: session.deviceKey })).code).toBe('totp_used');
   expect(await step({ totp: next() })).toMatchObject({ token: expect.any(String) });
 });
 

@@ -50,6 +50,11 @@ export function newDataKey(): string {
   return b64url(random(32));
 }
 
+/** Whether the keys were made of this password. */
+export async function madeOf(password: string, { authKey, salt, iter }: KeySet): Promise<boolean> {
+  return (await keys(password, salt, iter)).auth === authKey;
+}
+
 export async function newKeySet(password: string, dataKey: string): Promise<KeySet> {
   const salt = b64url(random(16));
   const { auth, data } = await keys(password, salt, KDF_ITER);

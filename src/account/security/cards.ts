@@ -1,4 +1,4 @@
-/** A card of the security page that shows what the server told of the account. It asks once and then remembers. */
+/** A card of the security page that shows what the server told of the account. It asks whenever the page is opened. */
 import { app } from '../../app/app';
 import { settingBlock, settingCard } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
@@ -34,6 +34,11 @@ export class Told<Data> {
 
   need(): void {
     if (!this.data && !this.asking) void this.load();
+  }
+
+  /** Another device may have changed it since. */
+  again(): void {
+    if (!this.asking) void this.load(this.data !== null);
   }
 
   /** What is shown stays until the answer. A quiet question tells of no failure. */

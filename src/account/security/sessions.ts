@@ -63,7 +63,7 @@ function rows(): Part {
 }
 
 export const sessionsCard: Card = { key: 'sessions', title: 'Активные сеансы', rows };
-const ses = new Told(sessions, [sessionsCard], 'Список сеансов появится, когда обновится сервер приложения');
+export const ses = new Told(sessions, [sessionsCard], 'Список сеансов появится, когда обновится сервер приложения');
 
 /** Who comes here to look at a new sign-in must find it in the list. */
 export function needSessions(): void {

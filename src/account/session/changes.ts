@@ -1,10 +1,11 @@
 /** What a signed-in person does to the account itself. */
 import { T } from '../../foundation/i18n';
 import { account, setUser, signedIn, signOut, type User, user } from '../client/record';
-import { authed, cancelled, request } from '../client/requests';
-import { failure } from '../failure';
-import { newKeySet, type PasswordKeys } from '../keys/password';
+import { authed, cancelled, request, unanswered as isUnanswered } from '../client/requests';
+import { failure, type ServerError } from '../failure';
+import { type KeySet, madeOf, newKeySet, type PasswordKeys } from '../keys/password';
 import { deviceKey, keepDevice, SLOW } from './install';
+import { me } from './recent';
 import { accountKeys, asNew } from './sign-in';
 
 export interface Security {
@@ -40,20 +41,49 @@ export async function confirmed<Answer>(
   return authed('POST', path, { ...body, authKey: auth }, options);
 }
 
+/** The keys of a new password whose answer was lost: the server may have taken them. */
+let unanswered: KeySet | null = null;
+
+/** Each new password has a salt of its own, and the server tells the one that counts. */
+async function isTaken({ salt }: KeySet): Promise<boolean> {
+  const { mail, login } = user() ?? {};
+  const told = await request<{ salt?: string } | null>('POST', '/auth/prelogin', mail ? { email: mail } : { login });
+  return told?.salt === salt;
+}
+
 /** The data key stays, and so does the account's copy. */
-export async function changePassword(current: string, next: string): Promise<unknown> {
+export async function changePassword(current: string, next: string, totp?: string): Promise<void> {
   const { key, token } = account();
   if (signedIn() && !key) throw failure('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
+  const before = unanswered;
+  if (before && (await isTaken(before)) && (await madeOf(next, before))) return void (unanswered = null);
   const [{ auth }, fresh] = await Promise.all([checkPassword(current), newKeySet(next, key ?? '')]);
   if (account().token !== token) throw cancelled();
-  return authed('POST', '/auth/password', { authKey: auth, ...asNew(fresh) }, SLOW);
+  try {
+    await authed('POST', '/auth/password', { authKey: auth, totp: totp || undefined, ...asNew(fresh) }, SLOW);
+    unanswered = null;
+  } catch (error) {
+    const isLost = isUnanswered(error as ServerError);
+    if (isLost && (await isTaken(fresh).catch(() => false))) return void (unanswered = null);
+    unanswered = isLost ? fresh : null;
+    throw error;
+  }
 }
 
 /** The server of an end-to-end account must never see the data key, not even in passing. */
 export async function changeMail(email: string, code: string, password: string): Promise<{ user?: User }> {
   const before = user()?.mail;
-  const dataKey = (await security()).e2e ? undefined : account().key;
-  const answer = await confirmed<{ user?: User }>('/account/mail', password, { email: email.trim(), code, dataKey });
+  const wanted = email.trim();
+  const change = async (): Promise<{ user?: User }> => {
+    const dataKey = (await security()).e2e ? undefined : account().key;
+    return confirmed('/account/mail', password, { email: wanted, code, dataKey });
+  };
+  const answer = await change().catch(async (error: unknown) => {
+    // The answer may have been lost, to this press or the one before.
+    const now = await me().catch(() => null);
+    if (now?.user?.mail !== wanted.toLowerCase()) throw error;
+    return now;
+  });
   keepDevice(email, deviceKey(before));
   return setUser(answer);
 }

@@ -7,7 +7,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
 import { config } from '../client/addresses';
 import { request } from '../client/requests';
-import { failure } from '../failure';
+import { codeOf, failure } from '../failure';
 import { b64url } from '../keys/cipher';
 import { unwrap } from '../keys/password';
 import { abandon, install, type Session, sessionOf, SLOW } from './install';
@@ -56,10 +56,27 @@ export async function oauthBegin(provider: string): Promise<{ url: string }> {
   return answer;
 }
 
-export async function oauthFinish(code: string, totp?: string | null): Promise<Outcome> {
-  const body = { ...proofOf(code), totp: totp || undefined, device: config().deviceId };
-  const answer = await request('POST', '/auth/oauth/finish', body, SLOW);
-  const step = stepOf(answer, 'totpRequired', 'pending');
+/** Brings back an account that waits for its deletion. */
+export interface Restoring {
+  /** Of an end-to-end account, once the server has asked for its password. */
+  mail: string;
+  password: string;
+}
+
+export async function oauthFinish(code: string, totp?: string | null, restoring?: Restoring | null): Promise<Outcome> {
+  const { mail = '', password = '' } = restoring ?? {};
+  const body = {
+    ...proofOf(code),
+    totp: totp || undefined,
+    device: config().deviceId,
+    restore: restoring ? true : undefined,
+    authKey: password ? (await accountKeys({ email: mail }, password)).auth : undefined,
+  };
+  const answer = await request('POST', '/auth/oauth/finish', body, SLOW).catch((error: unknown) => {
+    if (codeOf(error) === 'expired') keep(null);
+    throw error;
+  });
+  const step = stepOf(answer, 'totpRequired', 'pending', 'deleting', 'passwordRequired');
   if (step) return step;
   keep(null);
   const session = sessionOf(answer);
@@ -69,7 +86,7 @@ export async function oauthFinish(code: string, totp?: string | null): Promise<O
     throw failure('bad_key', T('Сервер не вернул ключ данных — войдите по паролю'));
   }
   pending = session;
-  return { passwordRequired: true, mail: session.user.mail ?? '' };
+  return password ? oauthUnlock(password) : { passwordRequired: true, mail: session.user.mail ?? '' };
 }
 
 export async function oauthUnlock(password: string): Promise<Session> {

@@ -119,6 +119,29 @@ test('a sign-out that the server didn’t hear of is one all the same, and says 
   expect([await server.logout(true), server.signedIn()]).toEqual([false, false]);
 });
 
+test('a change whose answer was lost is found to be made, and a sign-up is sent again as it was', async () => {
+  signIn();
+  const silent = new Error('silent');
+  Object.assign(answers, { '/auth/password': silent, '/account/mail': silent, '/auth/register': silent });
+  const next = 'another one';
+  await expect(server.changePassword(PASSWORD, next)).rejects.toBe(silent);
+  answers['/auth/prelogin'] = { ...SALT, salt: last('/auth/password')?.body['newSalt'] };
+  await server.changePassword(PASSWORD, next);
+  expect(sent.filter(({ path }) => path === '/auth/password')).toHaveLength(1);
+
+  answers['/me'] = { user: { ...user, mail: 'new@mail.example' } };
+  await server.changeMail('New@mail.example', '123456', PASSWORD);
+  expect(server.user()?.mail).toBe('new@mail.example');
+  await expect(server.changeMail('third@mail.example', '123456', PASSWORD)).rejects.toBe(silent);
+
+  for (const password of [PASSWORD, PASSWORD, next]) {
+    await expect(server.register(MAIL, password, '123456')).rejects.toBe(silent);
+  }
+  const [first, again, other] = sent.flatMap(({ path, body }) => (path === '/auth/register' ? [body] : []));
+  expect(again).toEqual(first);
+  expect(other?.['dataKey']).not.toBe(first?.['dataKey']);
+});
+
 test('a provider’s session of an end-to-end account waits for the password, and ends when nobody gives it', async () => {
   answers['/auth/oauth/finish'] = { ...SESSION, e2e: true };
   await server.oauthBegin('google');

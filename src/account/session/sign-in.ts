@@ -1,8 +1,9 @@
 /** Into an account by its password: signing up, signing in, and a new password for a forgotten one. */
 import { config } from '../client/addresses';
-import { request } from '../client/requests';
+import { request, unanswered as isUnanswered } from '../client/requests';
+import type { ServerError } from '../failure';
 import { b64url } from '../keys/cipher';
-import { type KeySet, keys, newDataKey, newKeySet, type PasswordKeys, unwrap, wrap } from '../keys/password';
+import { type KeySet, keys, madeOf, newDataKey, newKeySet, type PasswordKeys, unwrap, wrap } from '../keys/password';
 import { deviceKey, install, type Session, sessionOf, SLOW } from './install';
 
 type Identity = { email: string } | { login: string };
@@ -61,11 +62,27 @@ export function mailCode(email: string, purpose: 'register' | 'change' | 'reset'
   return request('POST', '/auth/mail/code', { email: email.trim(), purpose }, SLOW);
 }
 
+/** A sign-up without an answer. Sent again with the same keys, it is known to the server and answered as the first. */
+let unanswered: { proof: string; made: KeySet & { dataKey: string } } | null = null;
+
+async function newAccountKeys(proof: string, password: string): Promise<KeySet & { dataKey: string }> {
+  if (unanswered?.proof === proof && (await madeOf(password, unanswered.made))) return unanswered.made;
+  const dataKey = newDataKey();
+  return { ...(await newKeySet(password, dataKey)), dataKey };
+}
+
 /** `proof` shows that the address is the person's own. */
 export async function createAccount(path: string, proof: object, password: string, mail?: string): Promise<Session> {
-  const dataKey = newDataKey();
-  const body = { ...proof, ...(await newKeySet(password, dataKey)), dataKey, device: config().deviceId };
-  return install(await request('POST', path, body, SLOW), dataKey, mail);
+  const made = await newAccountKeys(JSON.stringify(proof), password);
+  unanswered = { proof: JSON.stringify(proof), made };
+  const answer = await request('POST', path, { ...proof, ...made, device: config().deviceId }, SLOW).catch(
+    (error: unknown) => {
+      if (!isUnanswered(error as ServerError)) unanswered = null;
+      throw error;
+    },
+  );
+  unanswered = null;
+  return install(answer, made.dataKey, mail);
 }
 
 export function register(email: string, password: string, code: string): Promise<Session> {

@@ -7,8 +7,8 @@ import { codeOf } from '../failure';
 import { changeMail, changePassword } from '../session/changes';
 import { Form } from './form';
 import { askLetter } from './letter';
-import { aside, codeField, lead, mailField, newPasswordFields, passwordField, remark } from './pieces';
-import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem } from './rules';
+import { aside, codeField, lead, mailField, newPasswordFields, passwordField, remark, totpField } from './pieces';
+import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './rules';
 import { toast } from '../../foundation/ui/toasts';
 
 function addressStep(): Part {
@@ -62,20 +62,33 @@ function changeProblem(current: string, next: string, again: string): string {
 }
 
 export function changePasswordSheet(): Sheet {
+  /** The server has asked for the authenticator's code. */
+  let second = false;
   return new Form({
     title: T('Сменить пароль'),
     label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Сменить пароль')),
-    body: ({ shown }) => [
-      passwordField('current', T('Текущий пароль'), { shown }),
-      newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
-      remark(T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.')),
-    ],
+    body: ({ shown }) =>
+      second
+        ? totpField()
+        : [
+            passwordField('current', T('Текущий пароль'), { shown }),
+            newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
+            remark(T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.')),
+          ],
+    submitting: ['totp'],
     explain: (error) => codeOf(error) === 'bad_password' && T('Текущий пароль неверный'),
     async press(form) {
-      const [current, next] = [form.value('current'), form.value('pw')];
-      if (form.refuses(changeProblem(current, next, form.value('pw2')))) return;
+      const [current, next, totp] = [form.value('current'), form.value('pw'), form.value('totp').trim()];
+      if (form.refuses(second ? totpProblem(totp) : changeProblem(current, next, form.value('pw2')))) return;
       await form.run(async () => {
-        await changePassword(current, next);
+        try {
+          await changePassword(current, next, totp);
+        } catch (error) {
+          if (codeOf(error) === 'bad_password') second = false;
+          if (codeOf(error) !== 'totp_required') throw error;
+          second = true;
+          return form.next('totp');
+        }
         form.sheet.close();
         toast(T('Пароль изменён'), 'ok');
       });

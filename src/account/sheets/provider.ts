@@ -7,9 +7,10 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isRecord, textOr } from '../../foundation/untrusted';
 import { codeOf, failure, type ServerError } from '../failure';
 import { server } from '../server';
-import { oauthBegin, oauthCancel, oauthFinish, oauthRegister, oauthUnlock } from '../session/providers';
+import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/providers';
 import { isSession } from '../session/sign-in';
 import { type Sequel, signedIn } from './after';
+import { wantsItBack } from './deleted';
 import { Form } from './form';
 import {
   actions,
@@ -39,9 +40,11 @@ interface Visit extends Sequel {
   /** Of the provider's page. */
   url: string | null;
   mail: string;
+  /** The person wants back an account that waits for its deletion. */
+  restore: boolean;
 }
 
-function body({ p, step, url, mail }: Visit, { shown }: Form): Part {
+function body({ p, step, mail }: Visit, { shown, busy }: Form): Part {
   const named = { p, m: html`<b>${mail}</b>` };
   switch (step) {
     case 'wait':
@@ -54,7 +57,7 @@ function body({ p, step, url, mail }: Visit, { shown }: Form): Part {
           ),
         ),
         digitsField('page', T('Код со страницы'), 8),
-        actions(smallButton('again', T('Открыть страницу ещё раз'), !url)),
+        actions(smallButton('again', T('Открыть страницу ещё раз'), busy)),
         remark(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
       ];
     case 'totp':
@@ -98,13 +101,20 @@ function turn(visit: Visit, form: Form, step: Visit['step'], mail?: unknown): vo
 }
 
 async function finish(visit: Visit, form: Form): Promise<void> {
+  const restoring = visit.restore ? { mail: visit.mail, password: form.value('pw') } : null;
   try {
-    const outcome = await oauthFinish(form.value('page'), visit.step === 'totp' ? form.value('totp').trim() : null);
+    const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
     if (isSession(outcome)) await signedIn(outcome, 'login', visit.p, visit, form.sheet);
     else if (form.sheet.closed) await oauthCancel();
-    else if (outcome.pending) form.refuses(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
+    else if (outcome.deleting) {
+      if (!(await wantsItBack(outcome))) return;
+      visit.restore = true;
+      await finish(visit, form);
+    } else if (outcome.pending) form.refuses(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
     else turn(visit, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
   } catch (error) {
+    // Typing the password took longer than the authenticator's code is good for.
+    if (visit.step === 'unlock' && codeOf(error)?.startsWith('totp_')) turn(visit, form, 'totp', visit.mail);
     if (codeOf(error) !== 'no_account') throw error;
     const said = (error as ServerError).body;
     turn(visit, form, 'new', isRecord(said) && said['email']);
@@ -120,7 +130,8 @@ function problem({ step, mail }: Visit, form: Form): string {
 
 async function send(visit: Visit, form: Form): Promise<void> {
   const { step, mail } = visit;
-  if (step === 'unlock') return signedIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
+  if (step === 'unlock' && !visit.restore)
+    return signedIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
   if (step !== 'new') return finish(visit, form);
   return signedIn(await oauthRegister(form.value('page'), form.value('pw')), 'register', mail, visit, form.sheet);
 }
@@ -138,7 +149,7 @@ function label({ step, url }: Visit, { busy }: Form): string {
 }
 
 export function oauthSheet(provider: string, { done, resumeCode }: ProviderOptions = {}, parent?: Sheet): Sheet {
-  const visit: Visit = { done, parent, p: oauthName(provider), step: 'wait', url: null, mail: '' };
+  const visit: Visit = { done, parent, p: oauthName(provider), step: 'wait', url: null, mail: '', restore: false };
   const arrived = (code: unknown): void => {
     opened.fill('page', String(code));
     if (visit.step === 'wait') opened.press();
@@ -155,7 +166,11 @@ export function oauthSheet(provider: string, { done, resumeCode }: ProviderOptio
       codeOf(error) !== 'no_account' &&
       T('Сервер пока не создаёт аккаунт таким способом — зарегистрируйтесь по почте и паролю'),
     clicks: {
-      again: () => visit.url && openLink(visit.url),
+      again(form) {
+        if (visit.url && oauthFlow()) return openLink(visit.url);
+        form.fill('page', '');
+        return form.run(() => begin(provider, visit, form));
+      },
       forgot(form) {
         form.sheet.close();
         resetSheet({ email: visit.mail, done, parent });

@@ -3,13 +3,13 @@ import { openPage } from '../../app/pages/open-page';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { features, oauthProviders, type Providers } from '../client/features';
 import { user } from '../client/record';
 import { codeOf } from '../failure';
 import { isSession, login, register, type Step } from '../session/sign-in';
 import { type Sequel, signedIn } from './after';
+import { wantsItBack } from './deleted';
 import { Form } from './form';
 import { askLetter } from './letter';
 import {
@@ -29,7 +29,6 @@ import { oauthButtons } from './provider-list';
 import { resetSheet } from './reset';
 import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './rules';
 import { toast } from '../../foundation/ui/toasts';
-import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { seg } from '../../foundation/ui/choices';
 
 export interface AuthOptions extends Pick<Sequel, 'done'> {
@@ -103,14 +102,6 @@ function label({ mode, step }: Entry, { busy }: Form): string {
   if (busy) return mode === 'register' && step === 'form' ? T('Отправляю код…') : T('Проверяю…');
   if (mode === 'login') return T('Войти');
   return step === 'form' ? T('Получить код') : T('Подтвердить');
-}
-
-function wantsItBack({ deleteAt = '' }: Step): Promise<boolean> {
-  const text = T(
-    'Этот аккаунт удалён и исчезнет навсегда {d}. Восстановить его со всеми данными, постами и профилем?',
-    { d: fmtDate(deleteAt.slice(0, 10)) },
-  );
-  return askToConfirm(T('Аккаунт удаляется'), text, T('Восстановить'));
 }
 
 function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAfter }: Step, resent: boolean): void {

@@ -37,6 +37,7 @@ export default {
   'Неверная почта или пароль': 'Wrong email or password',
   'Неверный код': 'Wrong code',
   'Неверный код аутентификатора': 'Wrong authenticator code',
+  'Этот код уже использован — дождитесь следующего': 'This code was used already: wait for the next one',
   'Неверный пароль': 'Wrong password',
   'Нет связи с сервером приложения': 'No connection to the app server',
   'Нужен аккаунт: войдите или зарегистрируйтесь': 'You need an account: sign in or sign up',
