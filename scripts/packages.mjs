@@ -1,6 +1,8 @@
 /** Installs the packages when they are missing or not those of the lock file. */
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 /** @param {string} file */
 function packagesOf(file) {
