@@ -111,11 +111,47 @@ test('a damaged download is named and offered again; an installed build’s file
   await pass(300);
   expect(sheetText()).toContain('2,0 / 4,0 МБ');
   await pass(1000);
-  expect(sheetText()).toMatch(/файл повреждён[^]*Повторить[^]*Скачать через браузер/);
+  expect(sheetText()).toMatch(/файл повреждён[^]*Повторить/);
+  expect(sheetText()).not.toContain('браузер');
   expect(calls('installUpdate')).toEqual([]);
 
   const installed = await startApp({ kind: 'android', store });
   Object.assign(installed.QZ.app ?? {}, { version: '9.1.0' });
   installed.update.start();
   expect(installed.calls('clearUpdate')).toHaveLength(1);
+});
+
+test.each([
+  ['package', 'это не файл Jovimar', false],
+  ['signature', 'это не файл Jovimar', false],
+  ['older', 'старее установленной', false],
+  ['connection reset', 'connection reset', true],
+  [null, 'Нет соединения', true],
+])('after "%s" the browser is offered only when no file came', async (text, said, browser) => {
+  const { update, sheetText } = await offering(
+    {},
+    { kind: 'android', answer: { downloadUpdate: () => ({ status: -1, text }) } },
+  );
+  update.sheet();
+  await update.install();
+  expect(sheetText()).toContain(said);
+  expect(sheetText().includes('Скачать через браузер')).toBe(browser);
+});
+
+test('a download that stands still can be begun again, and counts when it ends after all', async () => {
+  const ends: ((answer: object) => void)[] = [];
+  const downloadUpdate = () => new Promise((end) => ends.push(end));
+  const { QZ, update, ui, sheetText, calls } = await offering({}, { kind: 'android', answer: { downloadUpdate } });
+  const button = () => ui.$('[data-upd="install"]') as HTMLButtonElement;
+  update.sheet();
+  void update.install();
+  await pass(50_000);
+  QZ.onUpdateProgress?.(1000, 4000);
+  await pass(50_000);
+  expect(button().disabled).toBe(true);
+  await pass(11_000);
+  expect([button().disabled, sheetText().includes('Нет соединения')]).toEqual([false, true]);
+  ends[0]?.({ status: 1 });
+  await pass(0);
+  expect(calls('installUpdate')).toHaveLength(1);
 });

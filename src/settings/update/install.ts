@@ -5,6 +5,11 @@ import { openLink } from '../../foundation/network/open-link';
 import { available, inApp } from './check';
 import { toast } from '../../foundation/ui/toasts';
 
+/** No byte has come for so long. */
+const SILENCE_MS = 60_000;
+/** In place of the reason that the host didn't give. */
+const SILENT = 'silent';
+
 export interface Download {
   version: string;
   /** Bytes. */
@@ -34,7 +39,13 @@ export function ready(): boolean {
   return download !== null && download.ready && download.version === available()?.version;
 }
 
+/** What came is no file that may be installed, by whichever way it comes. */
+export function isBadFile(reason: string): boolean {
+  return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
+}
+
 export function why(reason: string): string {
+  if (reason === SILENT) return T('Нет соединения');
   if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');
   if (reason === 'package' || reason === 'signature') return T('это не файл Jovimar — установка отменена');
   return reason === 'older' ? T('на сервере версия старее установленной') : reason;
@@ -55,6 +66,18 @@ export function installNow(): boolean {
   return answer === 'ok';
 }
 
+let silence: ReturnType<typeof setTimeout> | undefined;
+
+/** A download that stands still can be begun again. When it goes on after all, that is as good. */
+function awaitMore(download: Download): void {
+  clearTimeout(silence);
+  if (download.err === SILENT) download.err = null;
+  silence = setTimeout(() => {
+    download.err = SILENT;
+    installing.onStep();
+  }, SILENCE_MS);
+}
+
 export async function install(): Promise<boolean> {
   const build = available();
   if (!build || !inApp(build)) return viaBrowser();
@@ -63,9 +86,11 @@ export async function install(): Promise<boolean> {
   const download: Download = { version: build.version, done: 0, total: build.size, ready: false, err: null };
   installing.download = download;
   installing.onStep();
+  awaitMore(download);
   const { status, text } = await native.call('downloadUpdate', build.url, build.sha256, build.size);
-  if (status === 1) download.ready = true;
-  else download.err = text || 'error';
+  if (installing.download === download) clearTimeout(silence);
+  download.ready = status === 1;
+  download.err = download.ready ? null : text || SILENT;
   installing.onStep();
   return ready() && installNow();
 }
@@ -73,6 +98,7 @@ export async function install(): Promise<boolean> {
 export function onProgress(done: number, total: number): void {
   const { download } = installing;
   if (!download) return;
+  if (!download.ready) awaitMore(download);
   download.done = done;
   if (total > 0) download.total = total;
   installing.onStep();

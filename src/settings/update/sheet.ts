@@ -11,7 +11,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { appHead } from '../head';
 import { hint, warning } from '../texts';
 import { available, check, inApp, record, surelyKnown } from './check';
-import { type Download, install, installing, ready, underWay, viaBrowser, why } from './install';
+import { type Download, install, installing, isBadFile, ready, underWay, viaBrowser, why } from './install';
 import type { Build } from './versions';
 import { haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
@@ -41,7 +41,8 @@ function progress({ done, total }: Download): Markup {
     <p class="hint" id="upd-done">${total > 0 ? amounts : T('Загрузка…')}</p></div>`;
 }
 
-function notes(own: boolean, failed: boolean): Part {
+/** `elsewhere`: the host got nothing, and the browser may have more luck. */
+function notes(own: boolean, elsewhere: boolean): Part {
   if (native.desktop) {
     return hint(
       own
@@ -58,7 +59,7 @@ function notes(own: boolean, failed: boolean): Part {
     'Файл скачает браузер. Когда загрузка закончится, откройте его из уведомления — новая версия встанет поверх этой, данные сохранятся.',
   );
   const browser = html`<button type="button" class="btn" data-upd="browser">${icon('globe')}${T('Скачать через браузер')}</button>`;
-  return [own && hint(inside), own && failed && browser, (!own || failed) && hint(outside)];
+  return [own && hint(inside), own && elsewhere && browser, (!own || elsewhere) && hint(outside)];
 }
 
 function mainLabel(own: boolean, failed: boolean): string {
@@ -76,7 +77,7 @@ function offer(build: Build): Markup {
   return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
     <div class="upd-step">${download && underWay() && progress(download)}${err && warning(T('Не скачалось: {e}', { e: why(err) }))}</div>
     <button type="button" class="btn primary" data-upd="install" ${underWay() && html`disabled`}>${icon('download')}${mainLabel(own, failed)}</button>
-    ${notes(own, failed)}</div>`;
+    ${notes(own, err !== null && !isBadFile(err))}</div>`;
 }
 
 function stateLine({ checking, error }: Asking): Part {
