@@ -93,6 +93,9 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
 });
 
+const keepsReports = (own: object) => makeHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
+const report = (...titles: string[]) => JSON.stringify(titles.map((title, i) => ({ id: 'p', t: NOON + i, title })));
+
 describe('the job’s report', () => {
   it('goes into the history and onto the rules, once', async () => {
     const doc = holding([price('p', 'BTC'), rule('my', { type: 'myMoves', h1: 5 })]);
@@ -110,6 +113,21 @@ describe('the job’s report', () => {
       { fired: { my_ETH_h: t } },
     ]);
     expect(alerts.unread()).toBe(1);
+  });
+
+  it('is told once also when the host doesn’t delete it, and by a later start', async () => {
+    const doc = holding([price('p', 'BTC')]);
+    const titles = async (...steps: string[]) => {
+      const { alerts, files } = await startAlerts(doc, keepsReports);
+      for (const text of steps) {
+        files.set('alerts-fired.json', text);
+        alerts.pullNative();
+        alerts.pullNative();
+      }
+      return alerts.log().map(({ title }) => title);
+    };
+    expect(await titles(report('A'), report('A', 'B'))).toEqual(['B', 'A']);
+    expect(await titles(report('A', 'B'))).toEqual(['B', 'A']);
   });
 
   it.each([

@@ -6,11 +6,14 @@ import { native } from '../../foundation/native';
 import { parsed } from '../../foundation/storage/device';
 import { isRecord } from '../../foundation/untrusted';
 import { noteFired } from '../firing/fire';
-import { addEntry, isVol } from '../firing/history';
+import { addEntry, isVol, log } from '../firing/history';
 import { active } from '../rules/my-moves';
 import { WATCH_OFF } from './watch';
 
 const FIRED = 'alerts-fired.json';
+
+/** The report of before, when the host doesn't delete it. */
+let taken: string | null = null;
 
 type Reported = Partial<Notice & { id: string; t: number }>;
 
@@ -27,6 +30,11 @@ function takeOver({ id, t, title, body }: Reported): void {
   if (rule) noteFired(rule, Math.max(at, rule.lastFired ?? 0));
 }
 
+/** From a start before this one, or from a longer report. */
+function isKnown({ id, t, title }: Reported): boolean {
+  return log().some((entry) => entry.bg && entry.t === t && entry.alert === id && entry.title === title);
+}
+
 export function pullNative(): void {
   const settings = engine.get()?.settings;
   if (!native.available || !settings) return;
@@ -35,10 +43,12 @@ export function pullNative(): void {
     save();
   }
   // A report that can't be read may be half written: it stays for the next look.
-  const report = parsed<unknown>(hostFile(FIRED));
-  if (report === null) return;
+  const text = hostFile(FIRED);
+  const report = parsed<unknown>(text);
+  if (report === null || text === taken) return;
   native.sync('deleteFile', FIRED);
+  taken = text;
   if (!Array.isArray(report)) return;
-  for (const firing of report) if (isRecord(firing)) takeOver(firing);
+  for (const firing of report) if (isRecord(firing) && !isKnown(firing)) takeOver(firing);
   void saveChange();
 }

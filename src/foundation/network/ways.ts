@@ -1,6 +1,6 @@
 /** The two ways to a source. Each keeps the book of its own answers and failures. */
 import { reasonOf } from '../helpers';
-import { T } from '../i18n';
+import { T, withReason } from '../i18n';
 import { native, nativeTimed, type BridgeResult } from '../native';
 import { isMadeUp, relayable } from './hosts';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
@@ -49,7 +49,7 @@ class RelayFailure extends Error {
 }
 
 function disconnected(reason: string | null): Error {
-  return new Error(T('{a}: {b}', { a: T('Нет соединения'), b: reason ?? '' }));
+  return new Error(withReason(T('Нет соединения'), reason));
 }
 
 function pick(headers: Headers, keep: (name: string) => boolean): Record<string, string> {

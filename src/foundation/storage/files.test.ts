@@ -69,12 +69,15 @@ test('picked files come with their bytes; only Windows takes a filter', async ()
     ['windows', [false, 'image/*']],
   ] as const) {
     const log = vi.fn<(operation: string, args: readonly unknown[]) => void>();
-    const answers = [says(1, picked), says(1, '[]'), says(0), says(-1, 'denied')];
+    const wrong = ['not JSON', '{"name":"a.png"}', '[null]', '[{"name":"a.png"}]'];
+    const answers = [says(1, picked), says(1, '[]'), says(0), says(-1, 'denied'), says(-1)];
+    answers.push(...wrong.map((text) => says(1, text)));
     const { openFiles } = await inside({ kind, log, answer: { openDocuments: () => answers.shift()?.() } });
     expect(await openFiles('image/*', false)).toEqual([{ name: 'a.png', bytes: PICTURE }]);
     expect(log).toHaveBeenCalledWith('openDocuments', args);
     expect(await openFiles()).toEqual([]);
     expect(await openFiles()).toEqual([]);
     await expect(openFiles()).rejects.toThrow(/^Не удалось открыть файл: denied$/);
+    while (answers.length > 0) await expect(openFiles()).rejects.toThrow(/^Не удалось открыть файл$/);
   }
 });

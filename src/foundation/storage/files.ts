@@ -1,6 +1,6 @@
 /** Files that leave the app, and files that the person picks. A cancelled dialog is no failure. */
 import { base64ToBytes, bytesToBase64 } from '../bytes';
-import { T } from '../i18n';
+import { T, withReason } from '../i18n';
 import { native } from '../native';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
@@ -28,7 +28,7 @@ const RELEASE_MS = 1500;
 const CANCELLED: SaveAnswer = { ok: false, cancelled: true };
 
 function failure(phrase: string, reason: string | null): Error {
-  return new Error(T('{a}: {b}', { a: phrase, b: reason ?? '' }));
+  return new Error(withReason(phrase, reason));
 }
 
 function download(name: string, mime: string, bytes: Bytes): void {
@@ -91,7 +91,7 @@ export async function copyImage(bytes: Bytes): Promise<true> {
   if (native.has('copyImage')) {
     const { status, text } = await native.call('copyImage', bytesToBase64(bytes));
     if (status === 1) return true;
-    throw text ? failure(phrase, text) : new Error(phrase);
+    throw failure(phrase, text);
   }
   if (!clipboardTakesPictures()) throw new Error(phrase);
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': new Blob([bytes], { type: 'image/png' }) })]);
@@ -122,12 +122,21 @@ async function pickInBrowser(accept: string, several: boolean): Promise<PickedFi
   }
 }
 
+/** A host's answer of another shape has nothing to say to the person. */
+function pickedIn(text: string): PickedFile[] {
+  try {
+    const files = JSON.parse(text) as { name: unknown; data: string }[];
+    return files.map(({ name, data }) => ({ name: String(name ?? ''), bytes: base64ToBytes(data) }));
+  } catch (cause) {
+    throw new Error(T('Не удалось открыть файл'), { cause });
+  }
+}
+
 export async function openFiles(accept = '', several = true): Promise<PickedFile[]> {
   if (!native.available) return pickInBrowser(accept, several);
   const filter = native.desktop ? [accept] : [];
   const { status, text } = await native.call('openDocuments', several, ...filter);
   if (status === 0) return [];
   if (status < 0) throw failure(T('Не удалось открыть файл'), text);
-  const files = JSON.parse(text || '[]') as { name: string; data: string }[];
-  return files.map(({ name, data }) => ({ name, bytes: base64ToBytes(data) }));
+  return pickedIn(text || '[]');
 }
