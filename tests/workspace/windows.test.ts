@@ -95,3 +95,17 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   await page.keyboard.press('Control+w');
   expect(await tabTitles(page)).toEqual([]);
 });
+
+test('a layer’s way out lies below the window’s own buttons and the row that drags it', async () => {
+  const page = await atDesk({ host: 'windows' });
+  const top = async (selector: string): Promise<number> => (await page.locator(selector).boundingBox())?.y ?? 0;
+  const { height: head = NaN } = (await page.locator('.wtabs').boundingBox()) ?? {};
+  await page.evaluate(() => {
+    QZ.app.drawer.open();
+    QZ.vc.fullscreenChart?.('Chart', () => ({}));
+    // As the community shows a picture.
+    document.body.insertAdjacentHTML('beforeend', '<div class="viewer"><button class="viewer-x">×</button></div>');
+  });
+  const ways = await Promise.all(['.chart-overlay [data-close]', '.viewer-x', '.drawer [data-menu-close]'].map(top));
+  expect(Math.min(...ways)).toBeGreaterThanOrEqual(head);
+});
