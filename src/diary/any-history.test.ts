@@ -137,6 +137,15 @@ describe('any history', () => {
     });
   });
 
+  it('has a first day that its assets have earned together', () => {
+    forAny((doc) => {
+      const book = bookOf({ ...doc, days: [] }, TODAY);
+      const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
+      const live = liveView(book, prices, TODAY, NO_MARKET);
+      expect(sum(assetRows(book, live).map(({ dayAbs }) => dayAbs ?? 0))).toEqual(near(live.pnl ?? 0, live.usd));
+    });
+  });
+
   it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (cur) => {
     forAny((_, book) => {
       const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);

@@ -67,9 +67,11 @@ export function priceInCategory(
 }
 
 /** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
-function firstDayIncome(assets: Record<string, LiveAsset>): number {
+function firstDayIncome(index: DocIndex, assets: Record<string, LiveAsset>): number {
   let income = 0;
   for (const id in assets) {
+    // Always worth a dollar here, whatever its market says.
+    if (index.isCash(id)) continue;
     const { v, live, ch24 } = assets[id] ?? {};
     if (live && v && ch24 != null && Number.isFinite(ch24) && ch24 > -1) income += v - v / (1 + ch24);
   }
@@ -93,7 +95,7 @@ function incomeSince(
   assets: Record<string, LiveAsset>,
 ): Income {
   if (!prev) {
-    const pnl = firstDayIncome(assets);
+    const pnl = firstDayIncome(book.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
   if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
