@@ -3,6 +3,7 @@
  * before the app's scripts. Its files live in the browser's storage, apart from the app's own keys.
  */
 import { relayable } from '../../src/foundation/network/hosts';
+import { pickInBrowser, saveInBrowser } from './browser-files';
 import { makeHost, type Answer, type Texts } from './host';
 import type { VaultWorld } from './host-vault';
 
@@ -10,7 +11,20 @@ const FILES = 'host:';
 /** A device has room for years of candles, the browser for a few million letters: the archive leaves some to the diary. */
 const CANDLES = /^qz-c-/;
 const CANDLES_UP_TO = 4_000_000;
-const page = globalThis as { QZAndroid?: unknown; QZ_SERVER_BASE?: string };
+
+interface Shell {
+  onPause?(): void;
+  onResume?(): void;
+  onBack?(): boolean;
+}
+
+/** `host` is for the console: what the person does outside the page. */
+const page = globalThis as {
+  QZAndroid?: unknown;
+  QZ_SERVER_BASE?: string;
+  QZ?: Shell;
+  host?: Record<'pause' | 'resume' | 'back', () => unknown>;
+};
 
 function lettersStored(): number {
   return Object.entries<string>(localStorage).reduce((sum, [key, text]) => sum + key.length + text.length, 0);
@@ -57,20 +71,53 @@ const world: VaultWorld = {
   confirm: (question) => confirm(question),
 };
 
+/** How many arguments the console may show where later ones hold keys, passwords, tokens or the whole diary. */
+const SHOWN: Readonly<Record<string, number | undefined>> = {
+  vaultSave: 1,
+  secretWrite: 1,
+  writeFile: 1,
+  http: 0,
+  httpEx: 1,
+  syncAlerts: 0,
+  copyText: 0,
+  openUrl: 0,
+  saveDocument: 1,
+  saveImage: 1,
+  saveImageAs: 1,
+  copyImage: 0,
+  shareFile: 1,
+};
+
 const kind = new URLSearchParams(location.search).get('host');
 if (kind === 'android' || kind === 'windows') {
-  page.QZAndroid = makeHost({
+  const { bridge, tell } = makeHost({
     kind,
     store,
     world,
     answer: {
       http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
       httpEx: ask,
+      saveDocument: saveInBrowser,
+      saveImage: saveInBrowser,
+      saveImageAs: (name: string, mime: string, base64: string) => ({
+        ...saveInBrowser(name, mime, base64),
+        text: `C:\\Users\\me\\Pictures\\Jovimar\\${name}`,
+      }),
+      openDocuments: pickInBrowser,
       openUrl: (address: string) => void window.open(address, '_blank', 'noopener'),
       // "&action=update" in the address: the app was opened from the notification of an update.
       takeAction: () => new URLSearchParams(location.search).get('action') ?? '',
       isNightMode: () => matchMedia('(prefers-color-scheme: dark)').matches,
     },
-    log: (operation, args) => console.debug('host', operation, ...args),
-  }).bridge;
+    log: (operation, args) => console.debug('host', operation, ...args.slice(0, SHOWN[operation] ?? args.length)),
+  });
+  page.QZAndroid = bridge;
+  const windows = kind === 'windows';
+  page.host = {
+    // On Windows: into the tray.
+    pause: () => (windows ? tell('pause') : page.QZ?.onPause?.()),
+    resume: () => (windows ? tell('resume') : page.QZ?.onResume?.()),
+    // False on Android: the app would be left.
+    back: () => (windows ? tell('back') : page.QZ?.onBack?.()),
+  };
 }
