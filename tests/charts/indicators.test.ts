@@ -168,9 +168,30 @@ test('on a phone the legend tells the events of a candle, and all indicators bea
     return told?.some((text) => /Ликвидации: (лонги|шорты) <b.*Крупные сделки: (покупки|продажи) <b/.test(text));
   });
   expect(await page.locator('.lg-ev').count()).toBe(2);
-  await page.tap('[data-cki-chip="liqmap"] .cki-label');
+  const chip = await middleOf(page, '[data-cki-chip="liqmap"] .cki-label');
+  await page.touchscreen.tap(chip.x, chip.y);
   await page.tap('[data-cki-chip="liqmap"] [data-cki-action="remove"]');
   expect(await page.locator('.lg-ev').count()).toBe(1);
+
+  // A finger is wider than its middle: the border over a pane must not take what is meant for the pane's name.
+  await page.evaluate(() => QZ.chartkit.setStudies(['rsi']));
+  const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
+  const [before, name] = [await right(), await middleOf(page, '[data-cki-head="rsi"] .cki-label')];
+  const device = await page.context().newCDPSession(page);
+  for (const [type, dx] of [
+    ['touchStart', 0],
+    ['touchMove', 40],
+    ['touchMove', 80],
+    ['touchEnd', null],
+  ] as const)
+    await device.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: dx === null ? [] : [{ x: name.x + dx, y: name.y, radiusX: 12, radiusY: 12 }],
+    });
+  expect(await right()).not.toBe(before);
+  await page.touchscreen.tap(name.x, name.y);
+  await page.tap('[data-cki-head="rsi"] [data-cki-action="remove"]');
+  expect(await page.evaluate(() => QZ.chartkit.studies())).toEqual([]);
 
   // A layer that throws writes to the console, which fails the test.
   const ranges = await page.evaluate(() => {

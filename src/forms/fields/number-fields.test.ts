@@ -24,7 +24,12 @@ test.each<[text: string, value: number | null, decimals?: number]>([
 });
 
 test("prices show as many decimals as they need, in the language's own mark", () => {
-  expect([61563.30000000001, 12.3456789, 0.000012345].map(fmtPx)).toEqual(['61563,3', '12,3457', '0,00001234']);
+  expect([61563.30000000001, 12.3456789, 0.000012345, 0.0000000037512].map(fmtPx)).toEqual([
+    '61563,3',
+    '12,3457',
+    '0,00001234',
+    '0,000000003751',
+  ]);
   i18n.set('en');
   expect(fmtPx(61563.3)).toBe('61563.3');
 });

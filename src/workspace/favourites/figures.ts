@@ -6,7 +6,7 @@ import { Flashes } from '../kit/flashes';
 import type { Life } from '../kit/life';
 import { type Group, key } from './model';
 import { $$ } from '../../foundation/ui/elements';
-import { priceDec, num, pct } from '../../foundation/text/numbers';
+import { fmtPrice, pct } from '../../foundation/text/numbers';
 
 export interface Price {
   text?: string;
@@ -27,7 +27,7 @@ export function figuresOf({ text, ch, p }: Price): Record<string, string> {
   return {
     price: text || '—',
     chg: pct(ch),
-    abs: moved ? num(p - p / (1 + ch), priceDec(p), { sign: true }) : '—',
+    abs: moved ? fmtPrice(p - p / (1 + ch), p, { sign: true }) : '—',
   };
 }
 

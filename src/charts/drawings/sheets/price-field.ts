@@ -4,7 +4,7 @@ import { latin } from '../../../foundation/text/numbers';
 import { roundPrice } from '../../model/short-numbers';
 
 export function priceField(name: string, label: string, price: number): Markup {
-  const plain = roundPrice(price).toLocaleString('en', { useGrouping: false, maximumFractionDigits: 8 });
+  const plain = roundPrice(price).toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 });
   const value = latin() ? plain : plain.replace('.', ',');
   return html`<label class="field"><span class="field-l">${label}</span>
     <span class="in"><input class="num" name="${name}" inputmode="decimal" autocomplete="off" required value="${value}"></span></label>`;

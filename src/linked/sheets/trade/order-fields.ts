@@ -3,7 +3,7 @@ import { engine } from '../../../diary/engine';
 import type { ApiLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
+import { num, priceDec } from '../../../foundation/text/numbers';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/lists';
 import { allOf, bare } from './amounts';
@@ -44,7 +44,9 @@ function balance(of: ApiLink, { code: c, quote: q }: Draft, price: number | unde
     b: num(have(of, q), 2),
     q,
   });
-  return price ? `${held} · ${T('цена ≈ {p} $', { p: num(price, price < 1 ? 6 : 2) })}` : held;
+  return price
+    ? `${held} · ${T('цена ≈ {p} $', { p: num(price, price >= 1 ? 2 : Math.max(6, priceDec(price))) })}`
+    : held;
 }
 
 export function orderFields(of: ApiLink, draft: Draft, price: number | undefined): Markup {
