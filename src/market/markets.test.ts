@@ -202,6 +202,9 @@ describe('the funds', () => {
       [true, true, true, false],
       315,
     ]);
+    // A whole month says nothing of its last days.
+    const december = { months, rows: month.rows?.filter(([day]) => day >= '2026-12-01') };
+    expect(wholeSums(december)).toEqual([true, false, true, false]);
     expect(fundsIn({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');
   });
 

@@ -18,8 +18,8 @@ export interface Saving {
   done?: string | null;
   /** A rule that is switched off stays so. */
   keepSwitch?: boolean;
-  /** When the form opened, and what it showed then. */
-  opened?: { at: Ms; rule: Rule };
+  /** When the form opened, and what it would have saved then. */
+  opened?: { at: Ms; fields: RuleFields } | undefined;
 }
 
 /** Writes the rules at once and tells the host's job and the boards. Answers whether they are on disk. */
@@ -50,12 +50,8 @@ function portfolioOf(rule: Rule): string | undefined {
 
 /** It has told the person just what the form still asks for: saved as it was, it mustn't tell it again. */
 function firedMeanwhile(stored: Rule, fields: RuleFields, { opened }: Saving): boolean {
-  const asked = ['type', 'cond', 'dir', 'value', 'asset', 'target', 'window', 'quote', 'time'] as const;
-  return (
-    opened !== undefined &&
-    (stored.lastFired ?? 0) >= opened.at &&
-    asked.every((name) => !(name in fields) || fields[name] === opened.rule[name])
-  );
+  if (!opened || (stored.lastFired ?? 0) < opened.at) return false;
+  return JSON.stringify({ ...fields, repeat: null }) === JSON.stringify({ ...opened.fields, repeat: null });
 }
 
 /**

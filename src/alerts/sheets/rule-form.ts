@@ -3,6 +3,7 @@ import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-reco
 import { Fields } from '../../forms/fields/fields';
 import { NumberFields } from '../../forms/fields/number-field';
 import { fmtIn } from '../../forms/fields/number-text';
+import { smallDec } from '../../foundation/text/numbers';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -17,8 +18,8 @@ import { $, el } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
-function decimalsOf({ type }: Rule): number {
-  return type === 'price' ? 8 : type === 'value' ? 4 : type === 'plan' ? 1 : 2;
+function decimalsOf({ type }: Rule, value: number): number {
+  return type === 'price' ? smallDec(value) : type === 'value' ? 4 : type === 'plan' ? 1 : 2;
 }
 
 export function deleteButton(id: string, done?: () => void): SheetButton {
@@ -34,12 +35,12 @@ export function deleteButton(id: string, done?: () => void): SheetButton {
 export function alertForm(editId?: string | null, done?: () => void): Sheet {
   const stored = ruleOf(editId);
   const own = stored && { ...stored };
-  const openedAt = Date.now();
   const draft = draftOf(own);
+  const opened = own ? { at: Date.now(), fields: fieldsOf(draft) } : undefined;
   const body = el(html`<div class="form"></div>`);
   const fields = new Fields();
   const numbers = new NumberFields(body, draw);
-  const value = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft)));
+  const value = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft, number ?? 0)));
 
   function draw(): void {
     numbers.draw(ruleFields({ draft, own, value, fields }));
@@ -55,7 +56,7 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
       return;
     }
     sheet.close();
-    saveRule(own?.id, fieldsOf(draft), own ? { opened: { at: openedAt, rule: own } } : {});
+    saveRule(own?.id, fieldsOf(draft), { opened });
     done?.();
   }
 

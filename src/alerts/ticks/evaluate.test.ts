@@ -2,6 +2,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { coin, diary, op } from '../../diary/fixture';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { $ } from '../../foundation/ui/elements';
 import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
 
 withClock();
@@ -48,13 +49,16 @@ describe('a price rule', () => {
 });
 
 it('saved while its form was open, an alert that has just fired doesn’t fire again', async () => {
-  const { alerts, tick } = await startAlerts(holding());
+  const { alerts, tick, QZ } = await startAlerts(holding());
+  // As a chart's bell makes it: a form adds what such a rule doesn't need.
   const asked = { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' } as const;
   const { id } = alerts.saveRule(null, asked);
-  const opened = { at: Date.now(), rule: { ...rule(id, asked) } };
+  const save = (): void => $('.alert-form .btn.primary')?.click();
+  QZ.forms?.alertForm?.(id);
   expect(await tick({ BTC: 51_000 })).toHaveLength(1);
-  alerts.saveRule(id, asked, { opened });
+  save();
   expect(await tick()).toEqual([]);
+  const opened = { at: Date.now() - MINUTE, fields: asked };
   alerts.saveRule(id, { ...asked, value: 50_500 }, { opened });
   expect(await tick()).toHaveLength(1);
 });

@@ -34,6 +34,8 @@ function bucket(day: string, step: FlowStep): string {
   return step === 'M' ? firstOfMonth(day) : day;
 }
 
+/** The source's months help only with longer periods. */
+const SUMMED_BY_DAYS = 30;
 /** Days without trading: a weekend and a holiday. */
 const LONGEST_BREAK = 3;
 
@@ -76,7 +78,7 @@ export function etfStats(data: EtfFlows): EtfStats {
   return {
     last,
     w: ofDays(7),
-    m: ofDays(30),
+    m: ofDays(SUMMED_BY_DAYS),
     q: withMonths(91),
     y: withMonths(365),
     all: cum.at(-1)?.[1] ?? (byMonths ? round(total(months), 1) : total(days)),
@@ -96,7 +98,7 @@ export function reachesBack(data: EtfFlows, count: number): boolean {
 
 /** Whether every day of trading is known, for so many days up to the last: a sum with a gap is no sum. */
 export function isWhole(data: EtfFlows, count: number): boolean {
-  const { older, days } = known(data, 'M');
+  const { older, days } = count > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: reportedDays(data) };
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));
