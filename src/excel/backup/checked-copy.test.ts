@@ -33,6 +33,7 @@ it.each<[string, unknown]>([
   ['a stake since the year 100', { ...OLDEST, stakes: [{ asset: 'a', start: '0100-01-01' }] }],
   ['an alert whose ticker is no text', { ...OLDEST, alerts: [{ id: 'a', ticker: {} }] }],
   ['a quote whose other tickers are no list', { ...OLDEST, settings: { quotes: [{ sym: 'A', alt: null }] } }],
+  ['an account that is a text', { ...OLDEST, api: 'okx' }],
   ['a moment that no clock has', { ...OLDEST, lastBackup: 1e300 }],
 ])('refuses %s', (_, db) => expect(() => checkedCopy({ db })).toThrow('Неверный формат резервной копии'));
 

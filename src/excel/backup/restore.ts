@@ -7,6 +7,8 @@ import { MOST_OF_ENTRY, tooLarge } from '../zip/allowance';
 import { applyBackup } from './apply';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
 import { tellOutcome } from './tell';
+import { painted } from '../../foundation/time/waiting';
+import { loading } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { reasonOf } from '../../foundation/helpers';
@@ -60,14 +62,27 @@ async function agreed(given: unknown, copy: CheckedCopy): Promise<boolean> {
   return yes && (pf.current() === open || agreed(given, copy));
 }
 
+/** A copy of many years takes the page's thread for seconds: the person sees beforehand that it is at work. */
+async function veiled<Result>(text: string, work: () => Result | Promise<Result>): Promise<Result> {
+  loading(true, text);
+  try {
+    await painted();
+    return await work();
+  } finally {
+    loading(false);
+  }
+}
+
 export async function restoreBackup(): Promise<void> {
   try {
     const [file] = await store.openFiles('.json,application/json', false);
     if (!file) return;
-    const given = parsed(file.bytes);
-    const copy = checkedCopy(given);
+    const { given, copy } = await veiled(T('Читаем копию…'), () => {
+      const read = parsed(file.bytes);
+      return { given: read, copy: checkedCopy(read) };
+    });
     if (!(await agreed(given, copy))) return;
-    await applyBackup(given);
+    await veiled(T('Восстанавливаем данные…'), () => applyBackup(given));
     const damaged = copy.others.filter(({ db }) => !db);
     tellOutcome(damaged, T('Данные восстановлены'), (n) =>
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),

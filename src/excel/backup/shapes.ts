@@ -119,6 +119,11 @@ const diary = record(
     importInfo: record({}, all(day, 'from to'), { files: listOf(text), days: amount }),
     inflowEdits: record({}, { items: amounts, extra: listOf(inflowCorrection) }),
     sum: record({ members: listOf(text) }),
+    api: record(
+      { ex: text },
+      all(text, 'hint acct chain addr err'),
+      all(moment, 'created since from last lastOk errAt unread'),
+    ),
   },
 );
 

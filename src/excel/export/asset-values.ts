@@ -5,7 +5,7 @@ import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
 import { type Holdings, quantityColumn } from './quantities';
-import { banner, F_CHG, F_PCT, F_USD } from './styles';
+import { banner, F_CHG, F_PCT, F_USD, nameWidth } from './styles';
 
 const COLUMNS_OF_ASSET = 3;
 
@@ -25,7 +25,7 @@ function assetColumns(table: DayTable, at: number, { id, ticker }: Asset, source
   });
   const [first, last] = [on(table.days[0]), on(table.days.at(-1))];
 
-  table.column(at, values, F_USD, product).head(ticker, 12).closeWithLast();
+  table.column(at, values, F_USD, product).head(ticker, nameWidth(ticker, 12)).closeWithLast();
   table
     .column(at + 1, changes, F_CHG)
     .subhead(WORDS.changeUsd, 10)

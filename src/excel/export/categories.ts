@@ -5,7 +5,7 @@ import { SHEETS, WORDS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
 import { DayTable, type Figures } from './day-table';
 import { bitcoinPrice, type Period, rubleRate } from './period';
-import { banner, F_BTC, F_CHG, F_PCT, F_RUB, F_USD } from './styles';
+import { banner, F_BTC, F_CHG, F_PCT, F_RUB, F_USD, nameWidth } from './styles';
 
 /** Of a category's value in dollars; its two changes follow. */
 export function dollarColumn(place: number): number {
@@ -39,7 +39,7 @@ function dollarBlock(table: DayTable, { categories, heldAt }: Period): void {
     const values = table.days.map((day) => worthOf(day, name));
     const changes = table.steps((day, before, i) => catChange(name, day, before, held[i - 1]));
     const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
-    table.column(at, values, F_USD).head(name, 14).closeWithLast();
+    table.column(at, values, F_USD).head(name, nameWidth(name, 14)).closeWithLast();
     table
       .column(at + 1, changes, F_CHG)
       .subhead(WORDS.changeUsd, 10)
@@ -88,7 +88,7 @@ function convertedBlock(table: DayTable, start: number, categories: readonly str
     });
     table
       .column(start + 1 + place, values, block.fmt)
-      .head(name, block.width)
+      .head(name, nameWidth(name, block.width))
       .closeWithLast();
   }
 }

@@ -9,7 +9,7 @@ import type { Value } from '../write/sheet';
 import type { Style } from '../write/styles';
 import type { Workbook } from '../write/workbook';
 import type { Period } from './period';
-import { DATE, F_CHG, F_PX, F_QTY, figure, fittingWidth, HDR, REMARK } from './styles';
+import { DATE, F_CHG, F_PX, F_QTY, F_USD, figure, fittingWidth, HDR, REMARK } from './styles';
 
 /** What the journal on the screen says of an operation; the diary alone can't tell. */
 export interface Journal {
@@ -20,26 +20,38 @@ export interface Journal {
 
 // As written: the workbook's own words.
 const SAID = { outside: 'внешние средства', none: 'За период операций нет' };
+/** What a conversion brought stands in words, beside its coin. */
+const UNITS = new Intl.NumberFormat('ru', { maximumFractionDigits: 8 });
 const TEXT: Style = Object.freeze({ border: true });
+/** Beside a figure: text on the left would touch it. */
+const MIDDLE: Style = Object.freeze({ border: true, align: 'center' });
+
+/** So many letters fit beside each other in the column of comments. */
+const NOTE_LINE = 46;
+const LINE_HEIGHT = 15;
 
 type Column = [head: string, width: number, style: Style, of: (op: Op) => Value];
 
 function columnsOf({ asset }: Period, journal: Journal): Column[] {
   const ticker = (id: string | undefined): string | undefined => id && (asset(id)?.ticker ?? id);
-  const otherSide = ({ type, toAsset, fund }: Op): string | undefined =>
-    type === 'transfer' ? ticker(toAsset) : fund === 'ext' ? SAID.outside : ticker(fund);
+  const otherSide = ({ type, qty, toAsset, toQty, fund }: Op): string | undefined =>
+    type === 'transfer'
+      ? `${UNITS.format(toQty ?? qty ?? 0)} ${ticker(toAsset)}`
+      : fund === 'ext'
+        ? SAID.outside
+        : ticker(fund);
   // As written: its headers.
   return [
     [WORDS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
-    ['Время', 8, TEXT, opTime],
+    ['Время', 8, MIDDLE, opTime],
     ['Операция', 16, TEXT, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
     ['Актив', 12, TEXT, (op) => ticker(op.asset)],
     ['Количество', 14, figure(F_QTY), ({ qty, value }) => Number(qty ?? value ?? NaN)],
     ['Цена ($)', 12, figure(F_PX), ({ price }) => Number(price ?? NaN)],
-    ['Комиссия ($)', 12, figure(F_PX), (op) => (op.fee ? feeUsd(op) : null)],
+    ['Комиссия ($)', 12, figure(F_USD), (op) => (op.fee ? feeUsd(op) : null)],
     ['Сумма ($)', 13, figure(F_CHG), journal.amount],
-    ['Источник / назначение', 22, TEXT, otherSide],
-    ['Биржа', 12, TEXT, ({ ex }) => ex && journal.exchangeName(ex)],
+    ['Источник / назначение', 24, MIDDLE, otherSide],
+    ['Биржа', 12, MIDDLE, ({ ex }) => ex && journal.exchangeName(ex)],
     ['Комментарий', 50, TEXT, ({ note }) => note],
   ];
 }
@@ -54,6 +66,10 @@ export function operationsSheet(workbook: Workbook, period: Period, journal: Jou
     const values = period.ops.map(of);
     sheet.set(0, at, head, HDR).width(at, fittingWidth(width, values, style.fmt ?? ''));
     for (const [i, op] of period.ops.entries()) sheet.set(1 + i, at, values[i], op.type === 'note' ? ofNotes : style);
+  }
+  for (const [i, { type, note = '' }] of period.ops.entries()) {
+    const lines = type === 'note' ? Math.ceil(note.length / NOTE_LINE) : 1;
+    if (lines > 1) sheet.heights.set(1 + i, lines * LINE_HEIGHT);
   }
   if (period.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK);
 }

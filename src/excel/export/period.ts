@@ -16,6 +16,7 @@ export interface Period {
   categories: readonly string[];
   /** Plan against fact on the last day. */
   plan: readonly AllocationRow[];
+  /** They may go further back than the days that are valued. */
   ops: readonly Op[];
   asset(id: string): Asset | null;
   colorOf(category: string): string;
@@ -43,7 +44,7 @@ export function periodOf(book: Book, from?: Day | null, to?: Day | null, live?: 
     categories: categoriesOf(book, rows),
     plan: allocation(book, last).rows,
     ops: book.doc.ops
-      .filter(({ d }) => d >= (from || first.d) && d <= last.d)
+      .filter(({ d }) => d >= (from || '') && d <= last.d)
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
     asset: (id) => book.index.asset(id) ?? null,
     colorOf: (category) => catColor(book.doc, category),

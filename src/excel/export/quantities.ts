@@ -4,7 +4,7 @@ import { SHEETS, WORDS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
 import type { Period } from './period';
-import { banner, F_PX, F_QTY, F_RATE } from './styles';
+import { banner, F_PX, F_QTY, F_RATE, nameWidth } from './styles';
 
 /** As the user's workbooks have them. Others follow by the alphabet. */
 const ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
@@ -41,7 +41,7 @@ export function quantitiesSheet(workbook: Workbook, { days, assets }: Holdings):
     const at = quantityColumn(place);
     const quantities = days.map(({ a }) => a?.[id]?.q);
     const prices = days.map(({ a }) => a?.[id]?.p);
-    table.column(at, quantities, F_QTY).head(ticker, 13).closeWithLast();
+    table.column(at, quantities, F_QTY).head(ticker, nameWidth(ticker, 13)).closeWithLast();
     table
       .column(at + 1, prices, id === 'USDT' ? F_RATE : F_PX)
       .subhead(WORDS.price, 11)

@@ -29,6 +29,11 @@ export function redBelowZero(fmt: string): string {
   return `${fmt};[Red]-${fmt}`;
 }
 
+/** A centred name that doesn't fit is cut at both ends. */
+export function nameWidth(name: string, usual: number): number {
+  return Math.max(usual, Math.ceil(name.length * 1.2) + 2);
+}
+
 /** A column keeps its usual width unless a figure wouldn't fit: a spreadsheet shows "###" in its place then. */
 export function fittingWidth(usual: number, figures: readonly unknown[], fmt: string): number {
   let least = 0;
@@ -38,7 +43,7 @@ export function fittingWidth(usual: number, figures: readonly unknown[], fmt: st
     least = Math.min(least, value);
     most = Math.max(most, value);
   }
-  const decimals = /\.(0+)/.exec(fmt)?.[1]?.length ?? 0;
+  const decimals = /\.(0+)/.exec(fmt.replaceAll(/\[.*?\]/g, ''))?.[1]?.length ?? 0;
   const shown = new Intl.NumberFormat('en', {
     style: fmt.includes('%') ? 'percent' : 'decimal',
     useGrouping: fmt.includes(','),
@@ -48,8 +53,10 @@ export function fittingWidth(usual: number, figures: readonly unknown[], fmt: st
   return Math.max(usual, shown.format(least).length + 1, shown.format(most).length + 1);
 }
 
-export const F_QTY = '0.00000000';
-export const F_PX = '#,##0.00';
+/** Eight decimals matter below one; above a thousand they only hide the number. */
+export const F_QTY = '[>=1000]#,##0.00;[>=1]0.00####;0.00######';
+/** A coin may cost a thousandth of a cent. */
+export const F_PX = '[<0.01]0.00######;[<1]0.00####;#,##0.00';
 export const F_USD = '#,##0.00';
 export const F_RUB = '#,##0';
 export const F_BTC = '0.00000000';

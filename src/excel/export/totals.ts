@@ -1,14 +1,15 @@
 /** The sheet of the whole portfolio: its value in three currencies, the dollar's rates and the price of bitcoin. */
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { HEADER_ROW, SHEETS, TITLE_ROW, WORDS } from '../monthly/layout';
+import { fmtDate } from '../../foundation/time/date-text';
+import { FIRST_DAY_ROW, HEADER_ROW, SHEETS, TITLE_ROW, WORDS } from '../monthly/layout';
 import { colToIdx } from '../read/references';
 import { quoteSheet, ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { dollarColumn, worthOf } from './categories';
 import { DayTable, type Figures } from './day-table';
 import { bitcoinPrice, inRubles, type Period, rubleRate } from './period';
-import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, redBelowZero } from './styles';
+import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, redBelowZero, REMARK } from './styles';
 
 /** Each figure is followed by its change and by that change in per cent. */
 export const TOTALS = {
@@ -25,6 +26,8 @@ const CENT = 0.01;
 
 // As written: the workbook's own words.
 const TITLES = { value: 'Стоимость портфеля', sale: 'Продажа', purchase: 'Покупка' };
+// As written: the line under the table.
+const SAID = { since: (day: string) => `Стоимость по дням посчитана с ${day}; операции — с самой первой` };
 
 function dollars(table: DayTable, { rows, categories }: Period): void {
   // A category that only owes has no column, and the others then add up to more than the portfolio.
@@ -132,4 +135,8 @@ export function totalsSheet(workbook: Workbook, period: Period): void {
   dollarRate(table, TOTALS.sale, TITLES.sale, (day) => day.fx ?? rubleRate(day));
   dollarRate(table, TOTALS.purchase, TITLES.purchase, (day) => (day.live ? null : day.fxBuy));
   bitcoinRate(table);
+  const { first, ops } = period;
+  const earliest = ops[0]?.d ?? first.d;
+  if (earliest < first.d)
+    table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS.usd, SAID.since(fmtDate(first.d)), REMARK);
 }

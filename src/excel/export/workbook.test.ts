@@ -99,6 +99,16 @@ it('a period opens with the day before it, and has today only when it reaches so
   expect(() => periodOf(book, '2024-03-07', null)).toThrow('Нет данных за выбранный период');
 });
 
+it('for all time it has the operations from before the days that are valued, and what a conversion brought', () => {
+  const doc = awkwardDiary();
+  doc.ops.unshift(op('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
+  doc.days = doc.days.slice(3);
+  const workbook = exported(doc);
+  expect(cell(workbook, 'operations', 'I2')?.v).toMatch(/^1\s234,5 ETH$/);
+  expect(workbook.sheets.find(({ name }) => name === SHEETS.operations)?.rows.size).toBe(1 + doc.ops.length);
+  expect(cell(workbook, 'totals', 'C7')?.v).toContain('с 4 марта 2024');
+});
+
 describe('the name of the file', () => {
   afterEach(() => vi.useRealTimers());
   it.each([

@@ -1,5 +1,6 @@
 /** Two days, chosen by hand or by a chip: the part that the period picker and the export have in common. */
 import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -14,7 +15,13 @@ import { pressedIn } from '../../foundation/ui/presses';
 export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type Days = [from: Day, to: Day];
 
-export function presetDays(preset: Preset): Days {
+/** Old operations stand in the journal, though only the days since `engine.firstDate` are valued. */
+export function firstEntered(): Day {
+  return openDoc().ops.reduce((first, { d }) => (d < first ? d : first), engine.firstDate());
+}
+
+/** `since`: the first day of all. */
+export function presetDays(preset: Preset, since: Day = engine.firstDate()): Days {
   const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
   const days: Record<Preset, Days> = {
@@ -22,19 +29,24 @@ export function presetDays(preset: Preset): Days {
     m1: [firstOfMonth(endOfLastMonth), endOfLastMonth],
     q: [addDays(now, -91), now],
     y: [`${now.slice(0, 4)}-01-01`, now],
-    all: [engine.firstDate(), now],
+    all: [since, now],
   };
   return days[preset];
 }
 
-function dayField(label: string, name: string, day: Day): Markup {
+function dayField(label: string, name: string, day: Day, since: Day): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in">
-    <input type="date" name="${name}" value="${day}" min="${engine.firstDate()}" max="${dayNow()}">${icon('calendar')}</span></label>`;
+    <input type="date" name="${name}" value="${day}" min="${since}" max="${dayNow()}">${icon('calendar')}</span></label>`;
 }
 
-export function periodFields(presets: readonly [Preset, string][], active: Preset | null, [from, to]: Days): Markup {
+export function periodFields(
+  presets: readonly [Preset, string][],
+  active: Preset | null,
+  [from, to]: Days,
+  since: Day = engine.firstDate(),
+): Markup {
   return html`${chips(presets, active, 'preset')}
-    <div class="two">${dayField(T('С'), 'from', from)}${dayField(T('По'), 'to', to)}</div>`;
+    <div class="two">${dayField(T('С'), 'from', from, since)}${dayField(T('По'), 'to', to, since)}</div>`;
 }
 
 const fields = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
@@ -67,7 +79,7 @@ export function watchPeriod(body: HTMLElement, changed?: () => void): void {
     const chip = pressedIn(event, '[data-preset]');
     const [from, to] = fields(body);
     if (!chip || !from || !to) return;
-    const [start, end] = presetDays(chip.dataset['preset'] as Preset);
+    const [start, end] = presetDays(chip.dataset['preset'] as Preset, from.min);
     from.value = start < from.min ? from.min : start;
     to.value = end;
     mark(chip);

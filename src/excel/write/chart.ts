@@ -27,7 +27,12 @@ export interface Chart {
   yFmt?: string;
 }
 
-const DAY_FORMAT = 'dd.mm';
+const YEAR = 366;
+
+/** Beyond a year the same day comes twice. The blanks keep long labels apart where a program sets them side by side. */
+function dayFormat({ vals }: Range): string {
+  return (vals.at(-1) ?? 0) - (vals[0] ?? 0) >= YEAR ? '" "dd.mm.yy" "' : 'dd.mm';
+}
 
 const solid = (color: string): Xml => xml`<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
 const hairline = (color: string): Xml => xml`<a:ln w="9525">${solid(color)}</a:ln>`;
@@ -43,7 +48,7 @@ function numbers({ ref, vals, fmt }: Range, usualFormat: string): Xml {
 }
 
 function lines({ cat, series, yFmt }: Chart): Xml[] {
-  const days = numbers(cat, DAY_FORMAT);
+  const days = numbers(cat, dayFormat(cat));
   return series.map(
     (line, i) => xml`<c:ser><c:idx val="${i}"/><c:order val="${i}"/>
       <c:tx><c:v>${line.name}</c:v></c:tx>
@@ -61,17 +66,17 @@ function labels(format: string, place: string): Xml {
     <c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="${place}"/>`;
 }
 
-function axes(dayAxis: number, valueAxis: number, valueFormat: string): Xml {
+function axes(chart: Chart, dayAxis: number, valueAxis: number): Xml {
   const upright = xml`<c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/>`;
   return xml`<c:catAx><c:axId val="${dayAxis}"/>${upright}<c:axPos val="b"/>
-      ${labels(DAY_FORMAT, 'low')}
+      ${labels(dayFormat(chart.cat), 'low')}
       <c:spPr>${hairline('C9D3E6')}</c:spPr>${SMALL_TEXT}
       <c:crossAx val="${valueAxis}"/><c:crosses val="autoZero"/>
       <c:auto val="1"/><c:lblAlgn val="ctr"/><c:lblOffset val="100"/><c:noMultiLvlLbl val="0"/>
     </c:catAx>
     <c:valAx><c:axId val="${valueAxis}"/>${upright}<c:axPos val="l"/>
       <c:majorGridlines><c:spPr>${hairline('E3E9F4')}</c:spPr></c:majorGridlines>
-      ${labels(valueFormat, 'nextTo')}
+      ${labels(chart.yFmt || '#,##0', 'nextTo')}
       <c:spPr><a:ln><a:noFill/></a:ln></c:spPr>${SMALL_TEXT}
       <c:crossAx val="${dayAxis}"/><c:crosses val="autoZero"/><c:crossBetween val="between"/>
     </c:valAx>`;
@@ -91,7 +96,7 @@ export function chartXml(chart: Chart): Xml {
         <c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${lines(chart)}
           <c:marker val="1"/><c:axId val="${dayAxis}"/><c:axId val="${valueAxis}"/>
         </c:lineChart>
-        ${axes(dayAxis, valueAxis, chart.yFmt || '#,##0')}
+        ${axes(chart, dayAxis, valueAxis)}
       </c:plotArea>
       <c:legend><c:legendPos val="b"/><c:overlay val="0"/>${SMALL_TEXT}</c:legend>
       <c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/>

@@ -61,6 +61,12 @@ export default {
   'Текущие значения по живым ценам': 'Current values at live prices',
   Файл: 'File',
   Экспортировать: 'Export',
+  'Операции есть с {a}, а стоимость по дням посчитана с {b}.':
+    'Operations go back to {a}; the daily value is counted from {b}.',
+  'Читаем копию…': 'Reading the backup…',
+  'Восстанавливаем данные…': 'Restoring the data…',
+  'Листы и заголовки книги — на русском: по ним её читает импорт.':
+    'The workbook’s sheets and headings are in Russian: the import reads them.',
   'Формирование Excel…': 'Building the Excel file…',
   'Сохранено: {f}': 'Saved: {f}',
   'Ошибка экспорта: {e}': 'Export failed: {e}',

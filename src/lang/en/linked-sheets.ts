@@ -1,5 +1,7 @@
 /** Connecting a key or an address, the connection's card, and trading through the vault. */
 export default {
+  'Остановить загрузку': 'Stop loading',
+  'Загрузка остановлена': 'Loading stopped',
   'Поддержка Jovimar отключила привязку API биржи {ex} к вашему аккаунту. Ключ удалён с этого устройства, портфель биржи больше не обновляется.':
     'Jovimar’s support has turned off the link of the {ex} API to your account. The key has been deleted from this device, and the exchange’s portfolio no longer updates.',
   'Удалите этот ключ и на самой бирже. Если вы не обращались в поддержку — напишите нам: «Настройки» → «О приложении» → «Написать в поддержку».':
@@ -109,7 +111,6 @@ export default {
   'Bitcoin и Litecoin — баланс и вся история адреса. Ethereum и сети EVM (BNB Chain, Polygon, Arbitrum, Base, Optimism), Tron, Solana, TON — баланс монеты сети и известных токенов (USDT, USDC…), изменения записываются с момента подключения.':
     'Bitcoin and Litecoin: the balance and the address’s whole history. Ethereum and EVM networks (BNB Chain, Polygon, Arbitrum, Base, Optimism), Tron, Solana, TON: the balance of the network’s coin and of known tokens (USDT, USDC…), with changes recorded from the moment you connect.',
   'Портфель «{n}» следит за адресом {a}': 'Portfolio “{n}” follows the address {a}',
-  'Читаем баланс кошелька…': 'Reading the wallet’s balance…',
   'Портфель по адресу кошелька': 'Portfolio by wallet address',
   'Читаем адрес…': 'Reading the address…',
   'Адрес не прочитан: {e}': 'Couldn’t read the address: {e}',

@@ -128,4 +128,6 @@ export default {
   'Аккаунт удаляется': 'The account is being deleted',
   'Код уже отправлен — проверьте почту': 'The code was already sent — check your email',
   'Новый код отправлен': 'A new code was sent',
+  'По адресу без https браузер не даёт шифрования, а аккаунту оно нужно. Откройте приложение по https или продолжайте без аккаунта: дневник хранится на этом устройстве.':
+    'At an address without https the browser offers no encryption, and an account needs it. Open the app over https, or go on without an account: the diary is kept on this device.',
 };
