@@ -21,7 +21,7 @@ import { tradeAnswer } from './orders/answer';
 import { earnList, openOrders } from './orders/lists';
 import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
 import { auto, EVERY, start, stop } from './sync/auto';
-import { apply, busy, busyHistory, sync, syncAfresh } from './sync/sync';
+import { apply, busy, busyHistory, partRead, stopReading, sync, syncAfresh } from './sync/sync';
 import { call } from './vault/call';
 import { checkKey } from './vault/check-key';
 import { detect, OKX_HOSTS, otherSite } from './vault/detect';
@@ -56,7 +56,7 @@ const vault = {
   call,
   checkKey,
 };
-const syncing = { EVERY, apply, sync, syncAfresh, busy, busyHistory, auto, start, stop };
+const syncing = { EVERY, apply, sync, syncAfresh, busy, busyHistory, partRead, stopReading, auto, start, stop };
 const trading = { tradeSupported, tradeOn, allowTrade, instOf, trade, tradeAnswer, openOrders, earnList };
 
 export const api = {

@@ -26,6 +26,8 @@ export interface BinanceSource {
   refused?: Refusals;
   /** The wait before each page of trades. All readings of a device share it, as Binance counts by address. */
   turn?: () => Promise<void>;
+  /** Hears which part of the pairs has been read. */
+  progress?: (part: number) => void;
 }
 
 /** The coins whose quantity isn't that of the last reading. */
@@ -37,14 +39,16 @@ function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number
 
 /** Moves the cursors on, and adds to the symbols that Binance doesn't know. */
 async function newTrades(
-  { ask, turn = pagesOfTrades() }: BinanceSource,
+  { ask, turn = pagesOfTrades(), progress }: BinanceSource,
   wanted: readonly Pair[],
   cursors: Map<string, number>,
   unknown: Set<string>,
 ): Promise<Trade[]> {
   const paced: Ask = (request) => turn().then(() => ask(request));
   const each = [...new Map(wanted.map((pair) => [pair.sym, pair])).values()].filter(({ sym }) => !unknown.has(sym));
+  let read = 0;
   const found = await pool(each, 3, async (pair) => {
+    progress?.(read++ / each.length);
     const cursor = cursors.get(pair.sym) ?? -1;
     try {
       const list = await trades(paced, pair, cursor + 1);

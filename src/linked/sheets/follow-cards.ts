@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { api } from '../api';
 import type { Synced } from '../sync/sync';
 import { refresh, refreshState, shortDay } from './card/card';
-import { isCovered, isWritten, LONG_TOAST_MS, tellFailure } from './card/reading';
+import { isAwaited, isWritten, LONG_TOAST_MS, tellFailure } from './card/reading';
 import { connect } from './connect/key-sheet';
 import { menu } from './menu';
 import { tradeSheet } from './trade/order-sheet';
@@ -20,6 +20,7 @@ function tell(result: Synced): void {
 const PRESSES: Readonly<Record<string, () => unknown>> = {
   apisync: () => api.sync().then(tell, tellFailure).finally(refresh),
   apirelink: () => connect({ relink: true }),
+  apistop: api.stopReading,
   apitrade: tradeSheet,
   apimenu: menu,
 };
@@ -33,7 +34,7 @@ function answer(event: Event): void {
 
 function synced(result: Synced): void {
   refresh();
-  if (!result.rebuilt || !isWritten(result) || isCovered()) return;
+  if (!result.rebuilt || !isWritten(result) || isAwaited()) return;
   const from = api.link()?.from;
   const since = from ? ` (${T('с {d}', { d: shortDay(from) })})` : '';
   toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);

@@ -9,8 +9,8 @@ import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
 import { hasHistory } from '../link/chains';
 import { linkTitle, refresh } from './card/card';
-import { covered, isWritten, tellFailure } from './card/reading';
-import { loadingHistory, noLongerServed } from './card/state';
+import { awaiting, isWritten, tellFailure } from './card/reading';
+import { noLongerServed } from './card/state';
 import { forgetUnused, stillOpen } from './connect/links-here';
 import { earnSheet } from './trade/earn-sheet';
 import { tradeIntro } from './trade/intro';
@@ -54,7 +54,7 @@ function trading(of: ApiLink): SheetButton[] {
 
 async function readAnew(of: ApiLink): Promise<void> {
   const done = api.isWallet(of) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
-  if (isWritten(await covered(loadingHistory(of), api.syncAfresh({ history: true })))) toast(done, 'ok');
+  if (isWritten(await awaiting(api.syncAfresh({ history: true })))) toast(done, 'ok');
 }
 
 async function removeKey(sheet: Sheet): Promise<void> {

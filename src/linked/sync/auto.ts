@@ -7,7 +7,7 @@ import { quietly } from '../../foundation/time/waiting';
 import { retired } from '../link/exchanges';
 import { link } from '../link/link';
 import { keyFor } from '../vault/keys';
-import { busy, sync } from './sync';
+import { busy, isHalted, stopOthers, sync } from './sync';
 
 /** The least time since the last sync, good or failed. */
 export const EVERY = 5 * MINUTE;
@@ -25,11 +25,12 @@ export function auto(): void {
   timer = setTimeout(auto, MINUTE);
   const of = link();
   if (!of || busy() || app.paused || app.background() || retired(of.ex)) return;
-  if (of.err === 'nokey' && !keyFor(of)) return;
+  if (isHalted(of) || (of.err === 'nokey' && !keyFor(of))) return;
   if (longAgo(of.lastOk, EVERY) && longAgo(of.errAt, EVERY)) quietly(sync());
 }
 
 export function start(): void {
+  on('portfolio:changed', stopOthers);
   for (const event of ['portfolio:changed', 'win:resume'] as const) on(event, () => setTimeout(auto, AFTER_MS[event]));
   setTimeout(auto, AFTER_MS.start);
 }

@@ -12,19 +12,21 @@ import { snapshot as readOkx } from '../okx/history';
 import { askWith } from '../vault/call';
 import { snapshot as readWallet } from '../wallet/snapshot';
 import { dayCloses, fillPx } from './prices';
+import type { Watch } from './watch';
 
 /** By key. */
 const refusals = new Map<string, Refusals>();
 const turn = pagesOfTrades();
 
-async function unpriced(link: ApiLink, keyId: string, at: Ms, whole: boolean): Promise<Snapshot> {
-  const ask = askWith(keyId);
+async function unpriced(link: ApiLink, keyId: string, at: Ms, whole: boolean, watch: Watch): Promise<Snapshot> {
+  const ask = watch.asking(askWith(keyId));
   if (link.ex === 'okx') return readOkx(ask, at, whole, readsFrom(link));
   if (link.ex === 'wallet') return readWallet(link, at, whole, readsFrom(link));
   if (link.ex === 'binance') {
     const refused = refusals.get(keyId) ?? {};
     refusals.set(keyId, refused);
-    return readBinance({ ask, prices: market().then(({ px }) => px), refused, turn }, link, at, whole);
+    const progress = (part: number): void => void (watch.part = part);
+    return readBinance({ ask, prices: market().then(({ px }) => px), refused, turn, progress }, link, at, whole);
   }
   throw unserved(link);
 }
@@ -38,8 +40,8 @@ export function unserved(link: ApiLink): LinkError {
   return new LinkError(message, 'retired');
 }
 
-export async function read(link: ApiLink, keyId: string, at: Ms, whole: boolean): Promise<Snapshot> {
-  const snapshot = await unpriced(link, keyId, at, whole);
+export async function read(link: ApiLink, keyId: string, at: Ms, whole: boolean, watch: Watch): Promise<Snapshot> {
+  const snapshot = await unpriced(link, keyId, at, whole, watch);
   // Binance's own list of prices may be hours old.
   const [closes] = await Promise.all([dayCloses(link, snapshot), fillPx(snapshot.holdings, link.ex === 'binance')]);
   return { ...snapshot, closes };

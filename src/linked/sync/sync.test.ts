@@ -4,10 +4,11 @@ import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import { day, linked, type LinkedDiary, snap, whole } from '../fixture';
 import { LinkError } from '../link/errors';
+import type { Ask } from '../link/types';
 import { trade } from '../orders/trade';
 import { auto, stop } from './auto';
 import { read } from './read';
-import { sync, syncAfresh } from './sync';
+import { busy, stopOthers, stopReading, sync, syncAfresh } from './sync';
 
 vi.mock('../../app/app', () => ({
   app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
@@ -47,6 +48,33 @@ test.each([
   change();
   expect(await syncing).toMatchObject({ skipped: true });
   expect([doc.ops, engine.get()?.ops, doc.api.lastOk]).toEqual([[], [], undefined]);
+});
+
+test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
+  const asked: unknown[] = [];
+  let ask: Ask | undefined;
+  vi.mocked(read).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
+    ask = watch.asking(async (request) => ({ status: asked.push(request), json: null }));
+    return new Promise(() => {});
+  });
+  const ended = sync().catch((error: unknown) => error);
+  await ask?.({ path: 'first' });
+  stopReading();
+  expect(await ended).toMatchObject({ code: 'stopped' });
+  await expect(ask?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
+  auto();
+  await vi.advanceTimersByTimeAsync(20 * MINUTE);
+  expect([busy(), asked.length, doc.ops, vi.mocked(read).mock.calls.length]).toEqual([false, 1, [], 1]);
+  expect((await sync()).history).toBe(true);
+});
+
+test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {
+  vi.mocked(read).mockReturnValueOnce(new Promise(() => {}));
+  const left = sync();
+  engine.set(linked('okx', { hint: doc.api.hint }));
+  stopOthers();
+  expect(await left).toMatchObject({ skipped: true });
+  expect((await sync()).history).toBe(true);
 });
 
 test('a failure changes no operation, says why, and the loop tries again after five minutes', async () => {

@@ -12,6 +12,7 @@ import { link, mixed, needsHistory } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { keyFor } from '../vault/keys';
 import { read } from './read';
+import { Watch } from './watch';
 
 export interface Synced extends Partial<Applied> {
   /** Another portfolio is open by now, or this one is no longer linked: nothing was written. */
@@ -22,10 +23,24 @@ export interface Synced extends Partial<Applied> {
 
 const SKIPPED: Synced = { added: 0, updated: 0, skipped: true };
 
-let running: { done: Promise<Synced>; history: boolean } | null = null;
+let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: Watch } | null = null;
+/** Its reading was stopped: the next one begins when the person asks for it. */
+let halted: ApiLink | null = null;
 
 export const busy = (): boolean => running !== null;
 export const busyHistory = (): boolean => running?.history === true;
+export const partRead = (): number => running?.watch.part ?? 0;
+export const isHalted = (of: ApiLink): boolean => halted === of;
+
+/** What another portfolio's reading gave would be thrown away, and the open one would wait for it. */
+export function stopOthers(): void {
+  if (running && running.of !== link()) running.watch.stop();
+}
+
+export function stopReading(): void {
+  halted = link();
+  running?.watch.stop();
+}
 
 /** Into the open portfolio. */
 export function apply(into: ApiLink, snapshot: Snapshot): Applied {
@@ -36,20 +51,23 @@ export function apply(into: ApiLink, snapshot: Snapshot): Applied {
   return applied;
 }
 
-async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean): Promise<Synced> {
+async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean, watch: Watch): Promise<Synced> {
   const at = Date.now();
   const { pfId } = doc;
   const { hint } = of;
   const isStillOpen = (): boolean => engine.get() === doc && doc.pfId === pfId && link(doc) === of && of.hint === hint;
   let applied: Applied;
   try {
-    const snapshot = await read(of, keyId, at, whole).finally(() => (running = null));
+    const snapshot = await watch.over(read(of, keyId, at, whole, watch)).finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
     applied = apply(of, snapshot);
     snapshot.commit?.(of);
   } catch (error) {
+    if (errorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
-      Object.assign(of, { err: errorCode(error) === 'nokey' ? 'nokey' : reasonOf(error), errAt: Date.now() });
+      const code = errorCode(error);
+      const err = code === 'nokey' || code === 'stopped' ? code : reasonOf(error);
+      Object.assign(of, { err, errAt: Date.now() });
       app.save();
     }
     emit('api:error', error);
@@ -72,8 +90,10 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
     return Promise.reject(noKey());
   }
   const whole = history || needsHistory(of) || mixed(doc, of);
-  const done = run(doc, of, key.id, whole);
-  running = { done, history: whole };
+  halted = null;
+  const watch = new Watch();
+  const done = run(doc, of, key.id, whole, watch);
+  running = { done, of, history: whole, watch };
   emit('api:start', { history: whole });
   return done;
 }

@@ -1,6 +1,7 @@
 /** What an empty diary shows: what the app does, and the way in. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import { isLocked } from '../../forms/by-hand';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -40,8 +41,15 @@ async function offerShipped(host: HTMLElement): Promise<void> {
 /** The roofs stand under the card, the tall thing of the place beside it. */
 const ROOM = { under: 150, beside: 190 };
 
+/** An account or other portfolios will fill it: nothing is added by hand, and the card says how far that is. */
+function showConnection(host: HTMLElement): () => void {
+  setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);
+  return followHorizon(host, $('.onb', host), ROOM);
+}
+
 /** Shows it until the answered function is called. */
 export function showFirstStep(host: HTMLElement): () => void {
+  if (isLocked()) return showConnection(host);
   setHtml(
     host,
     html`<div id="ov-banner"></div><div class="win onb"><section class="card">

@@ -81,7 +81,9 @@ export function cardHtml(): Markup {
   if (!of) return html``;
   const { cls, text } = stateOf(of);
   const still = whyStill(of);
-  const update = html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
+  const update = api.busyHistory()
+    ? button('apistop', 'close', T('Остановить загрузку'))
+    : html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
   return html`<section class="card api-card" data-apicard>
     <div class="card-head">${icon(api.isWallet(of) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(of)}</h2>${!still && update}</div>
     <p class="api-state" data-state="${cls}">${text}</p>

@@ -1,8 +1,7 @@
-/** A reading of the account that the person asked for, and waits for. */
+/** A reading of the account that the person asked for. The card tells how far it is; the app stays free. */
 import { reasonOf } from '../../../foundation/helpers';
 import type { Synced } from '../../sync/sync';
 import { refresh } from './card';
-import { loading } from '../../../foundation/ui/loading';
 import { toast } from '../../../foundation/ui/toasts';
 
 export const LONG_TOAST_MS = 4200;
@@ -16,18 +15,15 @@ export function isWritten({ skipped, unsaved }: Synced): boolean {
   return !skipped && !unsaved;
 }
 
-let covering = false;
+let awaited = false;
 
-/** Who covered the app for a reading tells its success too. */
-export const isCovered = (): boolean => covering;
+/** Whoever asked for a reading tells its success too. */
+export const isAwaited = (): boolean => awaited;
 
-/** Covers the app until the reading has ended. */
-export function covered(text: string, reading: Promise<Synced>): Promise<Synced> {
-  covering = true;
-  loading(true, text);
+export function awaiting(reading: Promise<Synced>): Promise<Synced> {
+  awaited = true;
   return reading.finally(() => {
-    covering = false;
-    loading(false);
+    awaited = false;
     refresh();
   });
 }

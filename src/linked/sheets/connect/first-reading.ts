@@ -7,7 +7,8 @@ import { T } from '../../../foundation/i18n';
 import { store } from '../../../foundation/store';
 import { api } from '../../api';
 import type { Synced } from '../../sync/sync';
-import { covered } from '../card/reading';
+import { errorCode } from '../../link/errors';
+import { awaiting } from '../card/reading';
 import { showAlert } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
@@ -28,9 +29,9 @@ export async function makePortfolio({ name, after }: NewLinked, of: ApiLink, don
 }
 
 /** Null after a failure: the portfolio stays, and its card says why. */
-export function firstReading(text: string): Promise<Synced | null> {
-  return covered(text, api.syncAfresh()).catch((error: unknown) => {
-    void showAlert(T('Не удалось загрузить данные'), reasonOf(error));
+export function firstReading(): Promise<Synced | null> {
+  return awaiting(api.syncAfresh()).catch((error: unknown) => {
+    if (errorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), reasonOf(error));
     return null;
   });
 }

@@ -51,7 +51,7 @@ function newPortfolio(wanted: NewLinked, { key: { ex, hint, pub }, acct }: Accep
 
 async function readAccount({ warn }: Accepted): Promise<void> {
   if (warn) setTimeout(() => toast(warn, '', WARNING.stays), WARNING.after);
-  const result = await firstReading(T('Загружаем историю счёта…'));
+  const result = await firstReading();
   const from = api.link()?.from;
   if (result?.history && isWritten(result) && from)
     toast(T('История счёта загружена с {d}', { d: shortDay(from) }), 'ok', 3600);

@@ -6,7 +6,7 @@ import { reasonOf } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { chainName, CHAINS, detect, hasHistory, norm, short, valid } from '../../link/chains';
+import { chainName, CHAINS, detect, norm, short, valid } from '../../link/chains';
 import { snapshot } from '../../wallet/snapshot';
 import { firstReading, makePortfolio, type NewLinked } from './first-reading';
 import { linksHere } from './links-here';
@@ -70,8 +70,7 @@ async function follow(sheet: Sheet, wanted: NewLinked, of: ApiLink): Promise<voi
   if (sheet.closed) return;
   sheet.close();
   const done = T('Портфель «{n}» следит за адресом {a}', { n: wanted.name, a: short(of.addr) });
-  if (await makePortfolio(wanted, of, done))
-    await firstReading(hasHistory(of.chain) ? T('Загружаем историю кошелька…') : T('Читаем баланс кошелька…'));
+  if (await makePortfolio(wanted, of, done)) await firstReading();
 }
 
 export function walletSheet(wanted: NewLinked): Sheet {
