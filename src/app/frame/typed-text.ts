@@ -6,7 +6,7 @@ const TEXTS = 'textarea, input:is([type=text], [type=number], [type=password], [
 
 const typed = new WeakSet<EventTarget>();
 
-export function hasTypedText(): boolean {
+function hasTypedText(): boolean {
   return [...document.querySelectorAll(FORMS)].some((form) =>
     [...form.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXTS)].some(
       (field) => typed.has(field) && field.value !== '',
