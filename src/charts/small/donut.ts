@@ -27,7 +27,7 @@ export function donut(parts: readonly DonutPart[], size: number, thick: number, 
   let before = 0;
   const arcs = shown.map(({ value, color, name, key }) => {
     const length = (value / total) * around;
-    const drawn = Math.max(LEAST, parts.length > 1 ? length - gap : length);
+    const drawn = Math.max(LEAST, shown.length > 1 ? length - gap : length);
     const offset = before && -before;
     before += length;
     return html`<circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="${color}" stroke-width="${thick}" stroke-dasharray="${drawn.toFixed(2)} ${(around - drawn).toFixed(2)}" stroke-dashoffset="${offset.toFixed(2)}" transform="rotate(-90 ${centre} ${centre})" data-name="${name}"${key != null && html` data-key="${key}"`}><title>${name}</title></circle>`;
