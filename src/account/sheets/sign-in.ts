@@ -1,6 +1,8 @@
 /** The way into an account: signing in and signing up. */
 import { openPage } from '../../app/pages/open-page';
 import { T } from '../../foundation/i18n';
+import { hasCryptography } from '../../foundation/network/secure';
+import { insecureSheet } from './insecure';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -154,6 +156,7 @@ async function press(entry: Entry, form: Form): Promise<void> {
 
 /** Whoever has something to keep most likely has no account yet. */
 export function authSheet(options: AuthOptions = {}): Sheet {
+  if (!hasCryptography()) return insecureSheet();
   const { done, mode = (QZ.cloud?.isEmpty() ?? true) ? 'login' : 'register' } = options;
   const entry: Entry = {
     ...options,

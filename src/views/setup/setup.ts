@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
+import { hasCryptography } from '../../foundation/network/secure';
 import { QZ } from '../../foundation/qz';
 import { Layer } from './layer';
 import { checkServer, dataArrived } from './steps/entrance';
@@ -24,7 +25,7 @@ function needed(): boolean {
 
 /** While the server answers, the first screen leads on only through an account: without a server the set-up begins after it. */
 function needStart(): boolean {
-  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && !switchedOn('QZ_NO_START'));
+  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasCryptography() && !switchedOn('QZ_NO_START'));
 }
 
 function open(step?: StepId, { noSkip = false } = {}): void {
