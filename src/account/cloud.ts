@@ -5,7 +5,7 @@ import { forgetFormer } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, diaryNow } from './cloud/backup-object';
 import { check, start, stop, sync } from './cloud/channel';
-import { enabled, ports } from './cloud/ports';
+import { choiceOffered, enabled, ports } from './cloud/ports';
 import { watchBackups } from './cloud/stream';
 import { type Copy, counts, isEmpty } from './merge/copy';
 import { fingerprint } from './merge/fingerprint';
@@ -19,7 +19,9 @@ import { download, type Uploaded, type UploadOptions } from './sync/transfer';
 /** The live channel runs afterwards, however the first copy fares. */
 async function afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
   await new Promise<void>(whenLeading);
-  return sync.afterSignIn(backup).finally(start);
+  const result = await sync.afterSignIn(backup).finally(start);
+  if (result === 'ask') choiceOffered();
+  return result;
 }
 
 function upload(options?: UploadOptions): Promise<Uploaded | undefined> {

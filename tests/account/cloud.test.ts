@@ -3,19 +3,21 @@ import { json } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { anotherDevice, newAccount, type SignedIn } from '../accounts';
+import { anotherDevice, newAccount, randomMail, type SignedIn } from '../accounts';
 import { type Look, open } from '../browser';
-import { press, sheet, tells } from './sign-in-steps';
+import { lastCode } from '../letters';
+import { PASSWORD, press, register, sheet, tells } from './sign-in-steps';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
 
-function device({ token, user, key }: SignedIn, look: Look = {}): Promise<Page> {
-  const storage = { 'qz-aux-qz-account': { token, user, key } };
+function device(account: SignedIn | null, look: Look = {}): Promise<Page> {
+  const { token, user, key } = account ?? {};
+  const storage = account ? { 'qz-aux-qz-account': { token, user, key } } : {};
   const globals = { QZ_CLOUD_DELAY_MS: 50, QZ_CLOUD_RETRY_MS: 300 };
-  return open({ storage, globals, reducedMotion: true, expected: /status of (409|429)|ERR_/, ...look });
+  return open({ storage, globals, reducedMotion: true, expected: /status of (401|409|429)|ERR_/, ...look });
 }
 
 async function deposit(page: Page, note: string): Promise<void> {
@@ -114,7 +116,11 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   );
   expect(asked).toBe('ask');
 
+  // Whoever closes the question finds it on the account's page, and why nothing is saved.
+  await tells(phone, 'На этом устройстве');
+  await phone.evaluate(() => QZ.ui.closeTopSheet());
   await phone.evaluate(() => QZ.app.go('set-account'));
+  await phone.locator('.sync-line', { hasText: 'Не сохраняется: выберите, какие данные оставить' }).waitFor();
   await phone.context().setOffline(true);
   await phone.click('[data-acc="choice"]');
   await tells(phone, 'Нет связи с сервером приложения');
@@ -131,9 +137,43 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   await phone.click('[data-acc="logout"]');
   await sheet(phone).locator('.btn.primary').click();
   await said(phone, 'Вы вышли из аккаунта');
-  const kept = () => phone.evaluate(() => QZ.store.bigNames('qz-cloud-'));
-  await expect.poll(kept).toEqual([`qz-cloud-recovery-${account.user.id}`]);
+  const kept = await phone.evaluate(async () => {
+    const names = await QZ.store.bigNames('qz-cloud-');
+    return JSON.stringify(await Promise.all(names.map((name) => QZ.store.loadBig(name))));
+  });
+  expect([kept.includes('"data":'), kept.includes('"db":')]).toEqual([true, false]);
   await holds(phone, 'phone');
+});
+
+test('a device that was signed out from elsewhere says so, and the next sign-in joins both diaries without a question', async () => {
+  const mail = randomMail();
+  const { dataDir } = place();
+  const [desk, phone] = await Promise.all([device(null), device(null, { width: 390 })]);
+  const signIn = (page: Page, password: string): Promise<unknown> =>
+    page.evaluate(
+      async ([name, secret, code]) => {
+        const outcome = await QZ.server.login(name, secret, code);
+        return QZ.cloud.afterSignIn('backup' in outcome ? outcome.backup : null);
+      },
+      [mail, password, lastCode(dataDir, mail)] as const,
+    );
+  await deposit(desk, 'a');
+  await register(desk, mail, dataDir);
+  await phone.evaluate(([name, secret]) => QZ.server.login(name, secret), [mail, PASSWORD] as const);
+  expect(await signIn(phone, PASSWORD)).toBe('restored');
+  await inStep(desk, phone);
+
+  const next = `${PASSWORD}0`;
+  await desk.evaluate(([current, wanted]) => QZ.server.changePassword(current, wanted), [PASSWORD, next] as const);
+  await said(phone, 'Дневник больше не сохраняется в аккаунт');
+  await phone.locator('[data-signedout]').waitFor();
+  await deposit(phone, 'b');
+  await deposit(desk, 'c');
+  await inStep(desk);
+  await phone.evaluate(([name, secret]) => QZ.server.login(name, secret), [mail, next] as const);
+  expect(await signIn(phone, next)).toBe('none');
+  for (const page of [phone, desk]) await holds(page, 'a,b,c');
+  expect(await phone.locator('[data-signedout]').count()).toBe(0);
 });
 
 test('a copy with a damaged portfolio never comes by itself, and chosen by hand it takes nothing from the account', async () => {

@@ -89,13 +89,19 @@ function calm(): boolean {
 
 /** The session and the revision of the last choice that opened by itself: none does twice. */
 let offered = '';
+const offerOf = (rev: unknown): string => `${accountPort.identity()} ${String(rev)}`;
+
+/** Whoever signs in is asked by the sheet that signed them in. */
+export function choiceOffered(): void {
+  offered = offerOf(accountPort.state().conflict?.rev);
+}
 
 function offerChoice(): void {
   const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
   const conflict = waiting();
   // Behind the splash nobody would see it.
   if (!conflict || !calm() || $('#splash')) return;
-  const offer = `${accountPort.identity()} ${conflict.rev}`;
+  const offer = offerOf(conflict.rev);
   if (offer === offered) return;
   offered = offer;
   setTimeout(() => waiting() && QZ.forms?.cloudChoice?.());
