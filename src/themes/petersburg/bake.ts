@@ -46,8 +46,8 @@ function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
 
 function bakePictured(order: Order, trays: Trays, album: Album, pictures: Pictures | null): Scene {
   const { back, city, canal } = trays;
-  const { wall, width, height, lines } = order;
-  const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river);
+  const { wall, width, height, lines, covered } = order;
+  const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river, covered);
   const horizon = horizonOf(wall, cam);
   paintBackdrop(back.ctx, order, horizon, cam);
   if (!pictures) return { ...order, back, horizon };

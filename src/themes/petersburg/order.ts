@@ -12,12 +12,17 @@ export interface Order extends Setting {
   variant: 'day' | 'dull';
   /** Where the page's title ends. */
   head: number;
+  /** Panes begin there, so that the place has only the band beside the title. */
+  covered: boolean;
   light: boolean;
   /** A drawn river ripples in every frame, so its reflection isn't baked. */
   ripples: boolean;
 }
 
-type Given = Pick<Order, 'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples' | 'head'>;
+type Given = Pick<
+  Order,
+  'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples' | 'head' | 'covered'
+>;
 
 const toStep = (value: number, steps: number): number => Math.round(value * steps) / steps;
 
@@ -32,7 +37,8 @@ export function linesOf(height: number, hero: number | null): Order['lines'] {
 export function orderOf(given: Given, time: CityTime, levels: Levels): Order {
   const weather = { ...levels, wind: 0 };
   for (const name of Object.keys(weather) as (keyof Levels)[]) weather[name] = toStep(weather[name], 10);
-  const [alt, { white }] = [toStep(time.alt, 2), time];
+  const alt = toStep(time.alt, 2);
+  const { white } = time;
   return {
     ...given,
     weather,

@@ -28,10 +28,14 @@ import { createWallpaper, SHARPEST } from './wallpaper';
 export interface Outlook {
   wall(): Wall;
   time(): CityTime;
+  /** The page leaves the place a part of the window. */
+  openSky(): boolean;
   /** The time of day isn't fixed. */
   byTheClock(): boolean;
 }
 
+/** From here on the panes of a page stand side by side under its title. */
+const WIDE = 980;
 const PRELOAD_AFTER_MS = 2500;
 const READ_TEXT_MS = 1500;
 /** The longest sleeps, after which the sun has moved on: of the loop, and with motion off. */
@@ -265,6 +269,7 @@ export class PetersburgPainter implements MoodPainter {
       ripples: this.power >= 1.5,
       small: false,
       head: this.head,
+      covered: width >= WIDE && !this.outlook.openSky(),
     };
     const lines = linesOf(height, this.hero.bottom());
     return orderOf({ ...own, wall, width, height, light, lines }, time, this.world.cur);

@@ -42,6 +42,7 @@ let clock: number | undefined;
 const outlook: Outlook = {
   wall: () => wallOf(view, face.cfg()),
   time: () => timeInfo(clock ?? Date.now(), face.cfg().time),
+  openSky: () => view === 'overview',
   byTheClock: () => !TIMES.some(([time]) => time !== 'auto' && time === face.cfg().time),
 };
 
@@ -88,7 +89,9 @@ const { face, tell, painter } = createTheme<typeof defaults, PetersburgPainter>(
 /** Twice the size asked for. It is empty at first, and painted in place. */
 function thumbWall(id: string, width: number, height: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width: 2 * width, height: 2 * height });
-  const [{ graffiti, sens }, mood, wall] = [face.cfg(), face.badgeMode(), knownWall(id)];
+  const { graffiti, sens } = face.cfg();
+  const mood = face.badgeMode();
+  const wall = knownWall(id);
   const given = {
     wall,
     graffiti: graffiti && wall === 'yard',

@@ -21,7 +21,11 @@ export async function paintThumbnail(
 ): Promise<void> {
   const [width, height] = [1.5 * canvas.width, 1.5 * canvas.height];
   const lines = { river: Math.round(0.58 * height), bridge: Math.round(0.5 * height) };
-  const order = orderOf({ ...given, width, height, lines, small: true, ripples: false, head: 0 }, time, levels);
+  const order = orderOf(
+    { ...given, width, height, lines, small: true, ripples: false, covered: false, head: 0 },
+    time,
+    levels,
+  );
 
   function paint(): void {
     const trays = createTrays(1);

@@ -45,22 +45,39 @@ const FIT: Record<Wall, Fit> = {
   yard: { centre: 0.42, fh: 0.62, gx: 0.5, cover: ['top', 'bottom'] },
 };
 
+/**
+ * What one knows a place by. Where panes cover the rest, it stands in the band beside the page's title: this point so many
+ * pixels under the upper edge. The avenue moves aside for it, so that its clock tower clears the title.
+ */
+const SIGN: Partial<Record<Wall, { point: Point; under: number; gx: number }>> = {
+  neva: { point: FAR_BANK, under: 56, gx: 0.62 },
+  palace: { point: [5, 38.6, -40], under: 8, gx: 0.5 },
+  spas: { point: [0, 73.6, -85], under: 8, gx: 0.5 },
+  nevsky: { point: [21, 38.8, -49], under: 8, gx: 0.55 },
+  bridge: { point: FAR_BANK, under: 46, gx: 0.5 },
+};
+
 const SHORTEST_FOCUS = 140;
 
 /** The focal length at which so many tangent units take so many pixels. */
 const toFill = (pixels: number, tangents: number): number => pixels / Math.max(0.05, tangents);
 
-export function cam3(wall: Wall, width: number, height: number, line: number): Camera {
+/** With `covered` only the band beside the page's title is free. */
+export function cam3(wall: Wall, width: number, height: number, line: number, covered = false): Camera {
   const picture = SPB3D[wall];
   const { anchor, top: peak, fw = Infinity, fh = Infinity, down = 0, centre = 0, cover = [] } = FIT[wall];
   const [left, top, right, bottom] = picture.view;
   const basis = basisOf(picture);
   const below = (point: Point): number => tangentOf(basis, point)[1];
-  const gx = width * FIT[wall].gx;
-  const [y, ty] = anchor ? [line + down, below(anchor)] : [centre * height, 0];
+  const sign = covered ? SIGN[wall] : undefined;
+  const gx = width * (sign ?? FIT[wall]).gx;
+  const held = sign?.point ?? anchor;
+  const ty = held ? below(held) : 0;
+  const y = sign?.under ?? (anchor ? line + down : centre * height);
 
   const f = Math.max(
-    Math.min(fw * width, fh * height, peak ? toFill(y - peak[1], ty - below(peak[0])) : Infinity),
+    // As much of the place as fits beside the title.
+    sign ? 0 : Math.min(fw * width, fh * height, peak ? toFill(y - peak[1], ty - below(peak[0])) : Infinity),
     anchor ? SHORTEST_FOCUS : 0,
     toFill(gx, -left),
     toFill(width - gx, right),

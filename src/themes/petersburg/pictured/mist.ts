@@ -7,6 +7,8 @@ import { paintSky } from './backdrop';
 
 /** In pixels: how far below the title they begin to fade. */
 const DEPTH = 44;
+/** As a share of the width. */
+const TITLE_ENDS = 0.48;
 
 function drawMist(pen: Pen, { width, head }: Order, mode: GlobalCompositeOperation): void {
   pen.globalCompositeOperation = mode;
@@ -17,9 +19,27 @@ function drawMist(pen: Pen, { width, head }: Order, mode: GlobalCompositeOperati
 
 const reachesTitle = ({ wall, head }: Order): boolean => onTheNeva(wall) && head > 0;
 
+/** In the band of a covered page the river begins beside the title, which stands in the open sky. */
+function clearTitle(pen: Pen, order: Order): void {
+  const end = TITLE_ENDS * order.width;
+  const sky = picture(end, order.head + DEPTH, (brush) => {
+    paintSky(brush, order, order.sky, order.head);
+    brush.globalCompositeOperation = 'destination-in';
+    const aside = brush.createLinearGradient(0, 0, end, 0);
+    aside.addColorStop(0.72, '#000');
+    aside.addColorStop(1, 'transparent');
+    brush.fillStyle = aside;
+    brush.fillRect(0, 0, end, order.head + DEPTH);
+    drawMist(brush, order, 'destination-in');
+  });
+  pen.drawImage(sky, 0, 0);
+}
+
 /** On a city's own layer, which then lets the sky through. */
 export function endSpires(pen: Pen, order: Order): void {
-  if (reachesTitle(order)) drawMist(pen, order, 'destination-out');
+  if (!reachesTitle(order)) return;
+  if (order.covered) clearTitle(pen, order);
+  else drawMist(pen, order, 'destination-out');
 }
 
 /** A drawn city is one with its sky, and gets more of it laid over its spires. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { round } from '../../../foundation/helpers';
 import { linesOf } from '../order';
+import type { Point } from '../../scene/projection';
 import type { Wall } from '../pictures';
 import { needs } from '../supply';
 import { WALLS } from '../walls';
@@ -26,13 +27,31 @@ test('no window shows a picture’s side edge, nor the lower edge of a street', 
     [3440, 1000],
   ] as const;
   const gaps = WALLS.flatMap(([wall]) =>
-    sizes.flatMap(([width, height]) => {
-      const { x, y, w, h } = cam3(wall, width, height, linesOf(height, 380).river).img;
-      const floor = wall === 'neva' || wall === 'bridge' ? 0 : height - y - h;
-      return round(Math.max(x, width - x - w, floor)) > 0 ? `${wall} ${width}` : [];
-    }),
+    sizes.flatMap(([width, height]) =>
+      [false, true].flatMap((covered) => {
+        const { x, y, w, h } = cam3(wall, width, height, linesOf(height, 380).river, covered).img;
+        const floor = wall === 'neva' || wall === 'bridge' ? 0 : height - y - h;
+        return round(Math.max(x, width - x - w, floor)) > 0 ? `${wall} ${width}` : [];
+      }),
+    ),
   );
   expect(gaps).toEqual([]);
+});
+
+test.each<[Wall, string, Point]>([
+  ['palace', 'angel', [5, 38.6, -40]],
+  ['spas', 'cross', [0, 73.6, -85]],
+  ['nevsky', 'glass globe', [21, 38.8, -49]],
+  ['bridge', 'far bank', [0, 0, -200]],
+])('on a page of panes "%s" shows its %s beside the title', (wall, _, point) => {
+  for (const [width, height] of [
+    [1000, 700],
+    [1440, 900],
+    [1920, 1080],
+  ] as const) {
+    const [x, y] = cam3(wall, width, height, 374, true).P(point);
+    expect([x / width > 0.45, x / width < 0.78, y > 0, y < 60]).toEqual([true, true, true, true]);
+  }
 });
 
 test('the river’s line follows the first card, within bounds', () => {
