@@ -52,6 +52,23 @@ test('each tab has its wallpaper until a person picks one for all; the drawn cit
   expect(await fetched(page)).not.toMatch(/\/city-/);
 });
 
+test('a saved entry leaves the city behind a phone’s overview where it was', async () => {
+  const page = await open(PHONE);
+  await invest(page);
+  await shows(page, 'neva');
+  const horizons = await page.evaluate(async () => {
+    const { style } = document.documentElement;
+    const seen = [style.getPropertyValue('--horizon')];
+    const watch = new MutationObserver(() => seen.push(style.getPropertyValue('--horizon')));
+    watch.observe(document.documentElement, { attributeFilter: ['style'] });
+    QZ.engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: 'USDT', qty: 5 });
+    QZ.app.afterDataChange();
+    await new Promise((done) => setTimeout(done, 500));
+    return [...new Set(seen)];
+  });
+  expect(horizons).toEqual([expect.stringMatching(/^\d+px$/)]);
+});
+
 test('no spire runs through the title, and the ship is fetched when the sails turn scarlet', async () => {
   const page = await open({ city: true, reducedMotion: true });
   await invest(page);
