@@ -90,7 +90,10 @@ function appLogo(g: Surface, of: CardSkin, logo: Picture): void {
 }
 
 export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = {}): HTMLCanvasElement {
-  const [of, th, font, words] = [skin(), colors(), interfaceFont(), cardWords(data)];
+  const of = skin();
+  const th = colors();
+  const font = interfaceFont();
+  const words = cardWords(data);
   const tone = words.res ? th[words.good ? 'pos' : 'neg'] : th.accent;
   const { metal } = LOOKS[of];
   const face: Face = { data, words, th, tone, metal, font, display: displayFont() };

@@ -22,7 +22,9 @@ function step(theme: MoodTheme, mood: Mood): Markup {
 }
 
 function body(theme: MoodTheme): Markup {
-  const [mood, own, ret] = [theme.mode(), isOwn(theme), app.live?.ret ?? NaN];
+  const mood = theme.mode();
+  const own = isOwn(theme);
+  const ret = app.live?.ret ?? NaN;
   const day = !own && Number.isFinite(ret) ? `${T('Портфель {p} за день', { p: pct(ret) })} · ` : '';
   const note = own
     ? T('Выбранное настроение остаётся, что бы ни делал рынок.')

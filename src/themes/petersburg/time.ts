@@ -74,7 +74,8 @@ export const dateOf = ({ month, day }: CityTime): number => month * 100 + day;
 
 /** In the season of navigation the Palace Bridge is raised from 01:10 to 02:50 and from 03:10 to 04:55. */
 export function bridgeUp(time: CityTime): 0 | 1 {
-  const [date, minute] = [dateOf(time), time.h * 60 + time.m];
+  const date = dateOf(time);
+  const minute = time.h * 60 + time.m;
   if (date < 415 || date > 1130) return 0;
   return (minute >= 70 && minute < 170) || (minute >= 190 && minute < 295) ? 1 : 0;
 }

@@ -36,7 +36,9 @@ export function drawAurora(pen: Pen, width: number, height: number, light: boole
     const ratio = pen.getTransform().a;
     const breadth = Math.ceil((ratio * width) / RAYS) / ratio;
     for (const [at, { rgb, weight }] of CURTAINS.entries()) {
-      const [base, sway, phase] = [height * (0.18 + 0.08 * at), 18 + 6 * at, seconds * (0.18 + 0.05 * at) + 2 * at];
+      const base = height * (0.18 + 0.08 * at);
+      const sway = 18 + 6 * at;
+      const phase = seconds * (0.18 + 0.05 * at) + 2 * at;
       for (let x = 0; x < width; x += breadth) {
         const fold = (FOLDS * x) / width;
         const wave = sway * Math.sin(0.55 * fold + phase);

@@ -45,7 +45,9 @@ function drawCold(pen: Pen, { air, colours: { light } }: Winter): void {
     ]);
   }
   if (cur.ice <= 0.05) return;
-  const [x, y, blue] = [width / 2, 0.45 * height, light ? '120, 175, 235' : '120, 180, 255'];
+  const x = width / 2;
+  const y = 0.45 * height;
+  const blue = light ? '120, 175, 235' : '120, 180, 255';
   const edges = pen.createRadialGradient(x, y, 0.35 * Math.min(width, height), x, y, 0.75 * Math.max(width, height));
   pen.fillStyle = stopped(edges, [
     [0, blue, 0],

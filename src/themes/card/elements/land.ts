@@ -66,7 +66,8 @@ export function hills(g: Surface, rnd: Random, y: number, amplitude: number, see
 function branches(g: Surface, h: number, color: string): void {
   g.lineCap = 'round';
   for (let b = 0; b < 5; b++) {
-    const [from, side] = [-h * (0.32 + 0.09 * b), b % 2 ? 1 : -1];
+    const from = -h * (0.32 + 0.09 * b);
+    const side = b % 2 ? 1 : -1;
     through(g, [[0, from]]);
     g.quadraticCurveTo(side * 0.12 * h, from - 0.08 * h, side * h * (0.2 - 0.02 * b), from - 0.2 * h);
     stroke(g, color, Math.max(1, 0.022 * h - 0.4 * b));
@@ -75,7 +76,8 @@ function branches(g: Surface, h: number, color: string): void {
 
 function crown(g: Surface, rnd: Random, h: number, colors: readonly string[]): void {
   for (let tuft = 0; tuft < 34; tuft++) {
-    const [angle, out] = [rnd(0, TURN), Math.sqrt(rnd())];
+    const angle = rnd(0, TURN);
+    const out = Math.sqrt(rnd());
     const depth = out * Math.sin(angle);
     const [x, y] = [0.24 * h * out * Math.cos(angle), h * (0.2 * depth - 0.7)];
     disc(g, hexA(inTurn(colors, Math.floor(rnd(0, colors.length))), 0.92), x, y, h * rnd(0.05, 0.1));
@@ -125,7 +127,8 @@ function tier(g: Surface, h: number, i: number): void {
 
 function star(g: Surface, h: number): void {
   const corner = (_: unknown, i: number): Point => {
-    const [r, angle] = [h * (i % 2 ? 0.025 : 0.06), (i * TURN) / 10];
+    const r = h * (i % 2 ? 0.025 : 0.06);
+    const angle = (i * TURN) / 10;
     return [r * Math.sin(angle), -0.92 * h - r * Math.cos(angle)];
   };
   glow(g, 0, -0.92 * h, 26, '#FFD166', 0.6);

@@ -113,7 +113,10 @@ export function bolt(g: Surface, rnd: Random, x: number, y: number, length: numb
 /** Round flakes in still air, streaks in a wind. */
 export function snowFlakes(g: Surface, rnd: Random, count: number, slant = 0): void {
   for (let i = 0; i < count; i++) {
-    const [x, y, r, alpha] = [rnd(0, W), rnd(0, HERO), rnd(0.8, 3.2), rnd(0.45, 0.95)];
+    const x = rnd(0, W);
+    const y = rnd(0, HERO);
+    const r = rnd(0.8, 3.2);
+    const alpha = rnd(0.45, 0.95);
     if (slant) {
       through(g, [
         [x, y],

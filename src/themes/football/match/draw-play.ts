@@ -46,7 +46,8 @@ function drawPlayer(pen: Pen, camera: Camera, player: Player): void {
   const { kit, pose, mirrored, scale = 1, lean = 0 } = player;
   const [x, y, perMetre] = project(camera, [player.x, 0, player.z]);
   const metre = perMetre * scale;
-  const [sheet, cell] = [album.get(PLAYERS), FB3D.sprites[`${kit}-${pose}`]];
+  const sheet = album.get(PLAYERS);
+  const cell = FB3D.sprites[`${kit}-${pose}`];
   drawShadow(pen, x, y, (0.42 * metre * (cell?.[2] ?? NARROW_CELL)) / NARROW_CELL, 0.13 * metre, 0.32);
   if (!sheet || !cell) return placed(pen, x, y, lean, () => drawPlainFigure(pen, kit, metre));
   const high = CELL_HEIGHT * metre;

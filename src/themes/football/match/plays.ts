@@ -78,7 +78,9 @@ export function ballAt(play: Play): Ball {
     const [x, z] = dribbled(play);
     return { at: [x, ON_GRASS + 0.12 * Math.abs(Math.sin((3 * Math.PI * t) / RUN_UP)), z], spin: 8 * t };
   }
-  const [k, after, spin] = [strikeShare(play), sinceArrival(play), 10 * t];
+  const k = strikeShare(play);
+  const after = sinceArrival(play);
+  const spin = 10 * t;
   const [x, y, z] = to;
   if (after < 0)
     return { at: [lerp(from[0], x, k), lerp(ON_GRASS, y, k) + 1.4 * Math.sin(Math.PI * k), lerp(from[2], z, k)], spin };
@@ -118,7 +120,8 @@ export const cardRaised = ({ kind, t, dur }: Play): number =>
 
 function referee(play: Play): Player {
   const { t, from, to, side } = play;
-  const [come, raised] = [smooth(unit(t / 1.6)), cardRaised(play)];
+  const come = smooth(unit(t / 1.6));
+  const raised = cardRaised(play);
   const pose = raised ? `card${Math.round(raised)}` : running(t, 10);
   const [x, z] = [lerp(from[0], to[0], come), lerp(from[2], to[2], come)];
   return { kit: 'ref', pose, x, z, mirrored: !raised && side === 1, scale: 1.08 };

@@ -92,7 +92,8 @@ export function drawNevsky(pen: Pen, setting: Setting): DrawnView {
   const { width, height } = setting;
   const view = centred(setting, streetLine(setting, 26, 0.62));
   const { horizon, k, x0 } = view;
-  const [vx, ground] = [x0 + END_X * k, height - horizon];
+  const vx = x0 + END_X * k;
+  const ground = height - horizon;
   drawSky(pen, setting, horizon, 4);
   roadway(pen, setting, vx, horizon, 30 * k);
   paintLandmarks(pen, view, setting, { shapes: AVENUE, seed: 55 });

@@ -79,7 +79,8 @@ class Painter {
     const { pen } = this;
     const lit = this.hour.lit * dim;
     const [wide, tall] = [(right - left) / columns, (high - low) / rows];
-    const [dark, bright] = [this.style(glass), rgb(WINDOW_LIGHT, 0.55 + 0.4 * lit)];
+    const dark = this.style(glass);
+    const bright = rgb(WINDOW_LIGHT, 0.55 + 0.4 * lit);
     for (let cell = 0; cell < rows * columns; cell++) {
       const [x, y] = [left + ((cell % columns) + 0.3) * wide, high - (Math.floor(cell / columns) + 0.75) * tall];
       if (frame) {

@@ -104,7 +104,8 @@ function paving(pen: Pen, setting: Setting, { horizon, k, x0 }: Panorama): void 
     [1, rgb(mix(stone, '#000000', 0.35))],
   );
   pen.fillRect(0, horizon, width, height - horizon);
-  const [joint, foot] = [mix(stone, '#000000', 0.25), x0 + COLUMN_X * k];
+  const joint = mix(stone, '#000000', 0.25);
+  const foot = x0 + COLUMN_X * k;
   strokePath(
     pen,
     rgb(joint, 0.5),

@@ -43,7 +43,9 @@ function drawCars(
 ): void {
   for (const { place, v, lane } of cars.toSorted((a, b) => a.place - b.place)) {
     const near = place ** 2;
-    const [x, y, size] = [vx + Math.sign(v) * width * lane * near * 1.6, lerp(hy, height, near), 0.6 + 9 * near];
+    const x = vx + Math.sign(v) * width * lane * near * 1.6;
+    const y = lerp(hy, height, near);
+    const size = 0.6 + 9 * near;
     if (v > 0 && lit > 0.2) glow(pen, x, y, 0, 8 * size, fading('255, 240, 200', 0.18 * lit));
     block(pen, 'rgba(12, 14, 18, 0.85)', x - 2.2 * size, y - 1.3 * size, 4.4 * size, 1.4 * size);
     pen.fillStyle = rgba(v > 0 ? '255, 246, 210' : '255, 60, 50', 0.35 + 0.65 * lit);

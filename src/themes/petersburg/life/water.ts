@@ -38,7 +38,8 @@ export function reflect({ pen, scene: { back, width, height, horizon }, cur, t }
   const source =
     pen === back.ctx ? picture(canvas.width, horizon * ratio, (copy) => copy.drawImage(canvas, 0, 0)) : canvas;
   for (let y = 0; y < depth; y += BAND) {
-    const [row, shift] = [Math.max(0, (horizon - y - BAND) * ratio), Math.sin(0.09 * y + 1.6 * t) * (1.5 + 0.03 * y)];
+    const row = Math.max(0, (horizon - y - BAND) * ratio);
+    const shift = Math.sin(0.09 * y + 1.6 * t) * (1.5 + 0.03 * y);
     pen.globalAlpha = strength * (1 - y / depth) ** 0.7;
     pen.drawImage(source, 0, row, canvas.width, BAND * ratio, shift, horizon + y, width, BAND);
   }

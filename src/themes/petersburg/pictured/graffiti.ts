@@ -39,7 +39,8 @@ export function sprayTags(pen: Pen, { P }: Camera, lit: number): void {
   for (const [wall, u, v, phrase, metres, colour, degrees] of TAGS) {
     const at = (along: number, up: number) => P(WALL_POINT[wall](u + along, v + up));
     const [[x, y], along, down] = [at(0, 0), at(1, 0), at(0, -1)];
-    const [text, size] = [T(phrase), metres * CM];
+    const text = T(phrase);
+    const size = metres * CM;
     pen.save();
     pen.transform((along[0] - x) / CM, (along[1] - y) / CM, (down[0] - x) / CM, (down[1] - y) / CM, x, y);
     pen.rotate((degrees * Math.PI) / 180);

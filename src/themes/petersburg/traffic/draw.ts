@@ -35,7 +35,8 @@ function shine(
 ): void {
   if (!lampsOn(lighting)) return;
   const { lamps, halfLength } = modelOf(vehicle);
-  const [{ colour, size, toward }, [aside, up]] = [LAMPS[end], lamps[end]];
+  const { colour, size, toward } = LAMPS[end];
+  const [aside, up] = lamps[end];
   const alpha = lighting.mode === 'night' ? 0.75 : 0.25;
   const points = [-aside, aside].map((x) => inWorld(vehicle, [x, up, toward * (halfLength + 0.05)]));
   shining(pen, scene.light, () => {

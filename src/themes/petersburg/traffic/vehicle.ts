@@ -122,7 +122,8 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
       paint('#16171a', across(z, -0.86, 0.86, 0.28, 0.4));
       paint('#e8e8e0', across(z, -0.25, 0.25, 0.42, 0.53));
     }
-    const [[x, y], [wide, high]] = [lamps[end], lamps.size];
+    const [x, y] = lamps[end];
+    const [wide, high] = lamps.size;
     const colour = LAMP_COLOURS[end][lampsOn(lighting) ? 1 : 0];
     for (const at of [-x, x]) paint(colour, across(z, at - wide, at + wide, y - high, y + high));
   }

@@ -62,7 +62,8 @@ function rime(pen: Pen, random: Random, rgb: string, light: boolean, haze: numbe
   pen.fillRect(0, 0, SIDE, SIDE);
   pen.fillStyle = rgba(rgb, 1);
   for (let speck = 0; speck < 520; speck++) {
-    const [far, angle] = [random() ** 1.8, (random() * Math.PI) / 2];
+    const far = random() ** 1.8;
+    const angle = (random() * Math.PI) / 2;
     pen.globalAlpha = (1 - far) * (0.25 + 0.45 * random());
     pen.fillRect(208 * far * Math.cos(angle), 208 * far * Math.sin(angle), 0.7 + 0.9 * random(), 0.7 + 0.9 * random());
   }
@@ -77,7 +78,10 @@ function ice(pen: Pen, random: Random, feathers: number, stars: number): void {
     feather(pen, random, { ...root, length: SIDE * (0.35 + 0.45 * random()), width: 1.3 + 0.7 * random() }, true);
   }
   for (let grown = 0; grown < stars; grown++) {
-    const [x, y, arm, alpha] = [182 * random(), 182 * random(), 3 + 6 * random(), 0.55 + 0.3 * random()];
+    const x = 182 * random();
+    const y = 182 * random();
+    const arm = 3 + 6 * random();
+    const alpha = 0.55 + 0.3 * random();
     for (const third of [0, 1, 2]) {
       const angle = third * SIXTH + 0.2 * random();
       const end = { x: x - arm * Math.cos(angle), y: y - arm * Math.sin(angle) };

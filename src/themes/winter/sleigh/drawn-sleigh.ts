@@ -42,7 +42,8 @@ export function drawnGift(pen: Pen, size: number, box: string, ribbon: string): 
 }
 
 function leg(pen: Pen, x: number, phase: number): void {
-  const [front, swing] = [x > 0, Math.sin(phase)];
+  const front = x > 0;
+  const swing = Math.sin(phase);
   const slant = front ? 2 : -2;
   placed(pen, x, 6, (front ? -0.81 : 0.81) * swing, () => {
     stroke(pen, '#74492A', 4.4, 'M0 0v13');
