@@ -213,7 +213,10 @@ test('what lies under the old keys moves into the database; a bad note among it 
   await page.evaluate(() => QZ.app.saveChange());
   expect((await keys(page)).filter((key) => /pf-|portfolios|qz-note/.test(key))).toEqual([]);
   await restart(page);
-  expect(Object.keys(await onDisk(page)).toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);
+  // What the app itself has written since stands beside them.
+  const own = /^qz-(?:diary-market$|note-\w+-)/;
+  const names = Object.keys(await onDisk(page)).filter((name) => !own.test(name));
+  expect(names.toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);
   const all = await page.evaluate(() => [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)]);
   expect(all.map((doc) => doc?.ops.map(({ note }) => note))).toEqual([['a', 'c'], ['b']]);
 });

@@ -187,8 +187,12 @@ const confirm = (page: Page, who: string): Promise<string[]> =>
   page.evaluate(async (who) => {
     const confirmed: string[] = [];
     for (let i = 0; i < 12; i++) {
-      QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${who}-${i}` });
+      const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${who}-${i}` });
       if (await QZ.app.afterDataChange()) confirmed.push(`${who}-${i}`);
+      if (i % 4 === 2) {
+        QZ.engine.removeOp(op.id);
+        if (await QZ.app.afterDataChange()) confirmed.pop();
+      }
       // A press makes this tab the leading one; leaving the app writes the whole file.
       dispatchEvent(new KeyboardEvent('keydown'));
       if (i % 2 === 1) QZ.store.saveNow();
@@ -205,7 +209,7 @@ test('without locks, two tabs that confirm and write their files at the same mom
   const two = await anotherTab(one);
   expect(await two.evaluate(() => 'locks' in navigator)).toBe(false);
   const confirmed = (await Promise.all([confirm(one, 'left'), confirm(two, 'right')])).flat().toSorted();
-  expect(confirmed).toHaveLength(24);
+  expect(confirmed).toHaveLength(18);
   for (const tab of [one, two]) await expect.poll(() => notes(tab)).toEqual(confirmed);
   await expect.poll(() => stored(one)).toEqual(confirmed);
   await two.close();

@@ -17,6 +17,8 @@ import { Known } from './known';
 import { applied, changesBetween, isPatch, type Patch } from './patch';
 import { diary, type Doc, idOf } from './ports';
 import { shelvedNames } from './shelf';
+import { hasLocks } from './lead';
+import { MINUTE } from '../time/durations';
 
 interface Note {
   /** The portfolio. */
@@ -208,9 +210,15 @@ function madeOf(belongs: (pf: string | null) => boolean): string[] {
   return noteKeys().filter((key) => made.has(key) && belongs(made.get(key) ?? null));
 }
 
-/** Notes that the file of the open portfolio is to hold. What is no note goes with them. */
+/**
+ * Without locks two tabs may write the file one over the other. So each note stays until every tab has long made it:
+ * whichever file is the last one, the notes beside it say what it lacks.
+ */
+const isHeardByAll = (key: string): boolean => hasLocks() || Date.now() - momentOf(key) > MINUTE;
+
+/** Notes that the file of the open portfolio is to take in. What is no note goes with them. */
 export function notesOf(doc: Doc): string[] {
-  return madeOf((pf) => pf === null || pf === idOf(doc));
+  return madeOf((pf) => pf === null || pf === idOf(doc)).filter(isHeardByAll);
 }
 
 /** Notes for portfolios that aren't open here. */

@@ -4,7 +4,7 @@ import { reload } from '../reload';
 import { deleteText, parsed, readText, writeText } from './device';
 import { flush, save, saveNow, takeMarket, tryFlush } from './diary';
 import { DIARY, isDiaryFile, isNote, nameOf } from './keys';
-import { joinTabs, leads } from './lead';
+import { hasLocks, joinTabs, leads } from './lead';
 import { isMain, knowMain } from './main-file';
 import { hear, hearAll, hearFile, hearLate } from './notes';
 import { diary, type Doc, idOf } from './ports';
@@ -86,7 +86,9 @@ export function onFile(name: string, text: string | null): void {
     // All data were deleted in another tab.
     if (text === null) reload.now();
     else if (leads()) {
-      if (hearLate(found, text, doc)) followed(doc);
+      // Without locks the other one goes on leading for a while, and the notes say what its file lacks.
+      const news = hasLocks() ? hearLate(found, text, doc) : hearFile(parsed<Doc>(text), doc, ['settings']);
+      if (news) followed(doc);
       found = text;
       save(0);
     }
