@@ -42,11 +42,15 @@ export async function providerOf(email: string): Promise<Registrations> {
   return { google: { clientId: 'jovimar', clientSecret: 'secret', addresses } };
 }
 
-/** Presses the provider's button, confirms in the tab that opens, and types the code that it shows. */
-export async function throughProvider(page: Page): Promise<void> {
+/** Presses the button, confirms in the provider's tab that opens, and answers the code that it shows. */
+export async function providersCode(page: Page, button: string): Promise<string> {
   await page.context().route(/\/authorize\?/, (route) => route.continue());
-  const [tab] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Войти через Google')]);
+  const [tab] = await Promise.all([page.context().waitForEvent('page'), press(page, button)]);
   const code = await tab.locator('output').innerText();
   await tab.close();
-  await type(page, { page: code });
+  return code;
+}
+
+export async function throughProvider(page: Page): Promise<void> {
+  await type(page, { page: await providersCode(page, 'Войти через Google') });
 }

@@ -7,7 +7,17 @@ import { randomMail } from '../accounts';
 import { open } from '../browser';
 import { lastCode } from '../letters';
 import { ownServer } from '../settings/steps';
-import { PASSWORD, press, providerOf, register, sheet, tells, throughProvider, type } from './sign-in-steps';
+import {
+  PASSWORD,
+  press,
+  providerOf,
+  providersCode,
+  register,
+  sheet,
+  tells,
+  throughProvider,
+  type,
+} from './sign-in-steps';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -107,13 +117,28 @@ test('a provider makes the account; once the server has no key, only the passwor
   await tells(first, 'открывается только вашим паролем');
 
   await second.locator('[data-do="account"]', { hasText: 'Быстрый вход: Google.' }).click();
-  await throughProvider(second);
+  await providersCode(second, 'Войти через Google');
+  // After too many wrong codes the sign-in has run out, and the same button begins a new one.
+  for (let i = 0; i < 6; i++) await type(second, { page: '00000000' });
+  await tells(second, 'Код устарел');
+  await type(second, { page: await providersCode(second, 'Открыть страницу ещё раз') });
   await tells(second, 'Введите пароль аккаунта');
   expect(await signedIn(second)).toBe(false);
   await type(second, { pw: PASSWORD });
   await press(second, 'Войти');
   await said(second, 'Данные восстановлены из аккаунта');
   expect(await notes(second)).toEqual(['Под замком']);
+
+  await first.evaluate((pw) => QZ.server.deleteAccount(pw), PASSWORD);
+  await first.evaluate(() => QZ.ui.closeTopSheet());
+  await first.click('[data-secacc]');
+  await throughProvider(first);
+  await tells(first, 'исчезнет навсегда');
+  await press(first, 'Восстановить');
+  await tells(first, 'Введите пароль аккаунта');
+  await type(first, { pw: PASSWORD });
+  await press(first, 'Войти');
+  await said(first, 'Аккаунт восстановлен');
 });
 
 test('address and password change, a deleted account comes back, and its admin gets in during a maintenance', async () => {
