@@ -8,6 +8,7 @@ import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
 import { stopServer } from './stop';
+import { sentenceOf } from './unusable';
 
 let folder = '';
 beforeEach(() => {
@@ -199,6 +200,30 @@ test.each([
   [{ SECRET_KEY: 'short' }, /SECRET_KEY/],
 ])('settings that mean nothing are refused: %j', (env, reason) => {
   expect(() => settingsFrom(env)).toThrow(reason);
+});
+
+test('what isn’t set is chosen for the owner’s own machine, until others can get letters there', () => {
+  const SMTP_URL = 'smtps://mail.example';
+  const named = settingsFrom({ SMTP_URL, MAIL_FROM: 'Jovimar <diary@example.com>', PORT: '90' });
+  expect(named).toMatchObject({ port: 90, ownMachine: false, smtp: { from: 'diary@example.com', name: 'Jovimar' } });
+  expect(settingsFrom({})).toMatchObject({ port: 8080, ownMachine: true });
+  expect(settingsFrom({ MARKET: 'simulated' }).port).not.toBe(8080);
+});
+
+test('a name in the conditions that nothing reads is told, and the rest counts', async () => {
+  const warning = vi.spyOn(console, 'warn').mockReturnValue();
+  edit('{"seasn":"winter","notices":[{"id":"a","text":"Hello","form":1}]}');
+  expect((await (await server()).inject('/v1/service')).json().notices).toMatchObject([{ id: 'a' }]);
+  expect(warning.mock.calls.join()).toMatch(/\/seasn, \/notices\/0\/form/);
+});
+
+test.each([
+  [Object.assign(new Error('x'), { code: 'ENOSPC' }), /full/],
+  [Object.assign(new Error('x'), { code: 'EROFS' }), /read-only/],
+  [Object.assign(new Error('x'), { code: 'SQLITE_READONLY_DIRECTORY' }), /rights/],
+])('what the owner can mend is said in a sentence: %s', (error, sentence) => {
+  expect(sentenceOf(error)).toMatch(sentence);
+  expect(sentenceOf(new Error('nobody foresaw it'))).toBeNull();
 });
 
 test('a second server on the same data is refused, until the first one has ended', async () => {
