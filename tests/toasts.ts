@@ -10,7 +10,7 @@ export function hearToasts(): void {
   Object.assign(globalThis, { told });
   new MutationObserver((changes) => {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes]))
-      if (node instanceof Element && node.matches('.toast')) told.push(node.textContent.replace(/\s+/g, ' '));
+      if (node instanceof Element && node.matches('.toast')) told.push(node.textContent.replace(/\s+/g, ' ').trim());
   }).observe(document, { subtree: true, childList: true });
 }
 

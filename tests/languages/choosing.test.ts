@@ -3,6 +3,7 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -52,7 +53,7 @@ test('a start tells of a new season in the chosen language, and its lock follows
     return QZ.app.afterDataChange();
   });
   await page.reload();
-  await expect.poll(() => page.locator('.toast').allInnerTexts()).toContainEqual(expect.stringMatching(/^Winter/));
+  await said(page, /^Winter/);
 
   const asked = new Promise<Route>((hold) => {
     void page.route(/\/de-[\w-]+\.json/, hold);
