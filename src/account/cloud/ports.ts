@@ -96,8 +96,9 @@ export function choiceOffered(): void {
   offered = offerOf(accountPort.state().conflict?.rev);
 }
 
+const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
+
 function offerChoice(): void {
-  const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
   const conflict = waiting();
   // Behind the splash nobody would see it.
   if (!conflict || !calm() || $('#splash')) return;

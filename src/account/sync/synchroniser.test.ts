@@ -52,6 +52,34 @@ test('a sign-in with data on both sides waits, however the account moves, until 
   expect(here.ops).toEqual(['own']);
 });
 
+test.each([false, true])(
+  'whoever signs in with the diary that the account holds is asked nothing (a day was closed since: %s)',
+  async (closed) => {
+    const third = new Device(account);
+    third.edit(() => (third.docs = structuredClone(here.docs)));
+    if (closed) third.edit(closeDay);
+    expect(await finished(third.sync.afterSignIn(account.latest))).toBe('none');
+    await pass(5000);
+    expect([third.sync.status().conflict, third.ops, counts(account.copy).days]).toEqual([
+      null,
+      here.ops,
+      Number(closed),
+    ]);
+  },
+);
+
+test('a sign-in while the copy can’t be seen asks only once it can', async () => {
+  const third = new Device(account);
+  third.add('own');
+  third.world.online = false;
+  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('none');
+  await finished(third.sync.flush());
+  expect(third.sync.status().conflict).toBeNull();
+  third.world.online = true;
+  await third.check();
+  expect([third.sync.status().conflict?.rev, third.ops, account.uploads]).toEqual([1, ['own'], 1]);
+});
+
 describe.each<[string, () => unknown]>([
   [
     'all data were deleted',

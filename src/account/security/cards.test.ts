@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { Told } from './cards';
+
+test('a card asks anew whenever its page is opened, and never twice at once', async () => {
+  const answers = ['first', 'second'].map((data) => Promise.resolve({ data }));
+  const ask = vi.fn<() => Promise<{ data: string }>>(() => answers.shift() ?? Promise.reject(new Error('silent')));
+  const told = new Told(ask, []);
+  told.need();
+  told.again();
+  await vi.waitFor(() => expect(told.data?.data).toBe('first'));
+  told.need();
+  expect(ask).toHaveBeenCalledTimes(1);
+  told.again();
+  await vi.waitFor(() => expect(told.data?.data).toBe('second'));
+  // What is shown stays when nobody answers.
+  await told.load(true);
+  expect([told.data?.data, told.error]).toEqual(['second', '']);
+});
