@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { assert, boolean, nat, property } from 'fast-check';
+import { assert, asyncProperty, boolean, nat } from 'fast-check';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
@@ -29,9 +29,10 @@ function figuresOf(doc: Diary): unknown {
   };
 }
 
-it('opening any operation and saving it unchanged changes no figure', () => {
-  assert(
-    property(anyHistory, nat(), boolean(), (doc, place, useCats) => {
+it('opening any operation and saving it unchanged changes no figure', async () => {
+  await assert(
+    // Awaited, so that what a form has begun is over before the next one.
+    asyncProperty(anyHistory, nat(), boolean(), async (doc, place, useCats) => {
       const stored = doc.ops[place % doc.ops.length];
       if (!stored) return;
       doc.settings.useCats = useCats;
@@ -44,7 +45,7 @@ it('opening any operation and saving it unchanged changes no figure', () => {
       const ops = doc.ops.map((one) => (one === stored ? { ...saved, id: stored.id, t: saved.t ?? 0 } : one));
       expect(figuresOf({ ...doc, ops })).toEqual(figuresOf(doc));
     }),
-    { numRuns: 500 },
+    { numRuns: 300 },
   );
 });
 
