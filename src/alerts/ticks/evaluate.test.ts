@@ -53,10 +53,9 @@ it('saved while its form was open, an alert that has just fired doesn’t fire a
   // As a chart's bell makes it: a form adds what such a rule doesn't need.
   const asked = { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' } as const;
   const { id } = alerts.saveRule(null, asked);
-  const save = (): void => $('.alert-form .btn.primary')?.click();
   QZ.forms?.alertForm?.(id);
   expect(await tick({ BTC: 51_000 })).toHaveLength(1);
-  save();
+  $('.alert-form .btn.primary')?.click();
   expect(await tick()).toEqual([]);
   const opened = { at: Date.now() - MINUTE, fields: asked };
   alerts.saveRule(id, { ...asked, value: 50_500 }, { opened });

@@ -32,13 +32,15 @@ it('a candle tells its prices and its change from the close before', () => {
   expect(read(barLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
 });
 
+const dollars: Format = (price, like) => usdText(price, false, like);
+
+function change(...closes: number[]): string {
+  const points = closes.map((c, t) => flat(t, c));
+  return read(barLegend({ shape: 'line', data: { fmt: dollars }, points }, 1));
+}
+
 it('a change has the decimals of the prices beside it, and a tiny price four digits', () => {
-  const of = (...closes: number[]): string => {
-    const points = closes.map((c, t) => flat(t, c));
-    const fmt: Format = (price, like) => usdText(price, false, like);
-    return read(barLegend({ shape: 'line', data: { fmt }, points }, 1));
-  };
-  expect([of(82_050, 82_050.5), of(0.000_003_754, 0.000_003_75)]).toEqual([
+  expect([change(82_050, 82_050.5), change(0.000_003_754, 0.000_003_75)]).toEqual([
     '82 050,50 $ +0,50 $ (0,00%)',
     '0,000003750 $ −0,000000004000 $ (−0,11%)',
   ]);
