@@ -85,10 +85,11 @@ export function salvo({ random, sparks, stats }: World, { width, horizon }: Plac
   stats.bursts++;
 }
 
-export function sendGull({ random, gulls, stats }: World, { width, horizon }: Place): void {
+export function sendGull({ random, gulls, stats }: World, { width, height, horizon }: Place): void {
   const any = (low: number, high: number): number => between(random, low, high);
   const [x, direction] = random() < 0.5 ? [-30, 1] : [width + 30, -1];
-  const y = any(0.08, 0.5) * horizon + 20;
+  // Over the roofs and under the open text.
+  const y = any(0.6, 0.86) * Math.max(horizon, 0.3 * height);
   gulls.push({ x, y, v: direction * any(38, 70), size: any(5, 9), wing: any(0, 6), bob: any(0, 6) });
   stats.gulls++;
 }
