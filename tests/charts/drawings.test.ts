@@ -85,6 +85,15 @@ test('a line is drawn, restyled, dragged and taken back, and stands in place aft
   const at = await plotOf(page);
   await page.click('[data-ck="trend"]');
   await drag(page, at(0.4, 0.7), at(0.8, 0.3));
+  // As wide as one of four charts side by side: every button stays whole.
+  const narrow = await page.locator('.ck-float').evaluate((bar) => {
+    bar.style.width = '380px';
+    const { right } = bar.getBoundingClientRect();
+    const buttons = [...bar.querySelectorAll('.ck-row button')].map((button) => button.getBoundingClientRect());
+    bar.style.width = '';
+    return { least: Math.min(...buttons.map(({ width }) => width)), inside: (buttons.at(-1)?.right ?? NaN) <= right };
+  });
+  expect(narrow).toEqual({ least: 36, inside: true });
   await page.click('[data-ckf="color"]');
   await page.click('.ck-pop [data-swatch="#9C27B0"]');
   await page.click('[data-ckf="width"]');

@@ -6,6 +6,7 @@ import { engine } from '../../diary/engine';
 import type { Asset, LiveView } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { assetOf, indexOf, inOwnCurrency } from '../rules/subjects';
@@ -31,6 +32,14 @@ function marketOf(asset: Asset): Watched['market'] {
   const { source = '', sym, tv = '' } = asset;
   if (engine.isTv(asset)) return { src: 'tv', sym: tv };
   return sym ? { src: ex.is(source) ? source : DEFAULT_EXCHANGE, sym } : undefined;
+}
+
+/** The archive keeps the minutes of what is held or listed; of another coin only a rule's own samples tell. */
+export function hasMinutes(asset: Asset): boolean {
+  const market = marketOf(asset);
+  if (!market || inOwnCurrency(asset)) return false;
+  const { key } = candles.instrument(market.src, market.sym);
+  return candles.instruments().some((kept) => kept.key === key);
 }
 
 function ofAsset(rule: Rule): Watched | null {

@@ -11,6 +11,7 @@ import { coin } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { move } from '../check/move';
 import { priceEntry } from '../check/prices';
+import { hasMinutes } from '../check/watched';
 import { watchOn } from '../host-job/watch';
 import { assetOf, indexList, isOfAnother, tickerOf } from '../rules/subjects';
 import { fmtJump, indexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/texts';
@@ -128,10 +129,9 @@ function whileClosed({ target }: Rule): string {
       );
 }
 
-/** The archive keeps the minutes of what is held or listed; of other coins only the rule itself knows any. */
 function beginsNow(form: RuleForm): string | false {
   const asset = form.draft.target === 'asset' && assetOf(chosen(form));
-  if (!asset || engine.qtyNow()[asset.id]) return false;
+  if (!asset || engine.qtyNow()[asset.id] || hasMinutes(asset)) return false;
   return T('Этого актива нет в портфеле: движение считается с момента, когда оповещение создано.');
 }
 

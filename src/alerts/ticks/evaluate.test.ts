@@ -2,7 +2,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { coin, diary, op } from '../../diary/fixture';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { $ } from '../../foundation/ui/elements';
+import { $, $$ } from '../../foundation/ui/elements';
 import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
 
 withClock();
@@ -60,6 +60,20 @@ it('saved while its form was open, an alert that has just fired doesn’t fire a
   const opened = { at: Date.now() - MINUTE, fields: asked };
   alerts.saveRule(id, { ...asked, value: 50_500 }, { opened });
   expect(await tick()).toHaveLength(1);
+});
+
+it('a sharp move of a coin that is neither held nor listed begins with its alert, and the form says so', async () => {
+  const doc = holding([rule('r', { type: 'jump', target: 'asset', asset: 'SOL', window: 60, value: 3 })]);
+  doc.assets.push(coin('SOL', { sym: 'SOLUSDT' }));
+  const { QZ } = await startAlerts(doc);
+  const says = (): boolean => {
+    QZ.forms?.alertForm?.('r');
+    return /Этого актива нет в портфеле/.test($$('.alert-form').at(-1)?.textContent ?? '');
+  };
+  doc.settings.quotes = [];
+  expect(says()).toBe(true);
+  doc.settings.quotes = [{ src: 'aggregate', sym: 'SOLUSDT' }];
+  expect(says()).toBe(false);
 });
 
 it('goes with the portfolio whose value it watches, and with no other', async () => {
