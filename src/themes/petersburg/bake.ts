@@ -7,7 +7,7 @@ import { reflect } from './life/water';
 import type { Order } from './order';
 import { horizonOf, paintBackdrop } from './pictured/backdrop';
 import { cutCanal } from './pictured/canal';
-import { lightVeil, paintCity } from './pictured/city';
+import { lightVeil, paintCity, tint } from './pictured/city';
 import { cam3 } from './pictured/fit';
 import { placeLeaves } from './pictured/leaves';
 import { coverSpires } from './pictured/mist';
@@ -54,7 +54,7 @@ function bakePictured(order: Order, trays: Trays, album: Album, pictures: Pictur
   city.resize(width, height);
   paintCity(city.ctx, order, cam, pictures);
   const flows = wall === 'spas' && !order.small && cutCanal(trays, horizon);
-  const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order)) : null;
+  const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order), (pen) => tint(pen, order)) : null;
   return { ...order, back, horizon, pictured: { cam, city, canal: flows ? canal : null, leaves } };
 }
 

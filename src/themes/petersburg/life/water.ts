@@ -10,9 +10,13 @@ import { block, polygon, polyline, scattered, waveline } from './strokes';
 /** The floodlit spires and the dome, in the skyline's units. */
 const GILDED = [200, 845, 765];
 const BAND = 4;
+/** Of the flood's waves. */
+const CREST = 7;
 
-function drawFlood({ pen, scene: { width, height, horizon }, cur: { flood }, t }: Frame): void {
-  const level = horizon - flood * Math.min(70, 0.08 * height);
+function drawFlood({ pen, scene: { width, height, horizon, covered, head }, cur: { flood }, t }: Frame): void {
+  const risen = horizon - flood * Math.min(70, 0.08 * height);
+  // It doesn't drown a page's title: its ink was chosen for the sky.
+  const level = covered ? Math.max(risen, head + CREST) : risen;
   const edge = waveline(
     width,
     12,

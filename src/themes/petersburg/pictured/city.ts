@@ -70,15 +70,20 @@ function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera
   }
 }
 
-/** One thing in the light of the hour and the weather, on a surface that holds nothing else. */
-export function paintInLight(pen: Pen, name: string, order: Order, place: Spread, pictures: Pictures): void {
-  for (const [picture, alpha] of inLight(name, order)) layPicture(pen, place, pictures.get(picture), alpha);
+/** Tints what a surface holds by the hour, the weather and the look. */
+export function tint(pen: Pen, order: Order): void {
   pen.globalCompositeOperation = 'source-atop';
-  for (const tint of tints(order)) {
-    pen.fillStyle = rgba(...tint);
+  for (const each of tints(order)) {
+    pen.fillStyle = rgba(...each);
     pen.fillRect(0, 0, order.width + 1, order.height + 1);
   }
   pen.globalCompositeOperation = 'source-over';
+}
+
+/** One thing in the light of the hour and the weather, on a surface that holds nothing else. */
+export function paintInLight(pen: Pen, name: string, order: Order, place: Spread, pictures: Pictures): void {
+  for (const [picture, alpha] of inLight(name, order)) layPicture(pen, place, pictures.get(picture), alpha);
+  tint(pen, order);
 }
 
 export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Pictures): void {

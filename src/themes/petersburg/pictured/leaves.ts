@@ -1,11 +1,12 @@
 /** The two leaves of the Palace Bridge, which turn up about their piers. */
 import type { Album } from '../../scene/album';
 import { glow, type Pen, placed } from '../../sky/brush';
+import { createSurface } from '../../stage/surfaces';
 import { SPB3D } from '../pictures';
 import type { Camera, Spot } from './fit';
 
 interface Leaf {
-  picture: HTMLImageElement;
+  picture: HTMLImageElement | HTMLCanvasElement;
   /** −1 for the left one. */
   side: number;
   box: readonly [x: number, y: number, width: number, height: number];
@@ -21,15 +22,25 @@ export interface Leaves {
 
 const RAISED = (68 * Math.PI) / 180;
 const FAR = 10_000;
+const SHARPEST = 1.5;
 
-/** Never one leaf alone. */
-export function placeLeaves({ P, img }: Camera, album: Album, light: string): Leaves | null {
+function tinted(image: HTMLImageElement, width: number, height: number, tint: (pen: Pen) => void): HTMLCanvasElement {
+  const { canvas, ctx } = createSurface(width, height, SHARPEST);
+  ctx.drawImage(image, 0, 0, width, height);
+  tint(ctx);
+  return canvas;
+}
+
+/** Never one leaf alone. `tint` gives them the hour's colours, which the bridge itself has. */
+export function placeLeaves({ P, img }: Camera, album: Album, light: string, tint?: (pen: Pen) => void): Leaves | null {
   const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): Leaf[] => {
-    const picture = album.get(`bridge-${name}-${light}`);
+    const image = album.get(`bridge-${name}-${light}`);
     const [x0, y0, x1, y1] = SPB3D.bridge.leaves[name];
     const side = index ? 1 : -1;
     const box = [img.x + x0 * img.s, img.y + y0 * img.s, (x1 - x0) * img.s, (y1 - y0) * img.s] as const;
-    return picture ? [{ picture, side, box, pivot: P([23 * side, 9.2, -70]), tip: P([0.6 * side, 10.9, -57.5]) }] : [];
+    if (!image) return [];
+    const picture = tint ? tinted(image, box[2], box[3], tint) : image;
+    return [{ picture, side, box, pivot: P([23 * side, 9.2, -70]), tip: P([0.6 * side, 10.9, -57.5]) }];
   });
   return both.length === 2 ? { both, waterline: P([0, 0, -70])[1] } : null;
 }

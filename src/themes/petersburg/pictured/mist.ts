@@ -7,8 +7,8 @@ import { paintSky } from './backdrop';
 
 /** In pixels: how far below the title they begin to fade. */
 const DEPTH = 44;
-/** As a share of the width. */
-const TITLE_ENDS = 0.48;
+/** As a share of the width; there the bridge’s first leaf begins, which is a picture of its own. */
+const TITLE_ENDS = 0.435;
 
 function drawMist(pen: Pen, { width, head }: Order, mode: GlobalCompositeOperation): void {
   pen.globalCompositeOperation = mode;
@@ -26,7 +26,7 @@ function clearTitle(pen: Pen, order: Order): void {
     paintSky(brush, order, order.sky, order.head);
     brush.globalCompositeOperation = 'destination-in';
     const aside = brush.createLinearGradient(0, 0, end, 0);
-    aside.addColorStop(0.72, '#000');
+    aside.addColorStop(0.8, '#000');
     aside.addColorStop(1, 'transparent');
     brush.fillStyle = aside;
     brush.fillRect(0, 0, end, order.head + DEPTH);
