@@ -56,7 +56,7 @@ test('a burst of saves writes once, a moment after the last one', async () => {
   expect(set).not.toHaveBeenCalled();
   doc['ops'] = ['late'];
   vi.advanceTimersByTime(500);
-  expect(set).toHaveBeenCalledTimes(1);
+  expect(set.mock.calls.filter(([name]) => name === 'qz-diary.json')).toHaveLength(1);
   expect(written()).toEqual({ ops: ['late'], pfId: 'p1', updatedAt: Date.now() });
   expect(store.load()).toEqual(written());
 });
@@ -170,6 +170,14 @@ test.each([
     ['qz-diary-market.json', '{"pf":"p1"}'],
   ]);
   expect((await started(files, failing(files, answers), ms)).load()).toMatchObject({ ops: ['old'] });
+});
+
+test('a start waits also for a diary that was written only once', async () => {
+  const files: Files = new Map();
+  const { store, doc } = await inside(files);
+  doc['ops'] = ['only'];
+  expect(store.saveNow()).toBe(true);
+  expect((await started(files, failing(files, nothing(40)), 30_000)).load()).toMatchObject({ ops: ['only'] });
 });
 
 test('a new device has no diary, and doesn’t wait for one', async () => {

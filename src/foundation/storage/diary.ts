@@ -40,6 +40,8 @@ let toldAt: number | null = null;
 let unread: { text: string; partly: boolean } | null = null;
 /** The host gave no whole file at the start. It may only have failed to read it. */
 let doubted = false;
+/** A host has the market's record beside the file: by it a start knows that there is a diary to wait for. */
+let marked = false;
 let askedToPersist = false;
 
 /** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */
@@ -108,6 +110,12 @@ function writeMarket(doc: Doc): boolean {
   return writeText(MARKET, JSON.stringify(record));
 }
 
+function writeInHost(doc: Doc): boolean {
+  const written = writeWhole(doc);
+  if (written && !marked) marked = writeMarket(doc);
+  return written;
+}
+
 /** Notes that have gathered wait until the person does nothing. */
 function takeInWhenCalm(): void {
   clearTimeout(calmTimer);
@@ -131,7 +139,7 @@ function write(doc: Doc, wanted: Extent): boolean {
   } else if (unread && putAside(unread.text, unread.partly)) unread = null;
   if (unread) return false;
   const extent = isMain(idOf(doc)) ? wanted : 'whole';
-  if (native.available) return extent === 'market' ? writeMarket(doc) : writeWhole(doc);
+  if (native.available) return extent === 'market' ? writeMarket(doc) : writeInHost(doc);
 
   const noted = wanted === 'market' || tell(doc);
   if (!leads()) return true;
@@ -231,6 +239,7 @@ export async function clear(): Promise<boolean> {
   owed = false;
   quietOnly = true;
   unread = null;
+  marked = false;
   forgetMain();
   for (const name of new Set([DIARY, MARKET, ...shelvedNames()])) {
     deleteText(name);
