@@ -3,7 +3,7 @@ export type Presses = Readonly<Record<string, (value: string, button: HTMLElemen
 
 /**
  * What was pressed: from the tapped point upwards the first that is meant, and no further than the element that listens.
- * Nothing around a page answers for it, whatever the page's root is marked with.
+ * The page's root is no button even for what the whole document listens to: themes mark it with names of their own.
  */
 export function pressedIn(
   { target, currentTarget }: Event,
@@ -11,7 +11,7 @@ export function pressedIn(
   root: EventTarget | null = currentTarget,
 ): HTMLElement | null {
   const found = target instanceof Element ? target.closest<HTMLElement>(selector) : null;
-  return found && (!(root instanceof Node) || root.contains(found)) ? found : null;
+  return found && !found.matches(':root') && (!(root instanceof Node) || root.contains(found)) ? found : null;
 }
 
 /** The answer of the first row whose attribute encloses the tapped point, inside `root` or the element that listens. */
