@@ -217,6 +217,18 @@ describe('a replacement that doesn’t reach its agreement', () => {
     expect([here.ops, here.sync.status()]).toMatchObject([there.ops, { rev: 2, conflict: null }]);
   });
 
+  test('asks nothing either when the account has gone on further than it keeps revisions', async () => {
+    here.during.placed = () => {
+      here.world.leads = false;
+      here.restart();
+    };
+    await here.check();
+    await addThere('d', 'e', 'f', 'g');
+    here.world.leads = true;
+    await here.check();
+    expect([here.ops, here.sync.status().conflict]).toEqual([there.ops, null]);
+  });
+
   test('is merged later when it failed and left all as it was', async () => {
     here.world.diskFull = true;
     await here.check();
