@@ -6,7 +6,8 @@ import { LONGEST } from '../../src/community/rules/limits';
 import { Maybe, sent } from '../requests/body';
 import { printOf } from '../requests/repeats';
 import { oneLine, textWithin } from '../requests/typed-text';
-import { articleAt, type Shelf, wholeArticle } from './shelf';
+import { Refusal } from '../requests/refusal';
+import { articleAt, revOf, type Shelf, wholeArticle } from './shelf';
 
 const LARGEST = 1024 * 1024;
 const COVER = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
@@ -20,6 +21,7 @@ const ARTICLE = {
     cover: Maybe(Type.String({ pattern: COVER })),
     status: Type.Optional(Type.Enum(['draft', 'published'])),
     pinned: Type.Optional(Type.Boolean()),
+    baseRev: Type.Optional(Type.String({ maxLength: 64 })),
   }),
   bodyLimit: LARGEST,
 };
@@ -61,7 +63,14 @@ export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
 
     api.post('/library/:id', ARTICLE, async (request) => {
       const { id } = articleAt(shelf, request);
-      articles.change(id, tidied({ ...wholeArticle(shelf, id), ...request.body }));
+      const now = wholeArticle(shelf, id);
+      const { baseRev, ...changed } = request.body;
+      const next = tidied({ ...now, ...changed });
+      // A save whose answer was lost comes again, and has nothing to replace.
+      if (revOf(next) === now.rev) return now;
+      if (baseRev !== undefined && baseRev !== now.rev)
+        throw new Refusal(409, 'conflict', 'Somebody else has saved the article meanwhile');
+      articles.change(id, next);
       return wholeArticle(shelf, id);
     });
 

@@ -53,6 +53,16 @@ test('a draft is for admins, a published article for everybody', async () => {
   expect([list.items[0].body, list.drafts]).toEqual([undefined, undefined]);
 });
 
+test('of two saves upon one text the second is refused, and one that comes again isn’t', async () => {
+  const { editor, path } = await withDraft();
+  const { rev: baseRev } = await editor.get(path);
+  const first = await editor.post(path, { body: 'One', baseRev });
+  expect(first.body).toBe('One');
+  expect((await editor.post(path, { body: 'Two', baseRev })).code).toBe('conflict');
+  expect((await editor.post(path, { body: 'One', baseRev })).rev).toBe(first.rev);
+  expect((await editor.post(path, { body: 'Two', baseRev: first.rev })).body).toBe('Two');
+});
+
 test('the list goes on page after page, the pinned ones first', async () => {
   const { server, editor } = await withDraft();
   const ids: string[] = [];

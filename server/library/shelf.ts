@@ -1,5 +1,6 @@
 /** What the library's paths share. */
-import type { LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
+import { createHash } from 'node:crypto';
+import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { Office } from '../accounts/office';
 import { Files, mediaPath, type StoredFile } from '../media/files';
 import { gone } from '../requests/refusal';
@@ -29,7 +30,14 @@ export function attachmentOf(file: StoredFile): LibraryAttachment {
   return { id, url: mediaPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
 }
 
+/** Other words, another version. */
+export function revOf({ title, summary, body, tags, cover, status, pinned }: ArticleFields): string {
+  const text = JSON.stringify([title, summary, body, tags, cover, status, pinned]);
+  return createHash('sha256').update(text).digest('base64url').slice(0, 16);
+}
+
 export function wholeArticle(shelf: Shelf, id: string): LibraryArticle {
   const article = articleAt(shelf, { params: { id } });
-  return { ...cardOf(article), body: article.body, images: shelf.files.of({ article: id }).map(attachmentOf) };
+  const whole = { ...cardOf(article), body: article.body };
+  return { ...whole, rev: revOf(whole), images: shelf.files.of({ article: id }).map(attachmentOf) };
 }

@@ -43,8 +43,11 @@ export async function get(id: string): Promise<LibraryArticle> {
   return article;
 }
 
-/** Without an id it makes a new article; else only the given fields change. */
-export async function save(id: string | null | undefined, fields: Partial<ArticleFields>): Promise<LibraryArticle> {
+/** Without an id it makes a new article; else only the given fields change, and only upon `baseRev`. */
+export async function save(
+  id: string | null | undefined,
+  fields: Partial<ArticleFields> & { baseRev?: string | undefined },
+): Promise<LibraryArticle> {
   return recordIn(await authed('POST', id ? pathOf(id) : '/library', fields, { timeout: 30_000 }));
 }
 

@@ -26,6 +26,8 @@ export interface ArticleFields {
 
 export interface LibraryArticle extends ArticleFields {
   id: string;
+  /** Of this very text: a save says which one it was written upon. */
+  rev?: string;
   author?: { nick?: string };
   /** ISO text. */
   at?: string;

@@ -84,4 +84,6 @@ export default {
   Сохранено: 'Saved',
   'Опубликовать статью?': 'Publish the article?',
   'Её увидят все в разделе «Библиотека».': 'Everyone will see it in “Library”.',
+  'Пока вы писали, статью удалили. Сохранить её как новую?':
+    'While you were writing, the article was deleted. Save it as a new one?',
 };

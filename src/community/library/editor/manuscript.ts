@@ -79,7 +79,7 @@ export class Manuscript {
   /** A writer whose first save got no answer types on: what was sent then, sent again, gives the article that it made. */
   private async store(fields: Partial<ArticleFields>): Promise<LibraryArticle> {
     const { article } = this;
-    if (article.id) return save(article.id, fields);
+    if (article.id) return save(article.id, { ...fields, baseRev: article.rev });
     const first = (this.unheard ??= fields);
     try {
       const made = await save(null, first);
@@ -102,6 +102,18 @@ export class Manuscript {
     return saved.id;
   }
 
+  private async sendPersistently(extra?: Partial<ArticleFields>): Promise<string | null> {
+    for (;;) {
+      try {
+        return await this.send(extra);
+      } catch (error) {
+        const known = codeOf(error) === 'conflict' || codeOf(error) === 'not_found';
+        if (!known) throw error;
+        if (!(await this.mayTryAgain(error))) return null;
+      }
+    }
+  }
+
   /** Back to what the server has. */
   async revert(): Promise<void> {
     const { id } = this.article;
@@ -115,9 +127,21 @@ export class Manuscript {
   private async mayReplace(): Promise<boolean> {
     const { id } = this.article;
     const now = id ? await underOverlay(() => get(id)).catch(orGone) : null;
-    if (!now || this.unsaved.follows(now)) return true;
+    const follows = !now || this.unsaved.follows(now);
     const text = T('Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.');
-    return askToConfirm(T('Статья'), text, T('Сохранить'), true);
+    if (!follows && !(await askToConfirm(T('Статья'), text, T('Сохранить'), true))) return false;
+    if (now) this.article.rev = now.rev;
+    return true;
+  }
+
+  /** Whether another try is wanted: somebody was quicker by a moment, or has deleted the article. */
+  private async mayTryAgain(error: unknown): Promise<boolean> {
+    if (codeOf(error) === 'conflict') return this.mayReplace();
+    if (codeOf(error) !== 'not_found' || !this.article.id) return false;
+    const text = T('Пока вы писали, статью удалили. Сохранить её как новую?');
+    if (!(await askToConfirm(T('Статья'), text, T('Сохранить')))) return false;
+    Object.assign(this.article, { id: '', rev: undefined, images: [] });
+    return true;
   }
 
   /** The article's id; null when it wasn't saved, which the writer knows. */
@@ -125,7 +149,7 @@ export class Manuscript {
     const lack = this.lack();
     try {
       if (lack) toast(lack, 'err');
-      else if (await this.mayReplace()) return await this.send(extra);
+      else if (await this.mayReplace()) return await this.sendPersistently(extra);
     } catch (error) {
       tellFailure(error);
     }
