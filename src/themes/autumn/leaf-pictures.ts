@@ -1,6 +1,6 @@
 /** Each kind of leaf in each colour is painted once, front and back; its turn in the air is only a squeeze. */
 import { MAPLE } from '../../app/look/maple';
-import { line, pathOf, picture, placed, rgba, shade, stamp, stopped, type Pen, type Picture } from '../sky/brush';
+import { line, pathOf, picture, placed, rgba, shade, stamp, stopped, type Pen, type Picture } from '../stage/brush';
 import type { Kind, Leaf } from './leaves';
 
 type Shades = Record<'edge' | 'middle' | 'veins' | 'outline', string>;

@@ -1,6 +1,6 @@
 /** A storm's lightning: when it strikes, the forked bolt, and the double flash. */
 import { stormy, type Air } from '../sky/air';
-import { line, rgba, WHITE, type Pen } from '../sky/brush';
+import { line, rgba, WHITE, type Pen } from '../stage/brush';
 import { between, type Random } from '../stage/chance';
 
 type Point = readonly [x: number, y: number];

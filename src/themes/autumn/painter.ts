@@ -2,7 +2,7 @@
 import type { Mood } from '../mood/moods';
 import type { Strengths } from '../mood/strengths';
 import { earliest, stormy } from '../sky/air';
-import { rgba } from '../sky/brush';
+import { rgba } from '../stage/brush';
 import type { Hours } from '../sky/daytime';
 import { blow, type Gusts } from '../sky/gusts';
 import { Weather } from '../sky/weather';

@@ -1,7 +1,7 @@
 /** Rain in two depths: behind the panes, and over them, where it splashes on the tab bar. */
 import type { Strengths } from '../mood/strengths';
 import { keep, type Air } from '../sky/air';
-import { dot, rgba, type Pen } from '../sky/brush';
+import { dot, rgba, type Pen } from '../stage/brush';
 import { between, type Range } from '../stage/chance';
 import type { Colours } from '../sky/colours';
 

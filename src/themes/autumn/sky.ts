@@ -1,7 +1,7 @@
 /** The autumn sky, from back to front: night, dusk, gloom, the sun, the clouds, the lightning. */
 import { clamp } from '../../foundation/helpers';
 import type { Strengths } from '../mood/strengths';
-import { fading, glow, wash, WHITE, type Pen } from '../sky/brush';
+import { fading, glow, wash, WHITE, type Pen } from '../stage/brush';
 import type { Daytime } from '../sky/daytime';
 import { drawLongLight } from '../sky/long-light';
 import { clearness, drawMoon, drawStars } from '../sky/night';

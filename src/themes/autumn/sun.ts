@@ -1,6 +1,18 @@
 /** The autumn sun: its glow, a slowly turning fan of rays, dust in its light, and beams that reach over the panes. */
 import type { Air } from '../sky/air';
-import { disc, glow, line, picture, placed, rgba, shining, stamp, stopped, type Pen, type Picture } from '../sky/brush';
+import {
+  disc,
+  glow,
+  line,
+  picture,
+  placed,
+  rgba,
+  shining,
+  stamp,
+  stopped,
+  type Pen,
+  type Picture,
+} from '../stage/brush';
 import { between, TURN, type Random } from '../stage/chance';
 import { inSight } from '../sky/outlines';
 import { createSurface, type Surface } from '../stage/surfaces';

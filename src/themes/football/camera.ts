@@ -2,7 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import type { Picture } from '../scene/album';
 import { basisOf, type Point, tangentOf } from '../scene/projection';
-import { line, type Pen } from '../sky/brush';
+import { line, type Pen } from '../stage/brush';
 import { FB3D } from './pictures';
 
 export interface Camera {

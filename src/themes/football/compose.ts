@@ -1,5 +1,5 @@
 /** One frame of the stadium, layer by layer over its baked picture. */
-import type { Pen } from '../sky/brush';
+import type { Pen } from '../stage/brush';
 import { type createRedEdge, drawLightning, drawRain, drawSplashes, edgeOpacity } from './draw-weather';
 import type { Life } from './life';
 import { drawFireworks, drawFlashes, drawWave } from './match/draw-fans';

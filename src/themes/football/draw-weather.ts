@@ -1,7 +1,7 @@
 /** How a bad day looks over the baked stadium. */
 import { clamp } from '../../foundation/helpers';
 import { type BoltKind, drawBolt } from '../scene/bolt';
-import { line, type Pen, rgba, stopped } from '../sky/brush';
+import { line, type Pen, rgba, stopped } from '../stage/brush';
 import { TURN } from '../stage/chance';
 import { createSurface } from '../stage/surfaces';
 import { type Camera, project } from './camera';

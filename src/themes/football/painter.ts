@@ -2,7 +2,7 @@
 import type { Mood } from '../mood/moods';
 import { followHero } from '../scene/hero';
 import { createOpenText } from '../scene/open-text';
-import type { Pen } from '../sky/brush';
+import type { Pen } from '../stage/brush';
 import { blend } from '../stage/blend';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';

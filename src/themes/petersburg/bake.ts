@@ -1,6 +1,6 @@
 /** Paints what stands still. A bake reads its order and its pictures, and nothing else. */
 import type { Album, Pictures } from '../scene/album';
-import { rgba } from '../sky/brush';
+import { rgba } from '../stage/brush';
 import { createSurface, type Surface } from '../stage/surfaces';
 import { paintSun } from './life/sun';
 import { reflect } from './life/water';

@@ -1,5 +1,5 @@
 /** A baked scene, and what a frame hands to everything that moves over it. */
-import type { Pen } from '../sky/brush';
+import type { Pen } from '../stage/brush';
 import type { Surface } from '../stage/surfaces';
 import type { Levels } from './levels';
 import type { Order } from './order';

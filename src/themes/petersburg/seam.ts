@@ -3,7 +3,7 @@
  * and only then is it fetched: `drawn/city.ts` exports it as `drawnCity`. All is in layout pixels.
  */
 import type { Rgb } from '../scene/colours';
-import type { Pen } from '../sky/brush';
+import type { Pen } from '../stage/brush';
 import type { Wall } from './pictures';
 
 export type Sky = readonly [top: Rgb, middle: Rgb, horizon: Rgb];

@@ -1,5 +1,5 @@
 /** A scene's lightning. The seed fixes its shape, so it stands still for as long as it shines. */
-import { line, type Pen, rgba, shining } from '../sky/brush';
+import { line, type Pen, rgba, shining } from '../stage/brush';
 import { seeded } from './seeded';
 
 export interface BoltKind {

@@ -1,5 +1,5 @@
 /** Reads what a scene shows behind the header and the total, and tells the style sheets which inks and scrims they take. */
-import type { Pen } from '../sky/brush';
+import type { Pen } from '../stage/brush';
 import type { Stage } from '../stage/painter';
 import { hex, rgb, type Rgb } from './colours';
 import { chooseInks, deepened, type Inks, type Look, luminance, type Patches } from './inks';

@@ -1,7 +1,7 @@
 /** A cloud is painted once, fair and dark, and then only stamped. */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
-import { disc, fading, glow, picture, shade, stopped, WHITE, type Pen, type Picture } from './brush';
+import { disc, fading, glow, picture, shade, stopped, WHITE, type Pen, type Picture } from '../stage/brush';
 import { between, type Random } from '../stage/chance';
 import { CLOUD, type Cloud } from './clouds';
 import type { Colours } from './colours';

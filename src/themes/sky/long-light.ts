@@ -1,6 +1,6 @@
 /** By day the low sun of both seasons lays one long light over the ground, strongest under itself. */
 import type { Air } from './air';
-import { glow, placed, type Pen } from './brush';
+import { glow, placed, type Pen } from '../stage/brush';
 
 const HIGH = 96;
 

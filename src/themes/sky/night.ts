@@ -1,7 +1,7 @@
 /** What a clear night shows: twinkling stars, and the moon in its real phase. */
 import { clamp } from '../../foundation/helpers';
 import type { Levels } from './air';
-import { disc, glow, rgba, type Pen } from './brush';
+import { disc, glow, rgba, type Pen } from '../stage/brush';
 import { between, TURN, type Random } from '../stage/chance';
 import { moonPhase } from './daytime';
 

@@ -5,7 +5,7 @@
 import { createAlbum } from '../scene/album';
 import type { Look } from '../scene/inks';
 import type { Stage } from '../stage/painter';
-import type { Pen } from './brush';
+import type { Pen } from '../stage/brush';
 
 const album = createAlbum('img/ground', () => false);
 const FADE_MS = 900;

@@ -8,7 +8,7 @@ import { arrived, blend } from '../stage/blend';
 import type { Cue, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';
 import type { Air, Levels } from './air';
-import { placed, type Pen } from './brush';
+import { placed, type Pen } from '../stage/brush';
 import type { Range } from '../stage/chance';
 import { cloudPictures, drawClouds, type CloudPictures, type Tint } from './cloud-pictures';
 import { driftClouds, makeClouds, type Cloud } from './clouds';

@@ -1,5 +1,5 @@
 /** The northern lights: three curtains that sway, bright at the hem and thinning upwards in rays. */
-import { picture, shining, wash, type Pen, type Picture } from '../sky/brush';
+import { picture, shining, wash, type Pen, type Picture } from '../stage/brush';
 
 const CURTAINS = [
   { rgb: '92, 240, 170', weight: 0.9 },

@@ -1,6 +1,6 @@
 /** The lights of a hard frost: the low sun in its halo, and diamond dust. */
 import type { Air } from '../sky/air';
-import { fading, glow, rgba, WHITE, type Pen } from '../sky/brush';
+import { fading, glow, rgba, WHITE, type Pen } from '../stage/brush';
 import { perch } from '../sky/outlines';
 import { between, TURN, type Random } from '../stage/chance';
 

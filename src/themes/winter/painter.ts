@@ -1,7 +1,7 @@
 /** Plays the winter: the sky and the far snow behind the page; flakes, the garland and Santa over it. */
 import type { Mood } from '../mood/moods';
 import { earliest } from '../sky/air';
-import { type Pen, type Picture, rgba, WHITE } from '../sky/brush';
+import { type Pen, type Picture, rgba, WHITE } from '../stage/brush';
 import type { Hours } from '../sky/daytime';
 import { Weather } from '../sky/weather';
 import { between } from '../stage/chance';

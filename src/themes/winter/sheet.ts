@@ -1,5 +1,5 @@
 /** The sprite sheet, asked for once. Until it has come, and if it never does, drawn pictures stand in. */
-import { picture, type Picture } from '../sky/brush';
+import { picture, type Picture } from '../stage/brush';
 import { WN3D } from './pictures';
 
 type Row = 'santa' | 'gift' | 'flake';

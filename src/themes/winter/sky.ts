@@ -1,6 +1,6 @@
 /** The winter sky, from back to front: day, night, dusk, gloom, the sun, the clouds, a blizzard's haze, the cold. */
 import { clamp } from '../../foundation/helpers';
-import { fading, stopped, wash, WHITE, type Pen } from '../sky/brush';
+import { fading, stopped, wash, WHITE, type Pen } from '../stage/brush';
 import type { Daytime } from '../sky/daytime';
 import { drawLongLight } from '../sky/long-light';
 import { clearness, drawMoon, drawStars } from '../sky/night';

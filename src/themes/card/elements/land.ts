@@ -1,7 +1,7 @@
 /** Hills, and what grows on them. */
 import { MAPLE } from '../../../app/look/maple';
 import { hexA } from '../../../foundation/pictures/colors';
-import { placed } from '../../sky/brush';
+import { placed } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import {
   box,

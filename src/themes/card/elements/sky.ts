@@ -1,6 +1,6 @@
 /** What stands in a scene's sky or falls from it. */
 import { hexA } from '../../../foundation/pictures/colors';
-import { placed } from '../../sky/brush';
+import { placed } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import {
   apart,

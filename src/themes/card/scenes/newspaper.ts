@@ -3,7 +3,7 @@ import { i18n, T } from '../../../foundation/i18n';
 import type { Picture } from '../../../foundation/pictures/decode-aside';
 import { face } from '../../../foundation/text/faces';
 import { inCapitals } from '../../../foundation/text/letter-case';
-import { placed } from '../../sky/brush';
+import { placed } from '../../stage/brush';
 import { band, box, fill, HERO, type Random, rr, stroke, type Surface } from '../brush';
 import { type Lettering, write } from '../lettering';
 import { place, type Scene } from './scene';

@@ -1,7 +1,7 @@
 /** The stadium at night: a goal and confetti, or a red card in the rain. */
 import { T } from '../../../foundation/i18n';
 import { hexA } from '../../../foundation/pictures/colors';
-import { placed } from '../../sky/brush';
+import { placed } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import {
   addedLight,

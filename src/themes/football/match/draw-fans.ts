@@ -1,6 +1,6 @@
 /** How the stands' doings look. */
 import { rgb } from '../../scene/colours';
-import { glow, type Pen, placed, stopped, WHITE } from '../../sky/brush';
+import { glow, type Pen, placed, stopped, WHITE } from '../../stage/brush';
 import type { Camera } from '../camera';
 import type { Fans } from './fans';
 

@@ -1,6 +1,6 @@
 /** The players and the ball. A player is cut from the sheet; while that isn't in, he is drawn plainly. */
 import { clamp } from '../../../foundation/helpers';
-import { disc, fading, glow, type Pen, placed } from '../../sky/brush';
+import { disc, fading, glow, type Pen, placed } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import { album, PLAYERS } from '../album';
 import { type Camera, project } from '../camera';

@@ -2,7 +2,7 @@
 import type { Mood } from '../../mood/moods';
 import type { Pictures } from '../../scene/album';
 import { downward } from '../../scene/colours';
-import { type Pen, rgba } from '../../sky/brush';
+import { type Pen, rgba } from '../../stage/brush';
 import { DAY, variants } from '../album';
 import { type Camera, layPicture } from '../camera';
 import type { MatchTime } from '../match-time';

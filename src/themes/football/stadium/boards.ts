@@ -1,7 +1,7 @@
 /** The advertising boards behind the goal line. The camera sees them aslant, so each word has the height of its own place. */
 import { T } from '../../../foundation/i18n';
 import type { Mood } from '../../mood/moods';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import { type Camera, project, trace } from '../camera';
 import { fitFont, oddTurn, type Shout, shoutText } from './lettering';
 import { BOARDS_Z } from './site';

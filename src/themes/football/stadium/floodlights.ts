@@ -1,6 +1,6 @@
 /** The two banks of lamps: their halos, their beams, and their gleam on wet grass. */
 import type { Point } from '../../scene/projection';
-import { fading, glow, line, type Pen, placed, shining, stopped } from '../../sky/brush';
+import { fading, glow, line, type Pen, placed, shining, stopped } from '../../stage/brush';
 import { type Camera, project } from '../camera';
 
 const WARM_WHITE = '255, 246, 220';

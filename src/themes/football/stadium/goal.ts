@@ -1,6 +1,6 @@
 /** The goal, drawn in every frame: its net gives way to a ball, and its frame stands before the boards. */
 import type { Point } from '../../scene/projection';
-import { type Pen, rgba } from '../../sky/brush';
+import { type Pen, rgba } from '../../stage/brush';
 import { type Camera, project, trace } from '../camera';
 import { GOAL } from './site';
 

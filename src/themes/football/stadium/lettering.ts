@@ -1,7 +1,7 @@
 /** What the big screen and the boards share: lit letters, and what they shout after a goal. */
 import { SANS } from '../../../foundation/text/faces';
 import { T } from '../../../foundation/i18n';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 
 /** A goal is being celebrated, by us or by the other side; `t` is a running time in seconds. */
 export interface Shout {

@@ -2,7 +2,7 @@
 import { T } from '../../../foundation/i18n';
 import { pct, shownSign } from '../../../foundation/text/numbers';
 import { downward } from '../../scene/colours';
-import { type Pen, placed } from '../../sky/brush';
+import { type Pen, placed } from '../../stage/brush';
 import { type Camera, project } from '../camera';
 import { fitFont, oddTurn, type Shout, shoutText } from './lettering';
 import { SCREEN } from './site';

@@ -1,7 +1,7 @@
 /** What shows over the roof: the sky of the hour, stars on a dry night, clouds on a bad day. */
 import { downward, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
-import { fading, glow, type Pen, rgba, wash, WHITE } from '../../sky/brush';
+import { fading, glow, type Pen, rgba, wash, WHITE } from '../../stage/brush';
 import { between } from '../../stage/chance';
 import { project } from '../camera';
 import type { MatchTime } from '../match-time';

@@ -1,7 +1,7 @@
 /** The Palace Bridge across the foreground, in pixels. Its two middle leaves are drawn in every frame: they rise at night. */
 import { clamp } from '../../../foundation/helpers';
 import { hex, mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { DrawnView, Setting, Sky } from '../seam';
 import { glowAt, LAMPLIGHT, lampsOn } from './light';
 import { fillPath } from './paint';

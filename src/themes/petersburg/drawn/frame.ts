@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { Panorama, Setting } from '../seam';
 import { glowAt, type Hour, inkOf, LAMPLIGHT, lampsOn } from './light';
 import { fillPath } from './paint';

@@ -3,7 +3,7 @@ import { face } from '../../../foundation/text/faces';
 import { T } from '../../../foundation/i18n';
 import { hex, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import { fillPath } from './paint';
 import { box, oval } from './shapes';
 import { onSideWall, type Side, type Yard } from './yard-walls';

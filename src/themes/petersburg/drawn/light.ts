@@ -1,7 +1,7 @@
 /** How the hour colours the drawn city. */
 import { clamp } from '../../../foundation/helpers';
 import { hex, mix, rgb, type Rgb } from '../../scene/colours';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { Setting } from '../seam';
 
 export type Hour = Pick<Setting, 'sky' | 'lit' | 'alt'>;

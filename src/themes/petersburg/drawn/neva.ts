@@ -1,6 +1,6 @@
 /** The panorama across the river, from the fortress to the Winter Palace. */
 import { mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { DrawnView, Panorama, Setting, Sky } from '../seam';
 import { drawBridgeStatic } from './bridge';
 import { bankLamps, centred, drawSky, drawWater, skyK, SPAN } from './frame';

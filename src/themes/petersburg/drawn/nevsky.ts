@@ -1,6 +1,6 @@
 /** Nevsky Avenue, running away to the Admiralty's needle between the Singer house and the Kazan Cathedral. */
 import { mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { DrawnView, Setting } from '../seam';
 import { centred, drawSky, lantern, streetLine } from './frame';
 import { dayK } from './light';

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
-import { pathOf, type Pen } from '../../sky/brush';
+import { pathOf, type Pen } from '../../stage/brush';
 import type { Random } from '../../stage/chance';
 import type { Panorama } from '../seam';
 import { facade, glowAt, type Hour, inkOf, LAMPLIGHT, lampsOn } from './light';

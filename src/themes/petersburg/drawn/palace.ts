@@ -1,7 +1,7 @@
 /** Palace Square from its middle: the General Staff, the Alexander Column, the Winter Palace. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { DrawnView, Panorama, Setting } from '../seam';
 import { centred, drawSky, farRoofs, lantern, streetLine } from './frame';
 import { dayK, lampsOn } from './light';

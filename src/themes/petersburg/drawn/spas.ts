@@ -1,6 +1,6 @@
 /** The Church of the Saviour on the Blood, over the canal. */
 import { mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import type { DrawnView, Setting } from '../seam';
 import { bankLamps, centred, drawSky, drawWater, farRoofs } from './frame';
 import { inkOf } from './light';

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, lerp, mix, rgb, type Rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
-import { type Pen, placed } from '../../sky/brush';
+import { type Pen, placed } from '../../stage/brush';
 import type { Random } from '../../stage/chance';
 import type { DrawnView, Setting } from '../seam';
 import { drawTags } from './graffiti';

@@ -2,7 +2,7 @@
 import { type BoltKind, drawBolt } from '../../scene/bolt';
 import { downward, rgb, type Rgb } from '../../scene/colours';
 import type { Pair, Spark } from '../../scene/sparks';
-import { disc, line, type Pen, rgba, shining } from '../../sky/brush';
+import { disc, line, type Pen, rgba, shining } from '../../stage/brush';
 import { GUN } from '../pictured/anchors';
 import type { Frame } from '../scene';
 import { onTheNeva } from '../walls';

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { mix, type Rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
-import { glow, type Pen, placed, type Stop } from '../../sky/brush';
+import { glow, type Pen, placed, type Stop } from '../../stage/brush';
 import { createSurface, type Surface } from '../../stage/surfaces';
 import type { Frame, Scene } from '../scene';
 import { nightAt } from '../sky';

@@ -1,6 +1,6 @@
 /** What moves in the drawn yard and on the drawn avenue. */
 import { downward, lerp } from '../../scene/colours';
-import { disc, fading, glow, rgba, shining } from '../../sky/brush';
+import { disc, fading, glow, rgba, shining } from '../../stage/brush';
 import type { Frame } from '../scene';
 import type { DrawnView } from '../seam';
 import { block, polygon, ring, scattered, waveline } from './strokes';

@@ -1,7 +1,7 @@
 /** On the Neva: the ship with scarlet sails, the river tram, and the torches of the Rostral columns. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, mix, rgb } from '../../scene/colours';
-import { glow, type Pen, placed, rgba } from '../../sky/brush';
+import { glow, type Pen, placed, rgba } from '../../stage/brush';
 import { TORCHES } from '../pictured/anchors';
 import type { Vessels } from '../pictured/vessel';
 import type { Frame, Scene } from '../scene';

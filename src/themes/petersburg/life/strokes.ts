@@ -1,5 +1,5 @@
 /** What the city's moving things are drawn with. */
-import { line, type Pen } from '../../sky/brush';
+import { line, type Pen } from '../../stage/brush';
 import { type Random, TURN } from '../../stage/chance';
 import { seeded } from '../../scene/seeded';
 

@@ -1,6 +1,6 @@
 /** The light of a good day follows the mood, not the hour: at night it is the moon's. */
 import { clamp } from '../../../foundation/helpers';
-import { disc, glow, type Pen, rgba, shining, stopped } from '../../sky/brush';
+import { disc, glow, type Pen, rgba, shining, stopped } from '../../stage/brush';
 import type { Frame, Scene } from '../scene';
 import { nightAt } from '../sky';
 import { hasWater, onTheNeva } from '../walls';

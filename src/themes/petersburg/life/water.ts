@@ -1,6 +1,6 @@
 /** The river and the canal: the flood, a drawn city's reflection, the lights on the water, and the bridge over it. */
 import { downward } from '../../scene/colours';
-import { picture, rgba } from '../../sky/brush';
+import { picture, rgba } from '../../stage/brush';
 import { drawLeaves } from '../pictured/leaves';
 import type { Frame } from '../scene';
 import type { DrawnView } from '../seam';

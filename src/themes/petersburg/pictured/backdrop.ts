@@ -2,7 +2,7 @@
 import { downward, mix, rgb, type Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
 import { seeded } from '../../scene/seeded';
-import { type Pen, rgba, WHITE } from '../../sky/brush';
+import { type Pen, rgba, WHITE } from '../../stage/brush';
 import type { Order } from '../order';
 import type { Wall } from '../pictures';
 import type { Sky } from '../seam';

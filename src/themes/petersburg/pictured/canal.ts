@@ -1,5 +1,5 @@
 /** The canal under the Saviour ripples: its water is cut out of the city, and laid under it in shifted bands. */
-import { rgba, WHITE } from '../../sky/brush';
+import { rgba, WHITE } from '../../stage/brush';
 import type { Surface } from '../../stage/surfaces';
 import { type Frame, lay } from '../scene';
 

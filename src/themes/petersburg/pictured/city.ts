@@ -1,7 +1,7 @@
 /** The city's layer: its pictures blended by the evening light, tinted by the hour and the mood, with lamps and tags. */
 import { clamp } from '../../../foundation/helpers';
 import type { Picture, Pictures } from '../../scene/album';
-import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../sky/brush';
+import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../stage/brush';
 import type { Order } from '../order';
 import type { Wall } from '../pictures';
 import { inLight } from '../supply';

@@ -2,7 +2,7 @@
 import { face } from '../../../foundation/text/faces';
 import { T } from '../../../foundation/i18n';
 import type { Point } from '../../scene/projection';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import { YARD } from './anchors';
 import type { Camera } from './fit';
 

@@ -1,6 +1,6 @@
 /** The two leaves of the Palace Bridge, which turn up about their piers. */
 import type { Album } from '../../scene/album';
-import { glow, type Pen, placed } from '../../sky/brush';
+import { glow, type Pen, placed } from '../../stage/brush';
 import { createSurface } from '../../stage/surfaces';
 import { SPB3D } from '../pictures';
 import type { Camera, Spot } from './fit';

@@ -1,6 +1,6 @@
 /** The river's spires end in mist under the page's title: they would run through its letters. */
 import { downward } from '../../scene/colours';
-import { type Pen, picture } from '../../sky/brush';
+import { type Pen, picture } from '../../stage/brush';
 import type { Order } from '../order';
 import { onTheNeva } from '../walls';
 import { paintSky } from './backdrop';

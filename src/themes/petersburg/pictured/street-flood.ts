@@ -1,6 +1,6 @@
 /** The flood over the pictured square and avenue. */
 import { downward } from '../../scene/colours';
-import { rgba } from '../../sky/brush';
+import { rgba } from '../../stage/brush';
 import { block, ring, scattered } from '../life/strokes';
 import type { Frame } from '../scene';
 

@@ -1,6 +1,6 @@
 /** What sails was photographed like its city: it lies in the light of the hour, and the river mirrors it. */
 import { pixelOf } from '../../scene/projection';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import { createSurface } from '../../stage/surfaces';
 import { SPB3D } from '../pictures';
 import type { Frame, Scene } from '../scene';

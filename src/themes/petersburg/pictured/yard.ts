@@ -1,7 +1,7 @@
 /** What moves in the pictured yard: rain in the puddles, the garland, the flood. All of it follows from the time alone. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, lerp } from '../../scene/colours';
-import { disc, fading, glow, rgba, shining } from '../../sky/brush';
+import { disc, fading, glow, rgba, shining } from '../../stage/brush';
 import { polygon, polyline, ring, scattered } from '../life/strokes';
 import type { Frame } from '../scene';
 import { PUDDLES, YARD } from './anchors';

@@ -1,6 +1,6 @@
 /** The splash without its pictures: a black bridge before the drawn skyline. */
 import { clamp } from '../../../foundation/helpers';
-import { disc, fading, glow, type Pen, placed, rgba } from '../../sky/brush';
+import { disc, fading, glow, type Pen, placed, rgba } from '../../stage/brush';
 import type { Surface } from '../../stage/surfaces';
 import { block } from '../life/strokes';
 import type { DrawnCity, Sky } from '../seam';

@@ -4,7 +4,7 @@ import type { Pictures } from '../../scene/album';
 import { hex } from '../../scene/colours';
 import { nightSplash } from '../../scene/night-splash';
 import { createPrints } from '../../scene/prints';
-import { glow, type Pen, shining } from '../../sky/brush';
+import { glow, type Pen, shining } from '../../stage/brush';
 import { createSurface, type Surface } from '../../stage/surfaces';
 import { drawGull } from '../life/air';
 import { block } from '../life/strokes';

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { downward } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
-import { fading, glow, line, placed, rgba, shining } from '../../sky/brush';
+import { fading, glow, line, placed, rgba, shining } from '../../stage/brush';
 import { block } from '../life/strokes';
 import { YARD } from '../pictured/anchors';
 import type { Camera } from '../pictured/fit';

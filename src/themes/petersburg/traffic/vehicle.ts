@@ -1,7 +1,7 @@
 /** Draws one vehicle in the wallpaper's perspective, lit as the pictures are. */
 import { lerp, mix, rgb, type Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
-import { type Pen, rgba } from '../../sky/brush';
+import { type Pen, rgba } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import { polygon, polyline } from '../life/strokes';
 import type { Camera } from '../pictured/fit';

@@ -1,5 +1,5 @@
 /** Frost as on a window pane: feathers of ice grown from a corner. The order of the draws is part of a pattern. */
-import { line, picture, rgba, stopped, type Pen } from '../../sky/brush';
+import { line, picture, rgba, stopped, type Pen } from '../../stage/brush';
 import { rng, type Random } from '../../stage/chance';
 
 const SIDE = 260;

@@ -1,5 +1,5 @@
 /** The sleigh and its gifts on the page. */
-import { fading, glow, placed, stamp, type Pen, type Picture } from '../../sky/brush';
+import { fading, glow, placed, stamp, type Pen, type Picture } from '../../stage/brush';
 import { pieces } from '../sheet';
 import { DRAWN_WIDTH, drawnFrames, drawnGift } from './drawn-sleigh';
 import { sleighAt, type Flight, type Gift } from './flight';

@@ -1,5 +1,5 @@
 /** The sleigh and its two reindeer as they are drawn while the sprite sheet is missing. All face right. */
-import { pathOf, picture, placed, stopped, type Pen, type Picture } from '../../sky/brush';
+import { pathOf, picture, placed, stopped, type Pen, type Picture } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import { SLEIGH_HEIGHT } from './flight';
 

@@ -1,7 +1,7 @@
 /** When Santa comes: soon after the day has turned golden, and again and again while it stays so. */
 import { T } from '../../../foundation/i18n';
 import type { Air } from '../../sky/air';
-import type { Pen } from '../../sky/brush';
+import type { Pen } from '../../stage/brush';
 import { between } from '../../stage/chance';
 import { drawSleigh, gallop, type Gallop } from './draw';
 import { newFlight, stepFlight, stepGifts, tapSleigh, type Flight, type Wake } from './flight';

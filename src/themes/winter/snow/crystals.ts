@@ -1,5 +1,5 @@
 /** The pictures of the near snow: the soft flake, and crystals to stand in until the sprite sheet has come. */
-import { fading, glow, line, picture, placed, rgba, WHITE, type Pen, type Picture } from '../../sky/brush';
+import { fading, glow, line, picture, placed, rgba, WHITE, type Pen, type Picture } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 
 const RADIUS = 26;

@@ -1,6 +1,6 @@
 /** The near flakes on the page, and the drop into which one melts. */
 import { clamp } from '../../../foundation/helpers';
-import { disc, line, placed, rgba, stamp, stopped, WHITE, type Pen, type Picture } from '../../sky/brush';
+import { disc, line, placed, rgba, stamp, stopped, WHITE, type Pen, type Picture } from '../../stage/brush';
 import { MELT, type Flake } from './flakes';
 
 export interface FlakePictures {

@@ -1,6 +1,6 @@
 /** The far snow: a field of dots behind the panes, which a blizzard draws out into streaks. */
 import { keep, stormy } from '../../sky/air';
-import { dot, rgba, WHITE, type Pen } from '../../sky/brush';
+import { dot, rgba, WHITE, type Pen } from '../../stage/brush';
 import { between, TURN } from '../../stage/chance';
 import type { Colours } from '../../sky/colours';
 import type { WinterAir } from './flakes';

@@ -1,6 +1,6 @@
 /** What lives for a second: the steam and ice of a melting flake, stardust, a gift that bursts. */
 import { keep } from '../../sky/air';
-import { disc, placed, type Pen } from '../../sky/brush';
+import { disc, placed, type Pen } from '../../stage/brush';
 import { between, oneOf, TURN, type Random } from '../../stage/chance';
 
 export interface Speck {

@@ -1,6 +1,6 @@
-/** The few strokes of which both skies are made. A colour is three channels in a text: "255, 214, 130". */
-import { createSurface } from '../stage/surfaces';
-import { TURN } from '../stage/chance';
+/** The few strokes of which skies and scenes are made. A colour is three channels in a text: "255, 214, 130". */
+import { createSurface } from './surfaces';
+import { TURN } from './chance';
 
 export type Pen = CanvasRenderingContext2D;
 export type Picture = HTMLCanvasElement;
