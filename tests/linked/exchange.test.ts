@@ -62,7 +62,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
     await route.fulfill({ json: { status: 504, text: 'Gateway Time-out' } });
   });
   await press(page, 'Отправить заявку…');
-  await said(page, 'запрос мог быть выполнен');
+  await page.locator('.alert-sheet.show').getByText('запрос мог быть выполнен').waitFor();
   await page.unroute('**/simulated/accounts');
   await page.click('.alert-sheet.show .btn');
   expect(await page.inputValue(AMOUNT)).toBe('');

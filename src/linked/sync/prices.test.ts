@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { candles } from '../../market/candles';
-import { day, linked, move, whole } from '../fixture';
+import { day, linked, move, snap, trade, whole } from '../fixture';
 import { dayCloses } from './prices';
 
 afterEach(() => void vi.useRealTimers());
@@ -15,4 +15,22 @@ test('candles that never come hold a reading up for a minute at most', async () 
   const closes = dayCloses(linked('okx').api, whole(day(5), {}, { moves }));
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...(await closes)]).toEqual([['BTC', [bar]]]);
+});
+
+test('the closes are asked of every coin whose worth on an earlier day counts', async () => {
+  const asked: string[] = [];
+  vi.spyOn(candles, 'range').mockImplementation(async ({ sym }) => {
+    asked.push(sym.replace('USDT', ''));
+    return [];
+  });
+  const trades = [
+    trade('1', day(1), { base: 'ADA', quote: 'ETH' }),
+    trade('2', day(1), { base: 'SOL', fee: 1, feeCcy: 'OKB' }),
+    trade('3', day(5), { base: 'XRP', quote: 'ETH' }),
+  ];
+  const { api } = linked('okx');
+  await dayCloses(api, snap(day(5), { BTC: 1 }, { trades }));
+  expect(asked.splice(0)).toEqual(['ADA', 'ETH', 'OKB']);
+  await dayCloses(api, whole(day(5), { BTC: 1 }, { trades }));
+  expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
 });

@@ -4,7 +4,7 @@ import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
 import { api } from '../../api';
 
-export function loadingHistory(of: ApiLink): string {
+function loadingHistory(of: ApiLink): string {
   return api.isWallet(of) ? T('Загружаем историю кошелька…') : T('Загружаем историю счёта…');
 }
 
