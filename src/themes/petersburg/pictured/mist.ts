@@ -7,8 +7,10 @@ import { paintSky } from './backdrop';
 
 /** In pixels: how far below the title they begin to fade. */
 const DEPTH = 44;
-/** As a share of the width; there the bridge’s first leaf begins, which is a picture of its own. */
-const TITLE_ENDS = 0.435;
+/** Where the longest title has ended, beside the side bar. */
+const PAST_TITLE = 630;
+/** As a share of the width: the bridge's first leaf, a picture of its own, to which no mist reaches. */
+const FIRST_LEAF = 0.435;
 
 function drawMist(pen: Pen, { width, head }: Order, mode: GlobalCompositeOperation): void {
   pen.globalCompositeOperation = mode;
@@ -21,12 +23,13 @@ const reachesTitle = ({ wall, head }: Order): boolean => onTheNeva(wall) && head
 
 /** In the band of a covered page the river begins beside the title, which stands in the open sky. */
 function clearTitle(pen: Pen, order: Order): void {
-  const end = TITLE_ENDS * order.width;
+  const leaf = FIRST_LEAF * order.width;
+  const end = order.wall === 'bridge' ? leaf : Math.max(leaf, PAST_TITLE);
   const sky = picture(end, order.head + DEPTH, (brush) => {
     paintSky(brush, order, order.sky, order.head);
     brush.globalCompositeOperation = 'destination-in';
     const aside = brush.createLinearGradient(0, 0, end, 0);
-    aside.addColorStop(0.8, '#000');
+    aside.addColorStop(0.9, '#000');
     aside.addColorStop(1, 'transparent');
     brush.fillStyle = aside;
     brush.fillRect(0, 0, end, order.head + DEPTH);
