@@ -150,7 +150,7 @@ test('chips tell the values under the crosshair; panes are resized, scaled, hidd
   expect([await page.locator('.cki-study-chip.is-hidden').count(), await paneH(page)]).toEqual([3, 0]);
   await press('[data-cki-chip="sma20"]', 'show');
   expect(await page.locator('.cki-study-chip.is-hidden').allTextContents()).toEqual(['RSI 14']);
-  await press('[data-cki-chip="macd"]', 'remove');
+  await press('[data-cki-head="macd"]', 'remove');
   expect([await setting(page, 'chartStudies'), await paneH(page)]).toEqual([['sma20', 'rsi'], 0]);
 
   // The settings of an indicator go with its chart.

@@ -257,7 +257,7 @@ test('portfolios whose list is damaged are found by their files', async () => {
 
 test('a damaged diary is put aside, big records are kept, and a wipe leaves none of them', async () => {
   const damaged = `{"ops":[${'x'.repeat(3_000_000)}`;
-  const page = await open({ storage: { 'qz-diary-db': damaged }, expected: /db parse/ });
+  const page = await open({ storage: { 'qz-diary-db': damaged }, expected: /holds no diary/ });
   await page.getByText('Портфель не читается').waitFor();
   expect(await write(page)).toBe(true);
   expect(Object.values(await onDisk(page)).filter((text) => text === damaged)).toHaveLength(1);
