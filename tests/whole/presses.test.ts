@@ -73,27 +73,31 @@ async function pressAll(view: string): Promise<Pressed[]> {
       QZ.app.go(view);
       await until(() => controls().length > 0, 2000);
     }
-    const all = controls();
-    const control = all[namesOf(all).indexOf(name)];
+    const find = (): HTMLElement | undefined => {
+      const all = controls();
+      return all[namesOf(all).indexOf(name)];
+    };
+    let control = find();
     // A press before it may have changed a switch that this one hung on.
     if (!control) continue;
-    // Rows come and go above it while prices arrive.
-    const under = (): Element | null => {
-      control.scrollIntoView({ block: 'center', inline: 'center' });
-      const { left, top, width, height } = control.getBoundingClientRect();
-      return document.elementFromPoint(left + width / 2, top + height / 2);
+    let hit: Element | null = null;
+    // Rows come, go and are written anew while prices arrive, and what was closed before fades out for a moment.
+    const isFree = (): boolean => {
+      control = find() ?? control;
+      control?.scrollIntoView({ block: 'center', inline: 'center' });
+      const { left = 0, top = 0, width = 0, height = 0 } = control?.getBoundingClientRect() ?? {};
+      hit = document.elementFromPoint(left + width / 2, top + height / 2);
+      return Boolean(hit && control?.contains(hit));
     };
-    // What was closed before fades out for a moment.
-    await until(() => control.contains(under()), 2000);
-    const hit = under();
-    if (!hit || !control.contains(hit)) {
-      found.push({ name, answer: `covered by ${hit?.outerHTML.slice(0, 80)}` });
+    await until(isFree, 2000);
+    if (!hit || !isFree()) {
+      found.push({ name, answer: `covered by ${(hit as Element | null)?.outerHTML.slice(0, 80)}` });
       continue;
     }
     let changed = control instanceof HTMLAnchorElement;
     const watcher = new MutationObserver(() => (changed = true));
     watcher.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
-    hit.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true }));
+    (hit as Element).dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true }));
     await until(() => changed, 2000);
     await until(() => layers() !== '', 60);
     watcher.disconnect();
@@ -103,6 +107,9 @@ async function pressAll(view: string): Promise<Pressed[]> {
   closeAll();
   return found;
 }
+
+/** The app's own, which any piece may wear to look as in another skin. */
+const LOOK = ['data-skin', 'data-theme'];
 
 async function home(width: number): Promise<Page> {
   const page = await open({ width, skin: 'spb', reducedMotion: true, workspace: width >= 980 });
@@ -146,6 +153,6 @@ test.each([390, 1440])('at %i px the overview answers alike in every skin', asyn
         .getAttributeNames()
         .filter((name) => document.querySelector(`body [${name}]:not(style)`)),
     );
-    expect([skin, alike.filter((name) => name.startsWith('data-'))]).toEqual([skin, []]);
+    expect([skin, alike.filter((name) => name.startsWith('data-') && !LOOK.includes(name))]).toEqual([skin, []]);
   }
 });
