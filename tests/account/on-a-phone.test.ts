@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
-import { hostCalls, ownServer } from '../settings/steps';
+import { ownServer } from '../settings/steps';
 import { providerOf, tells } from './sign-in-steps';
 import { said } from '../toasts';
 
@@ -25,10 +25,18 @@ test('a provider’s link starts the app and signs in, its alerts reach the serv
 
   await page.addInitScript((taken) => {
     let bridge: object;
-    const set = (host: object) => (bridge = Object.assign(host, { takeLink: () => taken }));
+    const takeLink = () => taken;
+    const set = (host: { syncAlerts?(job: string): unknown }) => {
+      const { syncAlerts } = host;
+      // The console doesn't show what the job is told: it holds the session's token.
+      const hear = (job: string): unknown => {
+        Object.assign(globalThis, { job });
+        return syncAlerts?.call(host, job);
+      };
+      bridge = Object.assign(host, { takeLink, syncAlerts: hear });
+    };
     Object.defineProperty(globalThis, 'QZAndroid', { set, get: () => bridge });
   }, link);
-  const calls = hostCalls(page);
   const sent = page.waitForResponse('**/v1/alerts');
   await page.reload();
   await said(page, `Вы вошли: ${mail}`);
@@ -37,7 +45,7 @@ test('a provider’s link starts the app and signs in, its alerts reach the serv
     200,
     [{ id: 'high' }, { id: 'jump' }],
   ]);
-  const job = () => calls.findLast((call) => call.startsWith('syncAlerts'));
+  const job = (): Promise<string> => page.evaluate(() => String(Reflect.get(globalThis, 'job')));
   await expect.poll(job).toContain(await page.evaluate(() => QZ.server.account().token));
   await page.evaluate(() => QZ.server.logout());
   await expect.poll(job).toContain('"token":null');

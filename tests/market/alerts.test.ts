@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
+import { hearJob } from '../host-job';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -101,7 +102,7 @@ test('the form keeps what it didn’t touch, and the board switches, sets and de
   await press(board, 'Изменить');
   expect([await form.getByLabel('Актив').inputValue(), await form.getByLabel('Значение, $').inputValue()]).toEqual([
     'PEPE',
-    '0,00000012',
+    '0,0000001235',
   ]);
   await page.evaluate(() => Object.assign(QZ.alerts.list()[0] ?? {}, { lastFired: 5, enabled: false }));
   await press(form, 'Раз в день');
@@ -191,12 +192,13 @@ test.each(['android', 'windows'] as const)(
     const calls: string[] = [];
     page.on('console', (message) => calls.push(message.text()));
     const last = (name: string): string => calls.findLast((call) => call.startsWith(`host ${name} `)) ?? '';
+    const job = await hearJob(page);
     await page.evaluate(() => {
       for (const cond of ['above', 'below'] as const)
         QZ.alerts.saveRule(cond, { type: 'price', asset: 'BTC', cond, value: 1, repeat: 'once' });
     });
     await expect.poll(() => last('notify')).toMatch(/^host notify \d{1,5} BTC: цена/);
-    await expect.poll(() => last('syncAlerts')).toMatch(/"alerts":\[\{"id":"below",.*"holdings":\[\{"id":"BTC"/);
+    await expect.poll(job).toMatch(/"alerts":\[\{"id":"below",.*"holdings":\[\{"id":"BTC"/);
     expect(await page.evaluate(() => QZ.native.sync('readFile', 'fg.json') !== null)).toBe(host === 'android');
 
     await page.evaluate(() => {
@@ -212,18 +214,20 @@ test.each(['android', 'windows'] as const)(
   },
 );
 
+/** All tabs are in sight here, so the page is told that it isn't. */
+function hide(page: Page, hidden: boolean): Promise<boolean> {
+  return page.evaluate((value) => {
+    Object.defineProperty(document, 'hidden', { configurable: true, value });
+    return document.dispatchEvent(new Event('visibilitychange'));
+  }, hidden);
+}
+
 test('a tab that nobody sees hands the alerts to the window in sight', async () => {
   const one = await open();
   const two = await one.context().newPage();
   await two.goto(one.url());
   await two.waitForSelector('#view[data-view]');
   const leading = () => Promise.all([one, two].map((page) => page.evaluate(() => QZ.store.leads())));
-  // Both are in sight here, so the page is told that it isn't.
-  const hide = (page: Page, hidden: boolean): Promise<boolean> =>
-    page.evaluate((value) => {
-      Object.defineProperty(document, 'hidden', { configurable: true, value });
-      return document.dispatchEvent(new Event('visibilitychange'));
-    }, hidden);
   await one.locator('#view').click({ position: { x: 1, y: 1 } });
   await expect.poll(leading).toEqual([true, false]);
   await hide(one, true);
