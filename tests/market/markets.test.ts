@@ -150,3 +150,30 @@ test('the Windows program shows the market beside the portfolio, and a page keep
   await expect.poll(() => page.innerText('#kpi-total')).toMatch(/1.000/);
   expect(await page.innerText('#mkt-liq .kpi-v')).toMatch(/\d/);
 });
+
+test('a chart stays as it was zoomed while the server reads its source again and again', async () => {
+  const page = await open({ path: '#mk-difficulty', globals: { QZ_MK_POLL_MS: 300 } });
+  let readings = 0;
+  await page.route('**/v1/markets/difficulty*', async (route) => {
+    // Whole each time, also for a page that has it.
+    const response = await route.fetch({ url: route.request().url().replace(/\?.*/, '') });
+    const document = await response.json();
+    readings++;
+    const { tip } = document.data;
+    const data = { ...document.data, tip: { ...tip, at: tip.at + readings } };
+    await route.fulfill({ response, json: { ...document, data, changedAt: Date.now() } });
+  });
+  const plot = page.locator('[data-plot] canvas').first();
+  const picture = (): Promise<string> => plot.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
+  await plot.waitFor();
+  const whole = await picture();
+  await plot.hover();
+  await page.mouse.wheel(0, -1200);
+  await page.mouse.move(1, 1);
+  await page.waitForTimeout(100);
+  const zoomed = await picture();
+  expect(zoomed).not.toBe(whole);
+  const before = readings;
+  await expect.poll(() => readings).toBeGreaterThan(before + 2);
+  expect(await picture()).toBe(zoomed);
+});

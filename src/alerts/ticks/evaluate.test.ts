@@ -254,3 +254,8 @@ describe('a drawing', () => {
     expect(alerts.log().map(({ body }) => body)).toEqual(['▲ снизу вверх · линия 160,00']);
   });
 });
+
+it('without a drawing there is no line', async () => {
+  const { alerts } = await startAlerts(holding());
+  expect([alerts.lineAt(null, NOON), alerts.lineAt({ type: 'hline', a: { t: NOON, v: 5 } }, NOON)]).toEqual([[], [5]]);
+});
