@@ -125,6 +125,8 @@ test('one hostile text in every field stays text, and an address that is no web 
   const page = await visit(place, anna);
   expect((await card(page, 'Столб').boundingBox())?.height).toBeLessThan(5000);
   await page.click('[data-vcompose]');
+  // The sheet gives the focus to its text once it stands, and would take what is filled in meanwhile.
+  await page.waitForSelector('[name=text]:focus');
   for (const name of ['title', 'text', 'tickers']) await page.fill(`[name=${name}]`, HOSTILE);
   await press(page, 'Опубликовать');
   await card(page, HOSTILE).locator('[data-vthread]').click();

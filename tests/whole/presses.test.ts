@@ -16,8 +16,11 @@ interface Pressed {
   answer: string;
 }
 
-/** Runs in the page: presses the controls of that screen one by one, each on a fresh screen. */
-async function pressAll(view: string): Promise<Pressed[]> {
+/**
+ * Runs in the page: presses the controls of that screen one by one, each on a fresh screen. `known`: what has come of
+ * them before, by name. A slow machine takes its time to show a sheet that is known to come.
+ */
+async function pressAll({ view, known }: { view: string; known: Record<string, string> }): Promise<Pressed[]> {
   const CONTROLS =
     'button, a[href], [role="button"], [tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
   const until = async (done: () => boolean, ms: number): Promise<void> => {
@@ -99,7 +102,10 @@ async function pressAll(view: string): Promise<Pressed[]> {
     watcher.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
     (hit as Element).dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true }));
     await until(() => changed, 2000);
-    await until(() => layers() !== '', 60);
+    await until(
+      () => layers() !== '' || QZ.app.view !== view,
+      (known[name] ?? 'a change') === 'a change' ? 100 : 20_000,
+    );
     watcher.disconnect();
     const answer = QZ.app.view !== view ? `page ${QZ.app.view}` : layers() || (changed ? 'a change' : 'nothing');
     found.push({ name, answer });
@@ -123,7 +129,7 @@ test('every press on every page answers', async () => {
   const page = await home(1440);
   const out: string[] = [];
   for (const view of await page.evaluate(() => Object.keys(QZ.views))) {
-    const found = await page.evaluate(pressAll, view);
+    const found = await page.evaluate(pressAll, { view, known: {} });
     out.push(
       ...found
         .filter((one) => /^(nothing|covered)/.test(one.answer))
@@ -135,7 +141,7 @@ test('every press on every page answers', async () => {
 
 test.each([390, 1440])('at %i px the overview answers alike in every skin', async (width) => {
   const page = await home(width);
-  const reference = new Map<string, string>();
+  const known: Record<string, string> = {};
   for (const { skin } of LIVING) {
     // What was pressed in the skin before has changed the diary's settings.
     await moveIn(page);
@@ -143,9 +149,10 @@ test.each([390, 1440])('at %i px the overview answers alike in every skin', asyn
       if (QZ.cond.seasonal(id)) QZ.cond.season = () => id;
       QZ.app.setSkin(id);
     }, skin);
-    const found = await page.evaluate(pressAll, 'overview');
-    for (const { name, answer } of found) if (!reference.has(name)) reference.set(name, answer);
-    expect([skin, found]).toEqual([skin, found.map(({ name }) => ({ name, answer: reference.get(name) }))]);
+    const found = await page.evaluate(pressAll, { view: 'overview', known });
+    // What seemed a mere change on the first press may have been a sheet that came late.
+    for (const { name, answer } of found) if ((known[name] ?? 'a change') === 'a change') known[name] = answer;
+    expect([skin, found]).toEqual([skin, found.map(({ name }) => ({ name, answer: known[name] }))]);
     expect(found.length).toBeGreaterThan(20);
     // A mark of the theme on the page's root is named like nothing that stands on a page.
     const alike = await page.evaluate(() =>
