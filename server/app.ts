@@ -57,18 +57,19 @@ function liveTrades(db: Database): FastifyPluginAsync {
 
 /** A copy that was put back beside the journal of another one is broken, and would break more with each write. */
 function openSound(file: string, letGo: () => void): Database {
+  const damaged = (fault = ''): Unusable =>
+    new Unusable(`${file} is damaged${fault}. docs/server.md tells how to put a backup back`);
   let db: Database | undefined;
   try {
     db = openDatabase(file);
     const fault = db.pragma('quick_check(1)', { simple: true });
     if (fault === 'ok') return db;
-    throw new Unusable(`${file} is damaged: ${String(fault)}. docs/server.md tells how to put a backup back`);
+    throw damaged(`: ${String(fault)}`);
   } catch (error) {
     db?.close();
     letGo();
-    const damaged = ['SQLITE_CORRUPT', 'SQLITE_NOTADB'].includes((error as { code?: string }).code ?? '');
-    if (!damaged) throw error;
-    throw new Unusable(`${file} is damaged. docs/server.md tells how to put a backup back`);
+    const { code = '' } = error as { code?: string };
+    throw ['SQLITE_CORRUPT', 'SQLITE_NOTADB'].includes(code) ? damaged() : error;
   }
 }
 

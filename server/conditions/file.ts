@@ -103,7 +103,7 @@ export function conditionsFile(dataDir: string): () => Promise<Conditions> {
       if (text === seen) return held;
       seen = text;
       held = checked(text);
-      const unknown = strangers(JSON.parse(text.trim()), Value.Clean(Conditions, structuredClone(held)));
+      const unknown = strangers(held, Value.Clean(Conditions, structuredClone(held)));
       if (unknown.length > 0) console.warn(`${file}: nothing is called ${unknown.join(', ')}`);
     } catch (error) {
       console.error(`${file} isn't used: ${(error as Error).message}`);

@@ -102,9 +102,10 @@ export function isWhole(data: EtfFlows, count: number): boolean {
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));
+  const reported = new Set(days.map(([day]) => day));
   for (let day = addDays(last, 1 - count); day < last; day = addDays(day, 1)) {
     if (months.has(firstOfMonth(day)) || !isTradingDay(day)) continue;
-    if (!days.some(([one]) => one === day)) return false;
+    if (!reported.has(day)) return false;
   }
   return true;
 }
