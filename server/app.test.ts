@@ -198,6 +198,7 @@ test.each([
   [{ SMTP_URL: 'smtps://mail.example' }, /MAIL_FROM/],
   [{ GOOGLE_CLIENT_ID: 'id' }, /GOOGLE_CLIENT_SECRET/],
   [{ SECRET_KEY: 'short' }, /SECRET_KEY/],
+  [{ TRUST_PROXY: 'true' }, /TRUST_PROXY/],
 ])('settings that mean nothing are refused: %j', (env, reason) => {
   expect(() => settingsFrom(env)).toThrow(reason);
 });
@@ -221,6 +222,8 @@ test.each([
   [Object.assign(new Error('x'), { code: 'ENOSPC' }), /full/],
   [Object.assign(new Error('x'), { code: 'EROFS' }), /read-only/],
   [Object.assign(new Error('x'), { code: 'SQLITE_READONLY_DIRECTORY' }), /rights/],
+  [Object.assign(new Error('x'), { code: 'EACCES', syscall: 'listen', port: 80 }), /port/],
+  [Object.assign(new Error('x'), { code: 'ENOTFOUND', syscall: 'getaddrinfo' }), /HOST/],
 ])('what the owner can mend is said in a sentence: %s', (error, sentence) => {
   expect(sentenceOf(error)).toMatch(sentence);
   expect(sentenceOf(new Error('nobody foresaw it'))).toBeNull();

@@ -1,3 +1,4 @@
+import { isIP } from 'node:net';
 import { join, resolve } from 'node:path';
 import { isAddress, plainAddress } from './letters/address';
 import { PROVIDER_IDS, type Registrations } from './providers/providers';
@@ -75,6 +76,19 @@ function providersOf(env: Env): Registrations {
   return Object.fromEntries(registered);
 }
 
+const NAMED_NETWORKS = ['loopback', 'linklocal', 'uniquelocal'];
+
+function proxiesOf(env: Env): string | undefined {
+  const given = env['TRUST_PROXY'] || undefined;
+  const isProxy = (one: string): boolean => {
+    const [address = '', bits = '0', ...more] = one.split('/');
+    return NAMED_NETWORKS.includes(one) || (isIP(address) > 0 && /^\d+$/.test(bits) && more.length === 0);
+  };
+  const wrong = given?.split(',').find((one) => !isProxy(one.trim()));
+  if (wrong === undefined) return given;
+  throw new Error(`TRUST_PROXY is the address of your proxy, as 127.0.0.1, not "${wrong.trim()}"`);
+}
+
 function accountsOf(env: Env): Partial<Settings> {
   const publicUrl = env['PUBLIC_URL']?.replace(/\/+$/, '') || undefined;
   if (publicUrl && !(/^https?:/.test(publicUrl) && URL.canParse(publicUrl))) {
@@ -90,7 +104,7 @@ function accountsOf(env: Env): Partial<Settings> {
     supportMail: addresses(env, 'SUPPORT_MAIL')[0],
     providers: providersOf(env),
     publicUrl,
-    trustProxy: env['TRUST_PROXY'] || undefined,
+    trustProxy: proxiesOf(env),
     secretKey,
   };
 }

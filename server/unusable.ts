@@ -11,10 +11,17 @@ const SENTENCES: Readonly<Record<string, string>> = {
   SQLITE_CANTOPEN: 'The database can’t be opened: look at the rights of the data folder',
 };
 
+const LISTENING = ['listen', 'getaddrinfo'];
+
 /** The sentence for an error that stopped the start; null for one that nobody foresaw. */
 export function sentenceOf(error: unknown): string | null {
   if (error instanceof Unusable) return error.message;
-  const { code = '', message } = error as NodeJS.ErrnoException;
+  const { code = '', message, syscall = '' } = error as NodeJS.ErrnoException;
+  if (LISTENING.includes(syscall)) {
+    return code === 'EACCES'
+      ? `This user may not open that port: choose one above 1023 (${message})`
+      : `HOST is no address of this machine (${message})`;
+  }
   const sentence = SENTENCES[code] ?? SENTENCES[code.split('_').slice(0, 2).join('_')];
   return sentence ? `${sentence} (${message})` : null;
 }

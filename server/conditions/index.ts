@@ -64,6 +64,8 @@ export function conditions(
       throw new Refusal(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
+      // A fault in the file is told at the start, before anybody asks.
+      api.addHook('onListen', async () => void (await read()));
       api.get('/config', async (request) => answersOf(await read(), Date.now(), byAdmin(request)).config);
       api.get('/service', asked({ rev: Type.Optional(Type.String()) }), async (request) => {
         const { service } = answersOf(await read(), Date.now(), byAdmin(request));
