@@ -8,15 +8,16 @@ import { giveUpStalled } from './arrival';
 
 afterEach(() => void vi.useRealTimers());
 
-test.each([
+test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
   ['nested records', '{"a":'.repeat(1000) + '0' + '}'.repeat(1000)],
   ['more lists than any device sends', `[${'[],'.repeat(30_000)}0]`],
-])('%s are refused before they hold the server up; in a text they are only signs', async (_, parts) => {
+  ['brackets under a shouted type', '['.repeat(1000) + ']'.repeat(1000), 'Application/JSON; charset=utf-8'],
+])('%s are refused before they hold the server up; in a text they are only signs', async (_, parts, type) => {
   const server = await testServer();
   const send = async (sent: string) => {
     const payload = `{"clientId":"a","text":"Hello","diagnostics":{"sent":${sent}}}`;
-    const headers = { 'content-type': 'application/json' };
+    const headers = { 'content-type': type ?? 'application/json' };
     const answer = await server.app.inject({ method: 'POST', url: '/v1/support/tickets', headers, payload });
     return [answer.statusCode, answer.json().code];
   };

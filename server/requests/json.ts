@@ -42,6 +42,6 @@ async function* easy(body: Readable): AsyncGenerator<Buffer> {
 
 export function readJsonWithCare(server: FastifyInstance): void {
   server.addHook('preParsing', async ({ headers }, _, body) =>
-    headers['content-type']?.includes('json') ? Readable.from(easy(body as Readable), { objectMode: false }) : body,
+    /json/i.test(headers['content-type'] ?? '') ? Readable.from(easy(body as Readable), { objectMode: false }) : body,
   );
 }

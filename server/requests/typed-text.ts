@@ -12,9 +12,9 @@ export function textWithin(
   of: 'text' | 'title' = 'text',
 ): string {
   const text = (typed ?? '').trim();
+  if (text.length > longest) throw new Refusal(400, `${of}_too_long`, `The ${of} is too long`);
   if (text.length < shortest || (shortest > 0 && !text.replace(UNSEEN, '')))
     throw new Refusal(400, 'text_required', `The ${of} is too short`);
-  if (text.length > longest) throw new Refusal(400, `${of}_too_long`, `The ${of} is too long`);
   return text;
 }
 
