@@ -1,11 +1,17 @@
 /**
- * The copy that both sides last agreed on, and the one on its way that may become it. Both are sealed with the account's
- * data key: they outlive a sign-out, and only the same account goes on from them.
+ * The copy that both sides last agreed on, and those on their way of which each may become it. All are sealed with the
+ * account's data key: they outlive a sign-out, and only the same account goes on from them.
  */
+import { listOr } from '../../foundation/untrusted';
 import type { Copy } from '../merge/copy';
 import type { Ports } from './ports';
 
 export const BASE_COPIES = ['qz-cloud-base-', 'qz-cloud-sent-'] as const;
+
+interface SentCopy {
+  hash: string;
+  data: string;
+}
 
 interface Kept {
   rev: number;
@@ -69,14 +75,23 @@ export class BaseCopy {
     this.there = saved ? stamp : '';
   }
 
-  keepSent(hash: string, data: string): Promise<boolean> {
-    return this.ports.shelf.saveBig(this.names()[1], { hash, data });
+  private async allSent(): Promise<SentCopy[]> {
+    return listOr(await this.ports.shelf.loadBig(this.names()[1])) as SentCopy[];
+  }
+
+  /** Beside those of the uploads that are still without an answer. Where all don't fit, the latest is kept. */
+  async keepSent(sent: SentCopy, unanswered: readonly string[]): Promise<void> {
+    const isOpen = ({ hash }: SentCopy): boolean => hash !== sent.hash && unanswered.includes(hash);
+    const others = unanswered.length > 0 ? (await this.allSent()).filter(isOpen) : [];
+    const { shelf } = this.ports;
+    const [, name] = this.names();
+    if (!(await shelf.saveBig(name, [...others, sent])) && others.length > 0) await shelf.saveBig(name, [sent]);
   }
 
   async sent(hash: string): Promise<{ obj: Copy; data: string } | null> {
-    const kept = await this.ports.shelf.loadBig<Kept>(this.names()[1]);
-    const obj = kept?.hash === hash ? await this.opened(kept) : null;
-    return obj && kept && { obj, data: kept.data };
+    const data = (await this.allSent()).find((one) => one.hash === hash)?.data;
+    const obj = data && (await this.opened({ rev: 0, hash, data }));
+    return obj ? { obj, data } : null;
   }
 
   drop(): void {

@@ -65,6 +65,8 @@ export class Device {
   shelf = new Map<string, string>();
   unreadable: string[] = [];
   token = 'token';
+  /** How often the person was to choose. */
+  asked = 0;
   world = {
     online: true,
     losesAnswers: false,
@@ -222,7 +224,7 @@ export class Device {
           return () => clearTimeout(timer);
         },
       },
-      page: { calm: () => this.world.calm, tell() {}, offerChoice() {} },
+      page: { calm: () => this.world.calm, tell() {}, offerChoice: () => void this.asked++ },
       delays: () => ({ pass: 1500, retry: 5000 }),
     };
   }

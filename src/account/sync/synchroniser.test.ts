@@ -265,6 +265,22 @@ test.each([[['d']], [['d', 'e', 'f', 'g']]])(
   },
 );
 
+test('an upload that arrives late is the base of what follows, although another one was tried since', async () => {
+  here.add('c');
+  void here.sync.flush();
+  await pass(100);
+  here.restart();
+  here.add('d');
+  await pass(250);
+  here.world.online = false;
+  await there.check();
+  there.remove('c');
+  await addThere('e');
+  here.world.online = true;
+  await here.check();
+  expect([here.ops, here.sync.status().conflict]).toEqual([['a', 'b', 'd', 'e', 'z'], null]);
+});
+
 test.each([null, {}, { rev: 1, at: 5 }, { rev: 9 }])(
   'an upload that is answered with %j counts as unanswered, and the entry stays',
   async (says) => {

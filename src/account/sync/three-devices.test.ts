@@ -125,7 +125,8 @@ async function played(steps: History) {
 
 /** All three hold the same, no question waits, and every entry that nobody deleted is there once, in a category. */
 function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typeof played>>): void {
-  for (const { sync } of devices) {
+  for (const { sync, asked } of devices) {
+    expect(asked).toBe(0);
     expect(sync.status()).toMatchObject({ conflict: null, newer: null, error: null, dirty: false });
     expect(sync.session.local.freshHash()).toBe(fingerprint(account.copy));
   }

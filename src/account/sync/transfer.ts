@@ -85,7 +85,8 @@ async function send(
   const mark = nextMark(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
   const obj = { ...copy, uploads: joinedMarks(joinedMarks(marks, replaces), [mark]) };
   const [data] = await job.wait(Promise.all([server.seal(obj), onDisk(job)]));
-  await job.wait(session.base.keepSent(hash, data));
+  const unanswered = sent.map((one) => one.hash);
+  await job.wait(session.base.keepSent({ hash, data }, unanswered));
   session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
   const { rev, at } = metaOf(await job.wait(server.push(data, over)));
   // Taken for an agreement, it would have the account's older copy replace what was to go up.
