@@ -70,6 +70,8 @@ export interface State {
   paused: boolean;
   /** Finished days are being closed. */
   closing: boolean;
+  /** Today's income isn't known before they are. */
+  catchingUp: boolean;
   /** Where the period pickers begin. */
   period: { from: string | null; to: string | null };
 
@@ -103,6 +105,7 @@ export const state: State = {
   lastErr: null,
   paused: false,
   closing: false,
+  catchingUp: false,
   period: { from: null, to: null },
   firstRunToast: null,
   seasonIntro: null,

@@ -130,6 +130,20 @@ describe('after a week away', () => {
     expect(closed).toHaveLength(1);
   });
 
+  it.each([
+    ['until they are closed', true],
+    ['until that has failed', false],
+  ])('today’s income isn’t told, %s', async (_, reachable) => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const { app, engine, market } = await startApp(holding([deposit, bitcoin]));
+    Object.assign(market, { reachable, delay: 1000 });
+    app.refreshLive();
+    expect(app.catchingUp).toBe(true);
+    void app.tick(true);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([app.catchingUp, engine.missingDays().length > 0]).toEqual([false, !reachable]);
+  });
+
   it('gives every day the rate of the currency’s own bank, and the market’s only where the bank is silent', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit]);

@@ -64,6 +64,19 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (closed.at(-1) === yesterday && doc.live && doc.live.d > yesterday) delete doc.live.ohlc;
 }
 
+/** Whose days couldn't be closed, and after which one: today's figures wait for them no longer. */
+let givenUp = '';
+
+const lastDayOf = (doc: Diary): string => `${doc.pfId}/${engine.lastClosed()?.d}`;
+
+/** Days before today are still open and will soon be closed: until then the income since the last close is no day's. */
+export function isCatchingUp(): boolean {
+  const doc = engine.get();
+  const last = engine.lastClosed();
+  if (!doc || (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0)) return false;
+  return givenUp !== lastDayOf(doc);
+}
+
 /** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
@@ -74,6 +87,7 @@ export async function closeMissing(): Promise<void> {
     await closeDays(doc, closed);
   } finally {
     state.closing = false;
+    if (engine.get() === doc) givenUp = lastDayOf(doc);
     if (closed.length > 0) {
       save();
       QZ.emit('days:closed', closed);

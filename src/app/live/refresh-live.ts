@@ -5,6 +5,7 @@ import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { attempt } from '../attempt';
+import { isCatchingUp } from '../days/day-closing';
 import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
 import { updateSideQuotes } from '../quotes/side-quotes';
@@ -37,6 +38,7 @@ export function refreshLive({ noView = false } = {}): void {
   if (!doc) return;
   const live = isEmpty(doc) ? null : engine.liveView(state.prices, dayNow());
   state.live = live;
+  state.catchingUp = isCatchingUp();
   if (live) track(live);
   updateStatus();
   QZ.emit('live', live);

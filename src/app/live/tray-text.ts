@@ -17,7 +17,7 @@ let toldAt: Ms = -Infinity;
 function trayText(): string {
   const cur = displayCur();
   const value = moneyText(totalIn(state.live, cur), cur);
-  if (!engine.lastClosed()) return value;
+  if (!engine.lastClosed() || state.catchingUp) return value;
   return `${value} · ${T('{p} за день', { p: pct(engine.retIn(state.live, cur)) })}`;
 }
 

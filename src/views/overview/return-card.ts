@@ -57,9 +57,12 @@ function underTotal(figures: PeriodFigures, cur: string): Markup {
     <p class="sum-d" data-fit="11"><b class="num ${cls}">${signedMoney(figures.income, cur)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
 }
 
+/** While days are still being closed. */
+const UNKNOWN: PeriodFigures = { income: null, ret: null, own: null };
+
 /** Answers how the period went. */
 export function writeReturn(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
-  const figures = periodFigures(chosenPeriod()[0], live, cur);
+  const figures = app.catchingUp ? UNKNOWN : periodFigures(chosenPeriod()[0], live, cur);
   renew($('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
   renew($('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
   return { sign: signOf(figures?.income ?? null, cur) };

@@ -10,14 +10,16 @@ import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
+import { state } from '../../state';
 import './tables.css';
 import { signClass } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
 
 export interface AssetTotals {
   v: number;
-  dayAbs: number;
-  dayPct: number;
+  /** Null until it is known. */
+  dayAbs: number | null;
+  dayPct: number | null;
   /** Of the assets whose cost is known. */
   cost: number;
   gain: number;
@@ -26,6 +28,7 @@ export interface AssetTotals {
 
 /** The day of all assets, with those that were sold out since the last close: they have no row any more. */
 export function dayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
+  if (state.catchingUp) return { dayAbs: null, dayPct: null };
   const cur = displayCur();
   const income = engine.pnlIn(live, cur) ?? 0;
   return { dayAbs: income / (conv(1, live, cur) || 1), dayPct: engine.retIn(live, cur) ?? 0 };
