@@ -1,5 +1,6 @@
 /** The face of paper trading: the accounts (`account/`), their owners and prices (`demo/`), and the panel (`panel/`). */
 import { QZ } from '../foundation/qz';
+import { onRunningPrice } from '../market/ticks/running-price';
 import { Account } from './account/account';
 import { MAX_FILLS } from './account/fill';
 import { marginOf, MMR } from './account/margin';
@@ -38,6 +39,8 @@ export const paper = {
   saveXlsx,
 };
 QZ.paper = paper;
+
+onRunningPrice(feed);
 
 for (const event of ['live', 'quotes'] as const)
   QZ.on(event, () => {

@@ -46,19 +46,24 @@ function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
   return p ? { p, ts } : null;
 }
 
-/** Dollars for an exchange's instrument, the instrument's own units for TradingView's. */
-export function liveQuote(inst: Instrument): TimedPrice | null {
+/** What its market says: dollars for an exchange's instrument, the instrument's own units for TradingView's. */
+export function marketQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
-  const entry = inst.assetId ? app.prices[inst.assetId] : undefined;
   if (!isTradingView(inst)) {
     const quote = app.quotes[key(inst.src, inst.sym)];
-    return timed(quote?.p, quote?.ts) ?? timed(entry?.p, entry?.ts);
+    return timed(quote?.p, quote?.ts);
   }
   // The feed of the candles first, so that price and candles come from one quotation.
   const feeds = [feedOf(inst), inst.sym, ...(inst.alt ?? []), inst.yf && YAHOO_FEED + inst.yf];
   const quote = feeds.map((feed) => (feed ? app.tvq[feed] : null)).find((told) => told?.p);
-  return timed(quote?.p, quote?.tradedAt) ?? timed(entry?.native || entry?.p, entry?.ts);
+  return timed(quote?.p, quote?.tradedAt);
+}
+
+/** The same; where the market says nothing, the price that the diary's asset has. */
+export function liveQuote(inst: Instrument): TimedPrice | null {
+  const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
+  return marketQuote(inst) ?? timed((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
 }
 
 export function livePrice(inst: Instrument): number | null {

@@ -58,9 +58,10 @@ export function fillText({ side, qty, title, price, pnl }: Fill): string {
   return pnl ? `${text} · ${T('результат {v}', { v: signed(pnl) })}` : text;
 }
 
-function positionLine(position: Position, price: Price, fmt: Format): RefLine {
+function positionLine(position: Position, price: () => Price, fmt: Format): RefLine {
   const label = (last: number | null): string => {
-    const now = positive(price) ? price : last;
+    const told = price();
+    const now = positive(told) ? told : last;
     const text = `${directionName(position)} ${fmtQty(Math.abs(position.qty))} · ${fmt(position.avg)}`;
     const result = resultAt(position, now);
     return positive(now) ? `${text} · ${result >= 0 ? '+' : ''}${moneyText(result)}` : text;
@@ -75,11 +76,14 @@ function orderLine(order: Order, fmt: Format): RefLine {
   return { v: order['_drag'] ?? price, color: COLORS[role ?? side], label: `${name} ${fmtQty(qty)} · ${fmt(price)}` };
 }
 
-/** The position and the open orders of one instrument. `bare`: the chart has tags of its own for them. */
+/**
+ * The position and the open orders of one instrument. `price`: to value it at, where that isn't the chart's last one;
+ * a function is asked at every drawing. `bare`: the chart has tags of its own for them.
+ */
 export function lines(
   account: Account | null,
   key: string,
-  price?: Price,
+  price?: Price | (() => Price),
   fmt?: Format | null,
   bare = false,
 ): RefLine[] {
@@ -87,7 +91,7 @@ export function lines(
   const format = fmt ?? fmtPrice;
   const position = account.position(key);
   const all = account.openOrders(key).map((order) => orderLine(order, format));
-  if (position) all.unshift(positionLine(position, price, format));
+  if (position) all.unshift(positionLine(position, typeof price === 'function' ? price : () => price, format));
   for (const line of all) line.noLabel = bare;
   return all;
 }

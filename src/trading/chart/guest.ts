@@ -8,7 +8,6 @@ import { ICON_TRADE, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { on } from '../account/notices';
 import { lines } from '../account/texts';
-import { feed } from '../demo/feed';
 import { attach } from './layer';
 import { haptic } from '../../foundation/ui/elements';
 
@@ -16,7 +15,8 @@ function accountLines(widget: AssetChart): RefLine[] {
   const { ct, snapshot } = widget;
   if (chartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
   // A picture of the canvas has no tags, so there the lines carry their own labels.
-  return lines(widget.tradeAccount(), widget.paperKey(), null, widget.fmt, ct !== null && !snapshot);
+  const price = (): number | null => widget.tradePrice();
+  return lines(widget.tradeAccount(), widget.paperKey(), price, widget.fmt, ct !== null && !snapshot);
 }
 
 function standing(widget: AssetChart): string {
@@ -45,7 +45,6 @@ export function tradingGuest(widget: AssetChart): Guest {
       shown = standing(widget);
       return accountLines(widget);
     },
-    onPrice: (price, at) => feed(widget.paperKey(), price, at),
     onLive() {
       if (standing(widget) !== shown) widget.refreshLines();
       widget.ct?.refresh();

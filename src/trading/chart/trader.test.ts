@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
 import { HOUR } from '../../foundation/time/durations';
 import '../paper';
 import { openChart, openMarket, settle } from '../replay/fixture';
@@ -18,9 +19,9 @@ it('after an hour without prices nothing is bought until they come again', async
   await settle(HOUR);
   trader.place({ side: 'buy' });
   expect([trader.account.d.fills, toasts]).toEqual([[], ['Нет текущей цены']]);
-  widget.load();
-  await settle();
+  app.quotes[trader.key] = { p: 90, ts: Date.now() };
+  widget.live();
   trader.place({ side: 'buy' });
-  expect(trader.account.d.fills).toMatchObject([{ side: 'buy', price: trader.price }]);
+  expect(trader.account.d.fills).toMatchObject([{ side: 'buy', price: 90 }]);
   widget.destroy();
 });

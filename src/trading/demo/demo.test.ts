@@ -13,9 +13,13 @@ async function opened() {
   const { app, engine } = await startApp(diary());
   vi.useFakeTimers();
   const leads = vi.spyOn(await import('../../foundation/storage/lead'), 'leads');
+  const { QZ } = await import('../../foundation/qz');
   const { paper } = await import('../paper');
   paper.demo().fund(1000);
-  const quote = (p: number): void => void (app.quotes[KEY] = { p, ts: Date.now() });
+  const quote = (p: number): void => {
+    app.quotes[KEY] = { p, ts: Date.now() };
+    QZ.emit('quotes');
+  };
   return { app, paper, leads, quote, settings: engine.get()?.settings };
 }
 
@@ -35,23 +39,19 @@ test('a quote from before an order or a position does nothing to it', async () =
   paper.check();
   expect(account.d.fills).toHaveLength(1);
   quote(97);
-  paper.check();
   expect(account.d.fills[0]).toMatchObject({ type: 'stop', price: 97 });
 });
 
-test('only the leading tab fills, and of pushed prices one in 200 ms counts', async () => {
+test('only the leading tab fills, also once it leads at a price that was told before', async () => {
   const { paper, quote, leads } = await opened();
   trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   leads.mockReturnValue(false);
+  vi.advanceTimersByTime(1);
   quote(80);
-  paper.check();
-  paper.feed(KEY, 81);
+  expect(paper.demo().d.fills).toEqual([]);
   leads.mockReturnValue(true);
-  for (const price of [82, 83]) {
-    vi.advanceTimersByTime(150);
-    paper.feed(KEY, price);
-  }
-  expect(paper.demo().d.fills).toMatchObject([{ price: 83 }]);
+  paper.check();
+  expect(paper.demo().d.fills).toMatchObject([{ price: 80 }]);
 });
 
 test.each([true, false])('a fill is told only once the diary is written: %s', async (written) => {
@@ -61,7 +61,6 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
   vi.mocked(toast).mockClear();
   trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   quote(80);
-  paper.check();
   expect([paper.demo().d.fills.length, vi.mocked(toast).mock.calls]).toEqual([1, []]);
   await vi.advanceTimersByTimeAsync(0);
   expect(toast).toHaveBeenCalledTimes(written ? 1 : 0);

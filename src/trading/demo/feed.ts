@@ -1,4 +1,4 @@
-/** How live prices reach the demo account: charts push theirs, and the app's loop is asked for the rest. */
+/** How live prices reach the demo account, and how the app's loop is asked for them. */
 import { watchMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
 import { leads } from '../../foundation/storage/lead';
@@ -9,10 +9,8 @@ import { demo } from './accounts';
 import { quoteOf, splitKey } from './prices';
 import { toastFill } from './toasts';
 
-const FEED_EVERY = 200;
 const TOAST_MS = 4000;
 
-const fedAt = new Map<string, number>();
 const watched = new Set<string>();
 
 /** The instruments with an open order or a position. A diary that never traded isn't given an account for that. */
@@ -32,12 +30,10 @@ function pass(key: string, price: number, quotedAt?: number): void {
 
 /** `quotedAt`: when the price arrived, unless that is now. */
 export function feed(key: string, price: Price, quotedAt?: number): void {
-  const now = performance.now();
-  if (!positive(price) || now - (fedAt.get(key) ?? -Infinity) < FEED_EVERY) return;
-  fedAt.set(key, now);
-  if (traded().has(key)) pass(key, price, quotedAt);
+  if (positive(price) && traded().has(key)) pass(key, price, quotedAt);
 }
 
+/** Again what it was told last: its orders may be another tab's, or have come with the cloud copy. */
 export function check(): void {
   for (const key of traded()) {
     const quote = quoteOf(key);

@@ -1,15 +1,17 @@
 /** Live prices by the keys that accounts use: the source, a colon, the symbol. */
-import { liveQuote, type TimedPrice } from '../../market/archive/price-changes';
+import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
+import { runningPrice } from '../../market/ticks/running-price';
 
 export function splitKey(key: string): [source: string, symbol: string] | null {
   const colon = key.indexOf(':');
   return colon > 0 ? [key.slice(0, colon), key.slice(colon + 1)] : null;
 }
 
+/** What the demo account was told last. */
 export function quoteOf(key: string): TimedPrice | null {
   const parts = splitKey(key);
-  return parts && liveQuote(candles.instrument(...parts));
+  return parts && runningPrice(candles.instrument(...parts)).now;
 }
 
 export function livePrice(key: string): number | null {

@@ -43,7 +43,10 @@ const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: numbe
 
 const set = (changes: object) => Object.assign(liqbot.settings(), changes);
 const event = (id: number, usd: number, side = 'long') => ({ id, at: Date.now(), side, usd }) as Feed['items'][number];
-const quote = (p: number) => (app.quotes[widget.paperKey()] = { p, ts: Date.now() });
+const quote = (p: number): void => {
+  app.quotes[widget.paperKey()] = { p, ts: Date.now() };
+  QZ.emit('quotes');
+};
 const said = (): string[] => bot.log.map(({ text }) => text.split(':')[0] ?? '').toReversed();
 
 beforeEach(async () => {

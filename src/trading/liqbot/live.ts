@@ -85,10 +85,8 @@ export class LiveBot {
 
   /** None while quotes have stopped, as they do in a hidden tab: a trade at the price from before a wave would win the wave. */
   private price(): number | null {
-    const { widget } = this;
-    const quote = (!widget.replay && widget.source.quote()) || quoteOf(widget.paperKey());
-    if (!quote || longAgo(quote.ts, PRICE_LASTS_MS)) return null;
-    return widget.replay ? quote.p : widget.tradePrice();
+    const quote = quoteOf(this.widget.paperKey());
+    return quote && !longAgo(quote.ts, PRICE_LASTS_MS) ? quote.p : null;
   }
 
   private act(): void {

@@ -88,7 +88,6 @@ describe('loading', () => {
   it('opens on what it showed last while that is fresh, and keeps it when the source fails', async () => {
     open({ sym: 'OLDUSDT' });
     await answer(upTo(NOW));
-    expect(widget.hasCurrentPrice()).toBe(true);
     vi.advanceTimersByTime(5 * HOUR);
     widget.load();
     await answer(new Error('no line'));
@@ -219,20 +218,14 @@ describe('live prices', () => {
     expect(last()?.c).toBeCloseTo(102.3);
   });
 
-  it('reach the orders only once a quote has told their level', async () => {
-    const seen: number[] = [];
-    widget.destroy();
-    AssetChart.guests.push(() => ({ onPrice: (price) => void seen.push(price) }));
-    open();
-    AssetChart.guests.pop();
-    await answer(upTo(NOW));
+  it('can be traded at only once a quote has told the level of the trades', () => {
     trade(102);
     vi.advanceTimersByTime(1);
-    expect([last()?.t, seen]).toEqual([NOW * MINUTE, []]);
+    expect([last()?.c, widget.hasCurrentPrice()]).toEqual([100, false]);
     quote(102);
     trade(103);
     vi.advanceTimersByTime(200);
-    expect(seen.map(Math.round)).toEqual([102, 102, 103]);
+    expect([last()?.c, widget.tradePrice(), widget.hasCurrentPrice()]).toEqual([103, 103, true]);
   });
 
   it('build seconds from trades when no history came', async () => {
@@ -243,7 +236,6 @@ describe('live prices', () => {
     trade(101);
     trade(99, Date.now() + SECOND);
     expect(widget.chart.points()).toMatchObject([{ o: 100, c: 101, v: 4 }, { c: 99 }]);
-    expect(streams.size).toBe(1);
   });
 
   it('stop with the widget: no timer, stream or late answer is left', async () => {

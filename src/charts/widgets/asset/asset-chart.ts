@@ -4,9 +4,9 @@ import { engine } from '../../../diary/engine';
 import { QZ } from '../../../foundation/qz';
 import { html, put } from '../../../foundation/text/markup';
 import { isTradingView } from '../../../market/archive/instruments';
-import { liveQuote } from '../../../market/archive/price-changes';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
+import { ex } from '../../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
@@ -154,17 +154,14 @@ export class AssetChart implements Stage {
     if (this.chart.dead) return;
     if (JSON.stringify(alertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
     for (const guest of this.guests) guest.onLive?.();
-    const quote = !this.replay && this.source.quote();
-    if (quote) this.feeds?.onQuote(quote);
+    const { price, ownPrice } = this.source;
+    ownPrice.refresh();
+    if (price.now && !this.replay) this.feeds?.onPrice(price.now);
   }
 
   /** An instrument has its prices also while the diary is empty. */
   onPrices(): void {
     this.live();
-  }
-
-  sawPrice(price: number, at?: number): void {
-    for (const guest of this.guests) guest.onPrice?.(price, at);
   }
 
   /** Every exchange of a pair trades one position. */
@@ -183,17 +180,25 @@ export class AssetChart implements Stage {
     return this.replay?.t ?? Date.now();
   }
 
+  /** The same whichever exchange is drawn: an account hears one price for each instrument. */
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
+    const told = this.source.ownPrice.now?.p;
     // The diary's daily prices are no market's: the last of them may be what the person once paid.
-    const close = this.history?.drawn === 'days' ? null : (this.chart.points().at(-1)?.c ?? null);
-    if (this.state.tf === '1s' && close) return close;
-    return this.source.quote()?.p ?? candles.livePrice(this.source.own) ?? close;
+    const close = this.source.venue || this.history?.drawn === 'days' ? null : this.chart.points().at(-1)?.c;
+    return told ?? close ?? null;
   }
 
+  /** A close is only to look at: it may be one exchange's, and the first quote would make a gain of the difference. */
   hasCurrentPrice(): boolean {
-    const quote = this.source.quote() ?? liveQuote(this.source.own);
-    return this.replay !== null || isTradable(quote ? quote.ts : this.history?.toldAt);
+    return this.replay !== null || isTradable(this.source.ownPrice.now?.ts);
+  }
+
+  /** Whose price is traded at, where the chart draws another. */
+  priceName(): string {
+    const { price, ownPrice, own } = this.source;
+    const another = price !== ownPrice || this.state.tf === '1s';
+    return another && !this.replay ? ex.name(own.src) : '';
   }
 
   tradeCtx(): Required<TradeContext> {
@@ -203,6 +208,7 @@ export class AssetChart implements Stage {
       title: () => this.opts.title || this.source.own.sym,
       price: () => this.tradePrice(),
       current: () => this.hasCurrentPrice(),
+      priceName: () => this.priceName(),
       t: () => this.tradeTime(),
       fmt: this.fmt,
       onChange: () => this.refreshLines(),

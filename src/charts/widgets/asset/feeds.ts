@@ -1,4 +1,4 @@
-/** What keeps a history's last candle moving: the app's quotes, the trades between them, and on seconds the trades alone. */
+/** What keeps a history's last candle moving: the running price of what is shown, and on seconds the trades alone. */
 import { clamp } from '../../../foundation/helpers';
 import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
@@ -8,7 +8,6 @@ import { type LiveTrade, ticks, type TradeHandle } from '../../../market/ticks';
 import type { Candle } from '../../model/types';
 import type { History } from './history';
 import { closedAt, isCurrent, liesIn, moved } from './running-candle';
-import { TradeFlow } from './trade-flow';
 import type { Stage } from './types';
 
 /** A chart of seconds lets the oldest go once it has too many, unless somebody looks near them. */
@@ -18,7 +17,7 @@ const OUT_OF_SIGHT = 2500;
 
 export class Feeds {
   private seconds: TradeHandle | null = null;
-  private flow: TradeFlow | null = null;
+  private ends: (() => void)[] = [];
 
   constructor(
     private readonly stage: Stage,
@@ -27,13 +26,17 @@ export class Feeds {
     const { inst, tf } = history;
     if (stage.replay || !ticks.supports(inst) || candles.TF[tf].cal) return;
     if (tf === '1s') this.seconds = ticks.open(inst.sym, (batch) => this.onSeconds(batch));
-    else this.flow = new TradeFlow(stage, history);
+    // What is traded must not lag behind what is seen, also where another exchange is shown.
+    const { source } = stage;
+    this.ends = Array.from(new Set([source.price, source.ownPrice]), (price) =>
+      price.follow(() => price === source.price && this.onTrades()),
+    );
   }
 
   close(): void {
     this.seconds?.close();
-    this.flow?.close();
-    this.seconds = this.flow = null;
+    this.seconds = null;
+    for (const end of this.ends.splice(0)) end();
   }
 
   /** Whose trades make the seconds; empty before the first one. */
@@ -41,22 +44,27 @@ export class Feeds {
     return this.seconds?.exchange() ?? '';
   }
 
-  onQuote(quote: TimedPrice): void {
+  onPrice(price: TimedPrice): void {
     const { history } = this;
     if (history.tf === '1s') return;
-    this.stage.sawPrice(quote.p, quote.ts);
     // A price has come, so the source may be back.
     if (history.drawn !== 'candles') return history.reloadAfter(MINUTE);
     const last = history.running();
     if (!last) return;
-    if (isTradingView(history.inst)) this.onSessionQuote(last, quote);
+    if (isTradingView(history.inst)) this.onSessionPrice(last, price);
     else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.bar) history.reloadAfter();
-    else if (this.flow?.anchor(quote)) this.flow.apply();
-    else if (isCurrent(quote)) history.advance(moved(last, quote.p, quote.ts, history.tf));
+    else if (isCurrent(price)) history.advance(moved(last, price.p, price.ts, history.tf));
+  }
+
+  private onTrades(): void {
+    const { price } = this.stage.source;
+    const last = this.history.running();
+    const now = last && (price.guess(last.c) ?? price.now);
+    if (now && !document.hidden) this.onPrice(now);
   }
 
   /** A market with sessions: only its source knows whether a new candle has begun. */
-  private onSessionQuote(last: Candle, { p, ts }: TimedPrice): void {
+  private onSessionPrice(last: Candle, { p, ts }: TimedPrice): void {
     const { history } = this;
     if (p === last.c || ts < last.t) return;
     if (liesIn(ts, last, history.tf)) history.advance(closedAt(last, p));
@@ -66,10 +74,7 @@ export class Feeds {
   private onSeconds(batch: readonly LiveTrade[]): void {
     const { stage, history } = this;
     const { chart } = stage;
-    const newest = batch.at(-1);
-    if (!newest) return;
-    stage.sawPrice(newest.p);
-    if (history.loading || stage.replay) return;
+    if (batch.length === 0 || history.loading || stage.replay) return;
     if (history.drawn === 'nothing') history.draw(ticks.timeBars(batch, history.bar));
     else
       for (const trade of batch) {

@@ -34,8 +34,6 @@ export class History {
   /** The load that is under way; the answer of any other is void. */
   private request: object | null = null;
   private loadedAt = 0;
-  /** When the source last answered with candles. */
-  toldAt = 0;
   private wholeDays = false;
   private ended = false;
   /** The first candle that ended on the chart and that the source hasn't confirmed. */
@@ -113,7 +111,6 @@ export class History {
     if (this.stage.replay) this.stage.replay.cut(answer.partial ? [] : answer, end ?? Infinity);
     else if (answer.length === 0) return this.fail(null);
     else {
-      this.toldAt = Date.now();
       this.draw(answer);
       remember(this.name, this.stage.chart.points());
     }
@@ -141,7 +138,7 @@ export class History {
     const again = this.drawn === 'candles';
     const points = withOlder(fresh, again ? chart.points() : [], this.bar);
     const last = points.at(-1);
-    const quote = source.quote();
+    const quote = source.price.now;
     if (last && quote && isCurrent(quote) && !isTradingView(this.inst) && this.tf !== '1s')
       if (liesIn(Date.now(), last, this.tf) && liesIn(quote.ts, last, this.tf))
         points[points.length - 1] = closedAt(last, quote.p);

@@ -2,10 +2,10 @@
 import { store } from '../../../foundation/store';
 import { isRecord, recordOr } from '../../../foundation/untrusted';
 import { isTradingView, YAHOO_FEED } from '../../../market/archive/instruments';
-import { liveQuote, type TimedPrice } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
 import { AVERAGE } from '../../../market/exchanges/exchanges';
+import { type RunningPrice, runningPrice } from '../../../market/ticks/running-price';
 import type { Instrument } from '../../../market/types';
 
 /** An exchange and the pair as it spells it. */
@@ -36,7 +36,8 @@ export class Source {
   readonly own: Instrument;
   shown: Instrument;
   venue: Venue | null = null;
-  private venueQuote: TimedPrice | null = null;
+  /** What `own` costs, whichever exchange is shown. */
+  readonly ownPrice: RunningPrice;
   private poll: ReturnType<typeof setInterval> | undefined;
 
   /** `onPrice`: the chosen exchange has told its price; the app's own loop asks only for the average. */
@@ -47,6 +48,8 @@ export class Source {
     const pair = ex.aggregateSymbol(inst.src, inst.sym);
     this.average = pair ? { ...inst, src: AVERAGE, sym: pair, key: `${AVERAGE}:${pair}` } : null;
     this.shown = this.own = this.average ?? inst;
+    this.ownPrice = runningPrice(this.own);
+    this.ownPrice.inst = this.own;
     if (this.average) this.show(asVenue(choices()[this.average.key]));
   }
 
@@ -68,19 +71,19 @@ export class Source {
   private async ask(venue: Venue): Promise<void> {
     const p = await ex.price(ex.key(venue.ex, venue.sym)).catch(() => null);
     if (this.venue !== venue || this.poll === undefined || !(p && p > 0)) return;
-    this.venueQuote = { p, ts: Date.now() };
+    runningPrice(this.shown).quoted({ p, ts: Date.now() });
     this.onPrice();
   }
 
   stop(): void {
     clearInterval(this.poll);
     this.poll = undefined;
-    this.venueQuote = null;
   }
 
-  quote(): TimedPrice | null {
+  /** What is shown costs that. */
+  get price(): RunningPrice {
     // Where the average stands in for an exchange that refuses this place, so does its price.
-    return this.venue && !this.shown.fallback ? this.venueQuote : liveQuote(this.own);
+    return this.venue && !this.shown.fallback ? runningPrice(this.shown) : this.ownPrice;
   }
 
   venueName(): string {

@@ -18,6 +18,8 @@ export interface TradeContext {
   price?(): number | null;
   /** False while prices have stopped: the last one is shown, but nobody may trade at it. */
   current?(): boolean;
+  /** Whose price that is; empty where the chart draws the same one. */
+  priceName?(): string;
   t?(): number;
   fmt?: Format;
   /** After every change that the panel makes. */
@@ -124,5 +126,4 @@ export interface Stage {
   /** Writes the line under the chart. */
   foot(text: string, offer?: 'offerWidget'): void;
   footSource(): void;
-  sawPrice(price: number, at?: number): void;
 }

@@ -1,0 +1,185 @@
+// @vitest-environment happy-dom
+import * as fc from 'fast-check';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { minutes } from '../../charts/fixture';
+import { openDiary } from '../../charts/indicators/fixture';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { type LiveTrade, ticks } from '../../market/ticks';
+import type { Candle } from '../../market/types';
+import '../chartTrade';
+import type { OrderType, Side } from '../account/types';
+import { paper } from '../paper';
+import { Desk } from './desk';
+
+const NOW = Date.UTC(2026, 2, 10, 12);
+/** What the exchanges ask for the same coin, to their average. */
+const DEAR: Readonly<Record<string, number>> = { okx: 1.04, bingx: 0.96 };
+
+let hearers: Set<(batch: LiveTrade[]) => void>;
+let price: number;
+let widgets: AssetChart[];
+let tests = 0;
+
+function openChart(): AssetChart {
+  const widget = new AssetChart(document.createElement('div'), { sym: `C${tests}USDT`, tf: '1m' });
+  widgets.push(widget);
+  return widget;
+}
+
+function trade(p = price, t = Date.now()): void {
+  for (const hear of hearers) hear([{ t, p, q: 1, buy: true, id: `${t}:${p}`, ex: 'okx' }]);
+}
+
+function quote(p = price): void {
+  app.quotes[`aggregate:C${tests}USDT`] = { p, ts: Date.now() };
+  QZ.emit('quotes');
+  for (const widget of widgets) widget.live();
+}
+
+const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  openDiary();
+  [hearers, widgets, price] = [new Set(), [], 100];
+  tests++;
+  vi.spyOn(store, 'loadAux').mockReturnValue(null);
+  vi.spyOn(store, 'saveAux').mockReturnValue(true);
+  vi.spyOn(candles, 'rangeCached').mockReturnValue([]);
+  vi.spyOn(candles, 'direct').mockResolvedValue([]);
+  vi.spyOn(candles, 'range').mockImplementation(async ({ src }) => {
+    const now = Math.floor(Date.now() / MINUTE);
+    return minutes(now - 99, 100, price * (DEAR[src] ?? 1)) as Candle[];
+  });
+  vi.spyOn(ex, 'price').mockImplementation(async (key) => price * (DEAR[ex.parse(key).ex] ?? 1));
+  vi.spyOn(ticks, 'open').mockImplementation((_, hear) => {
+    hearers.add(hear);
+    return { close: () => hearers.delete(hear), exchange: () => 'okx' };
+  });
+});
+
+afterEach(() => {
+  for (const widget of widgets) widget.destroy();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+/** What all trades have earned, told by the fills alone, with what is held at the price now. */
+function earned(now: number): number {
+  let [money, held] = [0, 0];
+  for (const { side, qty, price: paid, fee } of paper.demo().d.fills) {
+    const bought = side === 'buy' ? qty : -qty;
+    money -= bought * paid + fee;
+    held += bought;
+  }
+  return money + held * now;
+}
+
+function openDesk(fee = 0): Desk {
+  const desk = new Desk(openChart().tradeCtx());
+  paper.demo().fund(1000);
+  paper.demo().setFee(fee);
+  return desk;
+}
+
+it('trades that run ahead of the quotes make nobody rich', async () => {
+  const desk = openDesk();
+  await pass(0);
+  for (let round = 0; round < 4; round++) {
+    quote();
+    trade();
+    await pass(SECOND);
+    price *= 1.004;
+    trade();
+    await pass(SECOND);
+    expect(desk.mkt).toBeCloseTo(price);
+    desk.send({ side: 'buy', qty: 5, tp: price * 1.002 });
+    trade();
+    await pass(5 * SECOND);
+    expect(earned(desk.mkt ?? 0)).toBeCloseTo(0);
+    paper.demo().close(desk.key, desk.mkt);
+  }
+  expect(paper.demo().d.cash).toBeCloseTo(1000);
+});
+
+it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {
+  const desk = openDesk();
+  await pass(0);
+  quote();
+  expect(widgets[0]?.priceName()).toBe('');
+  desk.send({ side: 'buy', qty: 5, sl: 99 });
+  for (const exchange of ['bingx', 'okx']) {
+    widgets[0]?.setVenue({ ex: exchange, sym: 'X-USDT' });
+    await pass(SECOND);
+    expect(widgets[0]?.chart.points().at(-1)?.c).toBe(100 * (DEAR[exchange] ?? 1));
+    expect([desk.mkt, widgets[0]?.priceName()]).toEqual([100, 'Средняя цена бирж']);
+  }
+  expect(paper.demo().d.fills).toHaveLength(1);
+});
+
+type Act = (widget: AssetChart, desk: Desk) => unknown;
+
+const amount = fc.double({ min: -1, max: 1, noNaN: true });
+const acts: fc.Arbitrary<Act> = fc.oneof(
+  amount.map((share) => () => {
+    price *= 1 + share / 100;
+    trade();
+  }),
+  amount.map((share) => () => quote(price * (1 + share / 200))),
+  fc.constant(() => trade(price * 0.98, Date.now() - 4 * SECOND)),
+  fc.integer({ min: 1, max: 20_000 }).map((ms) => () => pass(ms)),
+  fc.constantFrom('okx', 'bingx', null).map(
+    (id): Act =>
+      (widget) =>
+        widget.setVenue(id && { ex: id, sym: 'X-USDT' }),
+  ),
+  fc.constantFrom('1s', '1m', '1h', 'M1').map(
+    (tf): Act =>
+      (widget) =>
+        widget.setTf(tf),
+  ),
+  fc
+    .record({
+      side: fc.constantFrom<Side[]>('buy', 'sell'),
+      type: fc.constantFrom<OrderType[]>('market', 'limit', 'stop'),
+      qty: fc.constantFrom(1, 2, 3),
+      away: amount,
+      bracket: amount,
+    })
+    .map(({ away, bracket, ...wish }): Act => (_, desk) => {
+      const level = (desk.price ?? 0) * (1 + away / 100);
+      desk.send({ ...wish, price: level, [away > 0 ? 'tp' : 'sl']: level * (1 + bracket / 100) });
+    }),
+  fc.constant((_: AssetChart, { account, key, mkt }: Desk) => account.close(key, mkt)),
+);
+
+it('whatever happens and whatever a person does, an account gains by what it holds alone', async () => {
+  const sequence = fc.array(fc.tuple(fc.boolean(), acts), { minLength: 20, maxLength: 60 });
+  await fc.assert(
+    fc.asyncProperty(sequence, async (steps) => {
+      tests++;
+      openDiary();
+      const desks = [openDesk(0.1), new Desk(openChart().tradeCtx())] as const;
+      await pass(0);
+      quote();
+      for (const [second, act] of steps) {
+        const before = desks[0].price ?? 0;
+        const held = paper.demo().position(desks[0].key)?.qty ?? 0;
+        const had = earned(before);
+        await act(widgets.at(second ? -1 : -2) as AssetChart, desks[second ? 1 : 0]);
+        const now = desks[0].price ?? 0;
+        expect(desks[1].price).toBe(now);
+        expect(earned(now)).toBeLessThanOrEqual(had + held * (now - before) + 1e-6);
+        expect(paper.demo().d.cash + paper.demo().unrealized(desks[0].key, now)).toBeCloseTo(1000 + earned(now), 4);
+      }
+      for (const widget of widgets.splice(0)) widget.destroy();
+    }),
+    { numRuns: 50 },
+  );
+});
