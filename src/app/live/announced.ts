@@ -18,6 +18,8 @@ QZ.on('quotes:edited', () => {
 });
 // It hears this before any page does, so a page finds the figures at the new rates.
 QZ.on('fx:changed', () => refreshLive());
+// Only now today's income is known.
+QZ.on('days:closed', () => refreshLive());
 QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
