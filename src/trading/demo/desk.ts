@@ -36,6 +36,11 @@ export class Desk {
     return this.context.current?.() === false ? null : this.price;
   }
 
+  /** Whose price it is, where the chart draws another. */
+  get priceName(): string {
+    return this.context.priceName?.() ?? '';
+  }
+
   mktOf(key: string): number | null {
     if (key === this.key) return this.mkt;
     const quote = quoteOf(key);

@@ -66,6 +66,7 @@ export function windowMarkup(trader: Trader, pinned: boolean): Markup {
   return html`${head(trader, pinned)}
     <button type="button" class="tw-fund" data-twfund>${icon('wallet')}${T('Укажите депозит, чтобы торговать')}</button>
     <div class="tw-quick">${tradeButton(trader, 'sell')}${amountField(trader)}${tradeButton(trader, 'buy')}</div>
+    <p class="tw-whose">${trader.priceName}</p>
     <div class="tw-more">${seg(typeChoices(), type, 'twtype')}
       <div title="${T('Доля депозита')}">${chips(shares, share, 'twshare')}</div>
       <div class="tw-price ${type === 'market' && 'off'}">${priceField(trader, 'price', T('Цена'))}</div>
