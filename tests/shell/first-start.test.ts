@@ -114,6 +114,16 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   expect(doc?.categories.map(({ name }) => alloc[name]?.a)).toEqual([{}, { BTC: 2 }, { USDT: 1010 }]);
 });
 
+it('a season that the server names after the set-up has opened is on offer there', async () => {
+  const page = await open({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
+  const seasonal = page.locator('.setup-skins [data-of=winter]');
+  await seasonal.waitFor();
+  await page.route('**/v1/config', (route) => route.fulfill({ json: { rev: 'later', items: {}, season: 'summer' } }));
+  await page.evaluate(() => QZ.cond.fetch(true));
+  await page.locator('.setup-skins [data-of=summer]').waitFor();
+  expect(await seasonal.count()).toBe(0);
+});
+
 it('a backup that is brought in at the entrance ends the set-up', async () => {
   const page = await open({ width: 390, reducedMotion: true, globals: { QZ_NO_TOUR: true } });
   await page.evaluate(() => QZ.setup.open('start'));

@@ -75,6 +75,7 @@ export class Layer {
   private readonly root = el(html`<div class="setup no-swipe" role="region" aria-label="Jovimar"></div>`);
   /** Every drawing of the logo has ids of its own; it is kept so that a typed letter doesn't draw it anew. */
   private logo = { skin: '', markup: html`` };
+  private readonly refresh = (): void => this.draw();
 
   constructor(step: StepId, noSkip: boolean, close: () => void) {
     const { root } = this;
@@ -91,6 +92,8 @@ export class Layer {
     });
     document.body.append(root);
     coverApp(true);
+    // The owner's conditions may come after the layer, and with them another season's skin.
+    QZ.on('cond', this.refresh);
     this.draw();
     requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.closed));
   }
@@ -112,6 +115,7 @@ export class Layer {
 
   leave(): void {
     this.wizard.closed = true;
+    QZ.off('cond', this.refresh);
     this.root.classList.remove('show');
     coverApp(false);
     setTimeout(() => this.root.remove(), LEAVING_MS);
