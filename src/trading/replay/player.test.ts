@@ -242,6 +242,21 @@ it('a forming bar waits through a pick and a reload, and goes on where it was', 
   expect(last()).toEqual(barsOf('1h', START + HOUR)[0]);
 });
 
+it('nothing tells how busy a bar will be: its volume is that of the minutes gone by, or unknown', async () => {
+  const rising = (bars: Candle[]): Candle[] => bars.map((bar) => ({ ...bar, v: new Date(bar.t).getUTCMinutes() }));
+  vi.mocked(candles.direct).mockImplementationOnce(async (_, tf, from, to) => rising(barsOf(tf, from, to)));
+  await start();
+  await playFor(300);
+  const gone = Math.floor((session().moment - START - HOUR) / MINUTE);
+  expect(gone).toBeGreaterThan(5);
+  const traded = (gone * (gone - 1)) / 2;
+  expect(last()?.v).toBe(traded);
+  await turnTo('4h');
+  expect(last()?.v).toBe(3 * 60 + traded);
+  await turnTo('15m');
+  expect(last()?.v).toBeNull();
+});
+
 it('started over what the device has kept, it goes on to the present once the source has answered', async () => {
   widget.replayAt(START, barsOf('1h', 0, START + DAY));
   widget.load();

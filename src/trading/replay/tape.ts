@@ -1,7 +1,6 @@
 /** History and the place in it that a replay has come to. It knows no chart, clock or account. */
 import { countBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
-import { clamp } from '../../foundation/helpers';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
 import { barPath, barTicks, type Tick } from './path';
 
@@ -20,7 +19,8 @@ interface Forming {
   since: number;
   /** Empty until it first moves. */
   path: number[];
-  /** The lower candles that the path runs along; none for one that is made up. */
+  /** The lower candles of the whole bar, and those that the path runs along; none for one that is made up. */
+  lower: readonly Candle[];
   along: readonly Candle[];
   ticks: Tick[];
   /** How many of the ticks are done, and the last price of the path that is. */
@@ -40,6 +40,15 @@ function widen(bar: Candle, { h, l }: Pick<Candle, 'h' | 'l'>): void {
   bar.l = Math.min(bar.l, l);
 }
 
+function lengthOfOne(lower: readonly Candle[], end: number): number {
+  return Math.min(...lower.map(({ t }, i) => (lower[i + 1]?.t ?? end) - t));
+}
+
+/** Null where one of them has none. */
+function volumeOf(candles: readonly Candle[]): number | null {
+  return candles.reduce<number | null>((sum, { v }) => (sum === null || v == null ? null : sum + v), 0);
+}
+
 /**
  * When a path has come to its price `index`. Along lower candles it goes by their times, for an exchange may trade only
  * seven hours of a day: a shorter timeframe would else play again what was just seen.
@@ -49,8 +58,7 @@ function timeAt({ path, along, since }: Forming, index: number, end: number): nu
   const k = Math.min(Math.floor(index / CORNERS), along.length - 1);
   const lower = along[k];
   if (!lower || along.length < 2 || share === 1) return since + (end - since) * share;
-  const length = Math.min(...along.map(({ t }, i) => (along[i + 1]?.t ?? end) - t));
-  return lower.t + length * Math.min(1, (index - k * CORNERS) / (CORNERS - 1));
+  return lower.t + lengthOfOne(along, end) * Math.min(1, (index - k * CORNERS) / (CORNERS - 1));
 }
 
 export class Tape {
@@ -101,6 +109,7 @@ export class Tape {
       bar: { t, o, h: o, l: o, c: o, v: v == null ? null : 0 },
       since: t,
       path: [],
+      lower: [],
       along: [],
       ticks: [],
       k: 0,
@@ -143,7 +152,8 @@ export class Tape {
     const { whole, since } = anim;
     if (anim.path.length === 0) {
       anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
-      anim.along = lower?.slice(countBefore(lower, since)) ?? [];
+      anim.lower = lower ?? [];
+      anim.along = anim.lower.slice(countBefore(anim.lower, since));
       anim.ticks = barTicks(anim.path, Math.max(2, Math.round(speed / TICK_MS)));
     }
     this.follow(anim, anim.ticks[anim.k++]?.last ?? 0, move);
@@ -161,14 +171,13 @@ export class Tape {
       move(from, to, since + Math.min(elapsed, Math.floor((end - since) * WITHIN_BAR)));
     }
     anim.at = Math.max(anim.at, last);
-    bar.v = this.volumeBy(whole);
+    // Only of lower candles that have ended: a share of what is still to come would tell how busy that will be.
+    const length = lengthOfOne(anim.lower, end);
+    const ended = anim.lower.filter(({ t }) => t + length <= this.moment);
+    bar.v = anim.lower.length > 0 ? volumeOf(ended) : null;
     if (anim.at < anim.path.length - 1) return;
     this.idx++;
     this.anim = null;
-  }
-
-  private volumeBy({ t, v }: Candle): number | null {
-    return v == null ? null : v * clamp((this.moment - t) / (endOf(t, this.tf) - t), 0, 1);
   }
 
   /** The same moment and price among other candles; false, and nothing changes, when they don't reach back to it. */
@@ -185,9 +194,17 @@ export class Tape {
     if (ended) return true;
 
     const { t, o } = latest;
-    const bar = { t, o, h: Math.max(o, price), l: Math.min(o, price), c: price, v: this.volumeBy(latest) };
-    for (const one of seen) if (one.t >= t && endOf(one.t, seenTf) <= endOf(t, tf)) widen(bar, one);
-    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], along: [], ticks: [], k: 0, at: 0 };
+    const inside = seen.filter((one) => one.t >= t && endOf(one.t, seenTf) <= endOf(t, tf));
+    const bar = {
+      t,
+      o,
+      h: Math.max(o, price),
+      l: Math.min(o, price),
+      c: price,
+      v: inside.length > 0 ? volumeOf(inside) : null,
+    };
+    for (const one of inside) widen(bar, one);
+    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], lower: [], along: [], ticks: [], k: 0, at: 0 };
     return true;
   }
 }
