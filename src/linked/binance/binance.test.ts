@@ -139,6 +139,19 @@ test('a coin that was wholly sold before the account was connected is read when 
   ]);
 });
 
+test('a year’s history begins with what the trades before it had cost', async () => {
+  const row = { qty: '1', isBuyer: true };
+  const trades = [
+    { ...row, id: 1, time: day(-500), price: '30' },
+    { ...row, id: 2, time: day(5), price: '90' },
+  ];
+  const { read } = account({
+    myTrades: (query) => (query.get('symbol') === 'BTCUSDT' ? trades : []),
+    'v3/account': balances({ BTC: 2 }),
+  });
+  expect((await read({ ex: 'binance' }, true)).costs).toEqual(new Map([['BTC', 30]]));
+});
+
 test('many pairs are read within the minute’s allowance, also by two readings, and not at all after a 429', async () => {
   vi.useFakeTimers();
   const cur = Object.fromEntries(Array.from({ length: 180 }, (_, i) => [`C${i}USDT`, 1]));

@@ -66,6 +66,12 @@ async function newTrades(
   return found.flat();
 }
 
+/** Trades are given from the first one on, moves are not: the history begins with coins whose purchase is known. */
+function costsBefore(all: readonly Trade[], from: Ms): Map<string, number> {
+  const earlier = all.filter(({ ts }) => ts < from);
+  return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
+}
+
 async function wholeMoves({ ask, refused }: BinanceSource, at: Ms) {
   const { moves: own, from, ok } = await movesDeep(ask, at);
   return { moves: [...own, ...(await transfers(ask, from, at, refused)).moves], from, movesOk: ok };
@@ -100,8 +106,6 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
   const cursors = numbersOf(deep ? null : link.cur);
   const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
   const found = await newTrades(source, wanted, cursors, unknown);
-  if (deep || !link.since)
-    for (const holding of held) if (holding.kind !== 'cash') holding.avg = avgCost(found, holding.code);
 
   const since = Math.min(readsFrom(link), positive(link.unread) || Infinity);
   const due = !whole && since > 0 && (moved.length > 0 || link.unread);
@@ -112,7 +116,7 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
     // The cursor passes a trade that came during the reading, so it is taken now.
     trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
     moves: recent?.moves ?? [],
-    ...(whole && { ...whole, deep }),
+    ...(whole && { ...whole, deep, costs: costsBefore(found, whole.from) }),
     commit(into) {
       into.cur = Object.fromEntries(cursors);
       into.bad = [...unknown].slice(-UNKNOWN_KEPT);

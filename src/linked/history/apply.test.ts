@@ -111,14 +111,21 @@ describe('a whole history', () => {
     expect(doc.ops.map(({ price }) => price)).toEqual([60, 100, 100]);
   });
 
-  test('what was there before it brings in its worth of that day, and has cost its average price', () => {
+  test.each([
+    ['an account that tells the average price of all that it holds', 20, undefined, 10, 20],
+    ['one whose earlier trades tell the price of that time', null, new Map([['BTC', 25]]), 25, 30],
+    ['one that tells neither', null, new Map(), undefined, 160 / 3],
+  ])('what was there before it brings in its worth of that day; what it had cost is known of %s', (...known) => {
+    const [, avg, costs, cost, average] = known;
     const closes = new Map([['BTC', [{ t: day(10) - HOUR, c: 60 }]]]);
-    const first = whole(day(100), { BTC: 3 }, { closes });
-    for (const holding of first.holdings) holding.avg = 20;
+    const first = whole(day(100), { BTC: 3 }, { closes, costs, trades: [trade('1', day(10), { px: 40 })] });
+    for (const holding of first.holdings) holding.avg = avg;
     const doc = after('okx', first);
-    expect(doc.ops).toMatchObject([{ api: 'open', qty: 3, price: 60, cost: 20 }]);
+    const opening = doc.ops.find(({ api, asset }) => api === 'open' && asset === 'BTC');
+    expect(opening).toMatchObject({ qty: 2, price: 60 });
+    expect(opening?.cost).toEqual(cost && expect.closeTo(cost, 9));
     const book = bookOf(doc, '2030-01-01');
-    expect([book.walk.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([180, 20]);
+    expect([book.walk.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
   });
 
   test('a coin bought with another one has cost what that was worth on the day', () => {

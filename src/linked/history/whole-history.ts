@@ -17,6 +17,7 @@ import { positive } from '../link/fields';
 import { type Account, opId, shortId, stamp } from './account';
 import { eventOps, inOrder } from './events';
 import { leaves } from './leaves';
+import { fitCosts } from './opening-costs';
 
 /** A lack worth fewer dollars is rounding, not a deposit. */
 const CENT = 0.01;
@@ -99,8 +100,8 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
     if (qty <= EPS) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
-    // The average price says what all that is held now has cost, so it knows nothing of a later opening.
-    const cost = cash || kept.length > 0 ? 0 : positive(account.byCode.get(code)?.avg);
+    // Of a later opening nobody knows what it had cost.
+    const cost = cash || kept.length > 0 ? 0 : costBefore(account, code);
     // What the worth of that day's close differs by would be the income of one day.
     const price = cash
       ? 1
@@ -113,6 +114,11 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
       moment,
     );
   });
+}
+
+/** In dollars; 0 when nobody knows. */
+function costBefore({ snapshot: { costs }, byCode }: Account, code: string): number {
+  return positive(costs ? costs.get(code) : byCode.get(code)?.avg);
 }
 
 export interface History {
@@ -148,5 +154,7 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): 
   const opened = kept.reduce((latest, { t }) => Math.max(latest, t), walked[0] ? walked[0].t - MINUTE : from);
   const opening = openings(account, walk, opened, kept);
   const gone = isWallet(account.link) ? [] : leaves(account, index, start, [...opening, ...walked], walk.units);
-  return { ops: [...opening, ...inOrder([...walked, ...gone])], from: opened, gaps: walk.gaps };
+  const ops = [...opening, ...inOrder([...walked, ...gone])];
+  if (!account.snapshot.costs) fitCosts(account, ops);
+  return { ops, from: opened, gaps: walk.gaps };
 }

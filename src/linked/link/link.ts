@@ -7,7 +7,7 @@ import { catOf, isWallet, retired } from './exchanges';
 import { positive } from './fields';
 
 /** The version of the whole-history reading: a link that an earlier one has read is read once more. */
-export const HIST: Readonly<Record<string, number>> = { binance: 5 };
+export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HIST = 2;
 /** From this version on, a reading signs what it made up, and the ids of what it takes stay as they are. */
 export const SIGNED_HIST = 4;

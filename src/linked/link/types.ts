@@ -4,7 +4,7 @@ import type { ApiLink, Ms } from '../../diary/types';
 export interface Holding {
   code: string;
   qty: number;
-  /** The average purchase price in dollars, where the account tells or its trades give it. */
+  /** What a unit has cost in dollars, on average, where the account tells. */
   avg?: number | null;
   px: number | null;
   kind: 'cash' | 'crypto';
@@ -58,6 +58,8 @@ export interface Snapshot {
   /** The whole history that the source gives was read, back to `from`. */
   deep?: boolean;
   from?: Ms;
+  /** By code, the dollars that a unit had cost on average at `from`, where its trades tell. */
+  costs?: ReadonlyMap<string, number>;
   /** False when the key can't read the deposits. */
   movesOk?: boolean;
   /** By code, the oldest first: they price what came or went on an earlier day. */

@@ -1,0 +1,32 @@
+/** An account tells what all that it holds now has cost. What was there before its history has cost something else. */
+import { rebuildBook } from '../../diary/days/rebuild';
+import { avgPrice } from '../../diary/figures/costs';
+import { NO_MARKET } from '../../diary/rates/market-now';
+import type { Op } from '../../diary/types';
+import { isoAt } from '../../foundation/time/clock';
+import type { Account } from './account';
+
+/** Where less of the first cost is left in what is held, the account's average says nothing about it. */
+const LEAST_LEFT = 0.1;
+
+/**
+ * Corrects the openings that stand at the account's average price, so that the diary comes to that price after all
+ * that has happened since: each purchase moves it only as far as the opening's cost is still in it.
+ */
+export function fitCosts({ doc, snapshot }: Account, ops: readonly Op[]): void {
+  const openings = ops.filter(({ api, cost }) => api === 'open' && cost);
+  if (openings.length === 0) return;
+  const averages = (times: number): number[] => {
+    const tried = ops.map((op) => (op.cost ? { ...op, cost: op.cost * times } : op));
+    const book = rebuildBook({ ...doc, ops: tried, days: [] }, NO_MARKET, isoAt(snapshot.at));
+    return openings.map(({ asset = '' }) => avgPrice(book, asset) ?? 0);
+  };
+  const [once, twice] = [averages(1), averages(2)];
+  for (const [i, op] of openings.entries()) {
+    const { cost: told = 0 } = op;
+    const [now = 0, more = 0] = [once[i], twice[i]];
+    const left = (more - now) / told;
+    const cost = told + (told - now) / left;
+    if (left > LEAST_LEFT && cost > 0) op.cost = cost;
+  }
+}
