@@ -11,7 +11,7 @@ export const voice = {
   render,
   update(): void {},
   destroy,
-  // It shows no coin's logo, and a redraw for one would throw the reader back to the first page.
+  // It shows no coin's logo: none needs a redraw.
   findsLogos: true,
   panel: mountPanel,
   about: aboutCoin,

@@ -113,6 +113,7 @@ test('a guest reads, is asked to sign in for more, and tries again after the net
   await press(page, 'Закрыть');
   await page.click('[data-vtab="ideas"]');
   await page.getByText('Сервер недоступен: Нет связи с сервером приложения').waitFor();
+  expect(await page.locator('.v-soon').count()).toBe(0);
   await page.context().setOffline(false);
   await page.click('[data-vretry]');
   await page.locator('.v-post').first().waitFor();

@@ -5,13 +5,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { emptyState } from '../../foundation/ui/empty';
-import { postHtml } from '../cards/card';
+import { skeleton } from '../cards/card';
 import { hold, type Holder, holders, type Post } from '../cards/held';
 import { type Paged, Pager } from '../kit/pager';
+import { rowsOf } from '../kit/rows';
 import type { Feed, FeedItem } from '../rules/records';
+import { Reel } from './reel';
 import { SUBS } from './sections';
 import './feed.css';
-import { $, el } from '../../foundation/ui/elements';
+import { el } from '../../foundation/ui/elements';
 
 export interface ListOptions {
   ask(cursor: string | null): Promise<Paged<FeedItem>>;
@@ -19,6 +21,11 @@ export interface ListOptions {
   /** The first page has failed. */
   failed(error: unknown): void;
 }
+
+/** Pages without a single post that are passed over in one go. */
+const MOST_EMPTY = 10;
+/** Pages that may have been written while the reader was elsewhere. */
+const MOST_MISSED = 5;
 
 const lists = new Set<FeedList>();
 
@@ -31,22 +38,30 @@ export function failureHtml(error: unknown, retry: string): Markup {
     <button type="button" class="btn sm" data-${retry}>${icon('refresh')}${T('Повторить')}</button></div>`;
 }
 
-/** A page's cards stand in a box of their own, which the browser passes over whole while it is out of sight. */
-function batch(posts: readonly FeedItem[]): HTMLElement {
-  return el(html`<div class="v-batch" style="--cards:${posts.length}">${posts.map((post) => postHtml(post))}</div>`);
+/** The person's own posts go by the name and the look that he has now. */
+function signed(post: Post): Post {
+  const user = server.user();
+  if (!user?.nick || post.authorId !== user.id) return post;
+  const { nick, avatar, badge, glow } = user;
+  return Object.assign(post, { author: nick, avatar, badge, glow });
 }
 
 export class FeedList implements Holder {
+  readonly element = el(html`<div><div class="v-note">${skeleton(3)}</div></div>`);
   private readonly pager = new Pager<FeedItem>((item) => hold(item, this.feed));
-  private readonly cards = el(html`<div></div>`);
+  private readonly reel = new Reel();
   private readonly empty: HTMLElement;
+  private readonly newer = el(
+    html`<button type="button" class="btn plain v-more" data-vnewest hidden>${icon('refresh')}${T('Обновить')}</button>`,
+  );
   private readonly button = el(
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
+  private away = false;
+  /** Nothing but the reason can be shown. */
+  failed = false;
 
-  /** What `area` holds stays there until the first page arrives. */
   constructor(
-    private readonly area: HTMLElement,
     readonly feed: Feed,
     private readonly options: ListOptions,
   ) {
@@ -56,50 +71,106 @@ export class FeedList implements Holder {
     void this.start();
   }
 
+  /** On the page, in what scrolls it. */
+  draw(scroller: HTMLElement): void {
+    for (const post of this.pager.items) signed(post as Post);
+    this.reel.standIn(scroller);
+    if (this.away) void this.catchUp();
+    this.away = false;
+  }
+
+  left(): void {
+    this.away = true;
+    this.reel.rest();
+  }
+
+  /** An answer still to come draws nothing. */
+  ended(): void {
+    this.reel.rest();
+    this.pager.clear();
+    holders.delete(this);
+    lists.delete(this);
+  }
+
   find(id: string): Post | undefined {
     return this.pager.get(id) as Post | undefined;
   }
 
   drop(id: string): void {
     this.pager.remove(id);
-    $(`[data-vpost="${CSS.escape(id)}"]`, this.cards)?.remove();
+    this.reel.remove(id);
     this.settle();
   }
 
-  add(item: FeedItem): void {
-    const post = hold(item, this.feed);
-    if (this.pager.add(post, 'first')) this.cards.prepend(batch([post]));
+  add(...items: FeedItem[]): void {
+    const fresh = items.map((item) => hold(item, this.feed)).filter(({ id }) => !this.pager.get(id));
+    for (const post of fresh.toReversed()) this.pager.add(post, 'first');
+    this.reel.add(fresh, 'first');
     this.settle();
   }
 
   async more(): Promise<void> {
     this.button.ariaBusy = 'true';
-    const outcome = await this.pager.more();
+    const outcome = await this.passEmpty(this.pager.more());
     if (!outcome) return;
     this.button.ariaBusy = null;
-    if (outcome.ok) this.cards.append(batch(outcome.added));
+    if (outcome.ok) this.reel.add(outcome.added as Post[], 'last');
     else tellFailure(outcome.error);
     this.settle();
   }
 
-  /** An answer still to come draws nothing. */
-  destroy(): void {
-    this.pager.clear();
-    holders.delete(this);
-    lists.delete(this);
-  }
-
   private async start(): Promise<void> {
-    const outcome = await this.pager.start(this.options.ask);
+    const outcome = await this.passEmpty(this.pager.start(this.options.ask));
     if (!outcome) return;
-    if (!outcome.ok) return this.options.failed(outcome.error);
-    this.cards.replaceChildren(batch(outcome.added));
-    this.area.replaceChildren(this.empty, this.cards, this.button);
+    if (!outcome.ok) {
+      this.failed = this.pager.size === 0;
+      if (this.failed) this.options.failed(outcome.error);
+      return;
+    }
+    this.element.replaceChildren(this.newer, this.empty, this.reel.element, this.button);
+    this.reel.set(this.pager.items as Post[]);
     this.settle();
   }
 
+  /** A search for a coin may come back with nothing, and yet not be at its end. */
+  private async passEmpty(asked: ReturnType<typeof this.pager.more>): ReturnType<typeof this.pager.more> {
+    let outcome = await asked;
+    for (let passed = 0; passed < MOST_EMPTY; passed++) {
+      if (!outcome?.ok || outcome.page.items?.length || this.pager.next === null) break;
+      outcome = await this.pager.more();
+    }
+    return outcome;
+  }
+
+  /** What was written while the reader was elsewhere comes first, and what was taken away goes. He stays where he is. */
+  private async catchUp(): Promise<void> {
+    if (this.pager.loading) return;
+    if (this.pager.size === 0) return this.start();
+    const before = this.pager.items;
+    const seen = new Set<string>();
+    const fresh: FeedItem[] = [];
+    let cursor: string | null = null;
+    for (let asked = 0; asked < MOST_MISSED; asked++) {
+      const page: Paged<FeedItem> | null = await this.options.ask(cursor).catch(() => null);
+      if (!page || !lists.has(this)) return;
+      const rows = rowsOf<FeedItem>(page.items);
+      const known = rows.filter(({ id }) => this.pager.get(id));
+      for (const { id } of rows) seen.add(id);
+      for (const row of known) hold(row, this.feed);
+      fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
+      cursor = page.next ?? null;
+      if (known.length === 0 && cursor !== null) continue;
+      const end = known.at(-1)?.id;
+      for (const { id } of before.slice(0, end ? before.findIndex((one) => one.id === end) : before.length))
+        if (!seen.has(id)) this.drop(id);
+      return this.add(...fresh);
+    }
+    if (this.reel.scrolled) this.newer.hidden = false;
+    else await this.start();
+  }
+
   private settle(): void {
-    this.empty.hidden = this.pager.size > 0;
+    this.empty.hidden = this.pager.size > 0 || this.pager.next !== null;
     this.button.hidden = this.pager.next === null;
   }
 }

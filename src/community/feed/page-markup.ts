@@ -3,7 +3,7 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
 import type { Feed } from '../rules/records';
@@ -74,11 +74,11 @@ function ideaOffer(): Markup {
 }
 
 /** What the section holds when there is a server. */
-export function soon(feed: Feed, failure?: Part): Markup {
+export function soon(feed: Feed): Markup {
   const { icon: sign, title, text, points } = SUBS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');
   return html`<div class="win v-main"><div class="card v-soon">${icon(sign)}
     <h3><span class="title">${T(title)}</span><span class="badge v-mark">${T('Скоро')}</span></h3><p class="sub">${T(text)}</p>
     <ul>${points.map((point) => html`<li>${icon('check')}${T(point)}</li>`)}</ul><p class="hint">${note}</p></div>
-    ${feed === 'ideas' && ideaOffer()}${failure && html`<div class="card v-list">${failure}</div>`}</div>`;
+    ${feed === 'ideas' && ideaOffer()}</div>`;
 }

@@ -2,13 +2,14 @@
 import { server } from '../../account/server';
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, type Part, put } from '../../foundation/text/markup';
 import { keepFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
-import { skeleton } from '../cards/card';
 import { cardPresses } from '../cards/presses';
 import { asWriter, compose } from '../compose/composer';
+import { type Visit, Visits } from '../kit/visit';
 import type { Feed } from '../rules/records';
 import { thread } from '../thread/thread';
 import { failureHtml, FeedList, showPublished } from './list';
@@ -17,11 +18,25 @@ import { sectionOf, tabs } from './sections';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
+interface Shown {
+  feed: Feed;
+  /** Of the news alone. */
+  filter: string | null;
+}
+
+const visits = new Visits(true);
 let root: HTMLElement | null = null;
+/** This tab's own: another one may show another section, and they share their settings. */
+let chosen: Shown | null = null;
 let list: FeedList | null = null;
 
-export const sub = (): Feed => sectionOf(engine.get()?.settings.voiceTab);
-const newsFilter = (): string => (engine.get()?.settings.newsFilter === 'important' ? 'important' : 'all');
+function stored(): Shown {
+  const { voiceTab, newsFilter } = engine.get()?.settings ?? {};
+  const feed = sectionOf(voiceTab);
+  return { feed, filter: feed !== 'news' ? null : newsFilter === 'important' ? 'important' : 'all' };
+}
+
+export const sub = (): Feed => (chosen ?? stored()).feed;
 
 function write(host: HTMLElement, feed: Feed, body: Markup): void {
   const refocus = keepFocus('.v-page');
@@ -32,31 +47,41 @@ function write(host: HTMLElement, feed: Feed, body: Markup): void {
   refocus();
 }
 
-/** Paging starts over. */
-function draw(): void {
-  const host = root;
-  const feed = sub();
-  list?.destroy();
-  list = null;
-  if (!host) return;
-  if (!server.enabled()) return write(host, feed, soon(feed));
+function main(rows: Part): Markup {
+  return html`<div class="win v-main"><div class="card v-list">${rows}</div></div>`;
+}
 
-  const filter = feed === 'news' ? newsFilter() : null;
-  const waiting = html`<div data-vlist><div class="v-note">${skeleton(3)}</div></div>`;
-  write(
-    host,
-    feed,
-    html`${top(feed)}<div class="win v-main"><div class="card v-list">${filter && filterRow(filter)}${waiting}</div></div>`,
-  );
-  skLive();
-  // The composer's form depends on them.
-  void server.features();
-  list = new FeedList($('[data-vlist]', host) ?? host, feed, {
+function begin({ feed, filter }: Shown): Visit<HTMLElement> {
+  const shown = new FeedList(feed, {
     ask: (cursor) => server.feed(feed, cursor, filter),
     empty: emptyFeed(feed, filter),
-    failed: (error) => write(host, feed, soon(feed, failureHtml(error, 'vretry'))),
+    failed: (error) => root && list === shown && write(root, feed, main(failureHtml(error, 'vretry'))),
   });
+  list = shown;
+  // The composer's form depends on them.
+  void server.features();
+  return {
+    draw(host) {
+      write(host, feed, html`${top(feed)}${main([filter && filterRow(filter), html`<div data-vlist></div>`])}`);
+      $('[data-vlist]', host)?.append(shown.element);
+      shown.draw(host);
+      skLive();
+    },
+    left: () => shown.left(),
+    ended: () => shown.ended(),
+  };
 }
+
+/** `anew`: paging starts over. */
+function draw(anew = false): void {
+  if (!root) return;
+  const now = (chosen ??= stored());
+  if (!server.enabled()) return write(root, now.feed, soon(now.feed));
+  const subject = [now.feed, now.filter, server.user()?.id, i18n.wording].join(' ');
+  visits.enter(root, subject, () => begin(now), anew || list?.failed);
+}
+
+const startOver = (): void => draw(true);
 
 function choose(setting: 'voiceTab' | 'newsFilter', value: string): void {
   const settings = engine.get()?.settings;
@@ -64,13 +89,15 @@ function choose(setting: 'voiceTab' | 'newsFilter', value: string): void {
   haptic();
   settings[setting] = value;
   save();
-  draw();
+  chosen = stored();
+  startOver();
 }
 
 const onClick = pressesOf({
   vtab: (feed) => choose('voiceTab', feed),
   videa: () => QZ.forms?.supportForm?.('idea'),
-  vretry: draw,
+  vretry: startOver,
+  vnewest: startOver,
   vacc: () => QZ.forms?.accountSheet?.(),
   vcompose() {
     const feed = sub();
@@ -78,7 +105,7 @@ const onClick = pressesOf({
   },
   vprofile: () => QZ.profile?.mine(),
   vmorepage: () => list?.more(),
-  vnf: (filter) => filter !== newsFilter() && choose('newsFilter', filter),
+  vnf: (filter) => filter !== chosen?.filter && choose('newsFilter', filter),
   ...cardPresses(thread),
 });
 
@@ -90,7 +117,7 @@ export function render(host: HTMLElement): void {
 
 export function destroy(): void {
   root = null;
-  draw();
+  visits.leave();
 }
 
 /** A new name or photo shows without loading the list again. */

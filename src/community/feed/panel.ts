@@ -1,17 +1,17 @@
 /** The feeds beside a chart, at first only what is said about its coin. */
 import type { Picture } from '../../account/outbox/outbox';
 import { server } from '../../account/server';
-import { T } from '../../foundation/i18n';
+import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { keepFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
-import { skeleton } from '../cards/card';
 import { cardPresses } from '../cards/presses';
 import { asWriter, compose } from '../compose/composer';
-import { coinWords } from '../rules/about-coin';
+import { type Visit, Visits } from '../kit/visit';
+import { coinWords, type CoinWords } from '../rules/about-coin';
 import type { Feed, FeedItem } from '../rules/records';
 import { thread } from '../thread/thread';
 import { pageAbout } from './about';
@@ -34,6 +34,10 @@ interface Choice {
 
 const FILE = 'qz-vpanel';
 
+/** The panel goes with its tab of charts; the one that comes next goes on where the reader was. */
+const visits = new Visits(true);
+let list: FeedList | null = null;
+
 function head({ tab, all }: Choice, sym: string | undefined): Markup {
   const only =
     sym &&
@@ -48,40 +52,53 @@ function nothing(tab: Feed, sym: string | undefined): Markup {
   return emptyHtml(tab, T('О {c} пока ничего нет', { c: sym }), showAll);
 }
 
+function begin(tab: Feed, about: CoinWords | null): Visit<HTMLElement> {
+  const shown = new FeedList(tab, {
+    ask: (cursor) => pageAbout(tab, about, cursor),
+    empty: nothing(tab, about?.sym),
+    failed: (error) => put(shown.element, failureHtml(error, 'vpretry')),
+  });
+  list = shown;
+  return {
+    draw(host) {
+      host.lastElementChild?.replaceChildren(shown.element);
+      shown.draw(host);
+    },
+    left: () => shown.left(),
+    ended: () => shown.ended(),
+  };
+}
+
 export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
   const stored = store.loadAux<Partial<Choice>>(FILE);
   const choice: Choice = { tab: sectionOf(stored?.tab), all: Boolean(stored?.all) };
   const mounted = new AbortController();
-  let list: FeedList | null = null;
   let drawnFor: string | undefined;
   let reader = server.user()?.id;
 
   const coinNow = (): ReturnType<typeof coinWords> => coinWords(options.coin?.());
 
-  function draw(): void {
+  function draw(anew = false): void {
     const { tab, all } = choice;
     const coin = coinNow();
     const about = all ? null : coin;
-    const waiting = server.enabled() ? skeleton(2) : html`<p class="sub">${T('Сервер недоступен')}</p>`;
-    const area = el(html`<div><div class="v-note">${waiting}</div></div>`);
+    const area = el(html`<div><p class="v-note sub">${T('Сервер недоступен')}</p></div>`);
     const refocus = keepFocus('.v-panel');
     drawnFor = coin?.sym;
-    list?.destroy();
     host.replaceChildren(el(head(choice, coin?.sym)), area);
     refocus();
     if (!server.enabled()) return;
+    const subject = [tab, about?.sym, server.user()?.id, i18n.wording].join(' ');
+    visits.enter(host, subject, () => begin(tab, about), anew || list?.failed);
     skLive();
-    list = new FeedList(area, tab, {
-      ask: (cursor) => pageAbout(tab, about, cursor),
-      empty: nothing(tab, about?.sym),
-      failed: (error) => put(area, failureHtml(error, 'vpretry')),
-    });
   }
+
+  const startOver = (): void => draw(true);
 
   function choose(change: Partial<Choice>): void {
     haptic();
     store.saveAux(FILE, Object.assign(choice, change));
-    draw();
+    startOver();
   }
 
   function writeArticle(): void {
@@ -98,7 +115,8 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   const onClick = pressesOf({
     vptab: (tab) => choose({ tab: sectionOf(tab) }),
     vpall: () => choose({ all: !choice.all }),
-    vpretry: draw,
+    vpretry: startOver,
+    vnewest: startOver,
     vpwrite: () => asWriter(writeArticle),
     vmorepage: () => list?.more(),
     ...cardPresses(thread),
@@ -123,7 +141,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     destroy() {
       mounted.abort();
       unlisten();
-      list?.destroy();
+      visits.leave();
       host.classList.remove('v-panel');
       host.replaceChildren();
     },

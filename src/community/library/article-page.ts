@@ -15,7 +15,7 @@ import { get, remove, save } from './client';
 import { keptArticle } from './copy';
 import { button, cover, header, meta, noServer, note, topLine, underOverlay, waiting } from './pieces';
 import { taskSheet } from './task-sheet';
-import { visited } from './visit';
+import { visited } from '../kit/visit';
 import { chosen, closed, editor, turnBack } from './ways';
 import './article.css';
 import { toast } from '../../foundation/ui/toasts';

@@ -11,7 +11,7 @@ import { list } from './client';
 import { keptList } from './copy';
 import { findArticles } from './find';
 import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
-import { visited } from './visit';
+import { visited } from '../kit/visit';
 import { closed, editor, open } from './ways';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';

@@ -5,7 +5,7 @@ import { T } from '../../../foundation/i18n';
 import { type Presses, pressesOf } from '../../../foundation/ui/presses';
 import { attachmentPiece } from '../../markdown/writing';
 import { header } from '../pieces';
-import { visited } from '../visit';
+import { visited } from '../../kit/visit';
 import { chosen, turnBack } from '../ways';
 import { addPictures, addVideo } from './attachments';
 import { Desk, type Field } from './desk';

@@ -1,0 +1,143 @@
+/** A reader far down in a feed stays at the post that he reads, whatever happens around it. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { press } from '../account/sign-in-steps';
+import { ownServer } from '../settings/steps';
+import { said } from '../toasts';
+import { atDesk, candlesShown } from '../workspace/steps';
+import { deviceOf, type Member, member, visit } from './feed-steps';
+
+declare const QZ: Required<Namespace>;
+
+const PAGES = 4;
+
+/** Posts of many heights. */
+async function write(who: Member, count: number, words = 'слово'): Promise<void> {
+  for (let n = 0; n < count; n++) {
+    const text = `${n} ${`${words} `.repeat(1 + ((n * 37) % 90))}`;
+    await who.ask('/voice/community', { title: '', text, symbols: [] });
+  }
+}
+
+/** All that was written, and then to the middle of it. */
+async function readOn(page: Page, scroller: string): Promise<void> {
+  const posts = page.locator(`${scroller} .v-post`);
+  for (let pages = 1; pages < PAGES; pages++) {
+    const answered = page.waitForResponse(/community\?.*cursor/);
+    await page.locator(`${scroller} [data-vmorepage]`).click();
+    await answered;
+    await page.waitForFunction(
+      ([box, n]) => document.querySelectorAll(`${box} .v-batch`).length > Number(n),
+      [scroller, pages],
+    );
+  }
+  await posts.first().waitFor({ state: 'attached' });
+  await page.locator(scroller).evaluate(async (view) => {
+    view.scrollTo(0, view.scrollHeight / 2);
+    await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+  });
+}
+
+/** The post at the reader's eye, and how far under the window's top it begins. */
+function reading(page: Page, scroller = '#view'): Promise<[id: string, top: number]> {
+  return page.locator(scroller).evaluate((view) => {
+    const { top, height } = view.getBoundingClientRect();
+    const cards = [...view.querySelectorAll<HTMLElement>('.v-post')];
+    const card = cards.find((one) => one.getBoundingClientRect().bottom > top + height * 0.3);
+    return [card?.dataset['vpost'] ?? '', Math.round((card?.getBoundingClientRect().top ?? 0) - top)];
+  });
+}
+
+/** The shell has drawn its page anew. */
+async function redrawn(page: Page, cause: () => Promise<unknown>): Promise<void> {
+  const old = await page.$('#view');
+  await cause();
+  await page.waitForFunction((view) => !view?.isConnected, old);
+}
+
+test('an entry in another tab, a saved profile, a turned tablet and a look at another page leave the reader at his post', async () => {
+  const place = await ownServer();
+  const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
+  await write(boris, 20 * PAGES);
+  const page = await visit(place, anna, { width: 1000 });
+  await readOn(page, '#view');
+  const post = await reading(page);
+  const same = () => expect.poll(() => reading(page)).toEqual([post[0], expect.closeTo(post[1], -0.5)]);
+
+  const second = await page.context().newPage();
+  await second.goto(`${place.address}/#overview`);
+  await second.waitForSelector('#view[data-view]');
+  await redrawn(page, () =>
+    second.evaluate(() => {
+      const { app, engine, util } = QZ;
+      engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
+      engine.addOp({ d: util.addDays(util.today(), -1), type: 'deposit', asset: 'BTC', qty: 1, price: 1000 });
+      // The other tab looks at another section, too.
+      Object.assign(engine.get()?.settings ?? {}, { voiceTab: 'ideas' });
+      return app.afterDataChange();
+    }),
+  );
+  await second.close();
+  await same();
+
+  await page.evaluate(() => QZ.profile.editSheet());
+  await page.waitForSelector('.sheet [name=about], .sheet textarea');
+  await press(page, 'Сохранить');
+  await said(page, 'Профиль сохранён');
+  await same();
+
+  await redrawn(page, () => page.setViewportSize({ width: 700, height: 1000 }));
+  expect((await reading(page))[0]).toBe(post[0]);
+  await redrawn(page, () => page.setViewportSize({ width: 1000, height: 700 }));
+  await same();
+
+  await page.evaluate(() => QZ.app.go('overview'));
+  await write(boris, 25, 'новое');
+  await page.evaluate(() => QZ.app.go('voice'));
+  await same();
+  await page.waitForFunction(() => document.querySelectorAll('.v-batch').length === 5);
+  await same();
+  await page.locator('#view').evaluate((view) => view.scrollTo(0, 0));
+  await expect.poll(() => page.locator('#view .v-text').first().textContent()).toMatch(/^24 новое/);
+});
+
+test('the scroll bar knows every post’s height before it was seen', async () => {
+  const place = await ownServer();
+  await write(await member(place, 'Boris'), 20 * PAGES);
+  const page = await visit(place, null);
+  await readOn(page, '#view');
+  const heights = await page.locator('#view').evaluate(async (view) => {
+    const seen = new Set<number>();
+    for (let y = 0; y < view.scrollHeight; y += view.clientHeight) {
+      view.scrollTo(0, y);
+      await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+      seen.add(view.scrollHeight);
+    }
+    return [...seen];
+  });
+  expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(3);
+});
+
+test('the panel beside a chart keeps its reader too, and searches on while it has found nothing', async () => {
+  const place = await ownServer();
+  const vera = await member(place, 'Vera');
+  await write(vera, 20 * PAGES, 'биткоин');
+  const page = await atDesk({ ...deviceOf(place, vera), width: 1280, height: 700 });
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  // The server has looked through a stretch of the feed that says nothing of the coin.
+  let asked = 0;
+  await page.route(/voice\/community\?about/, (route) =>
+    asked++ < 2 ? route.fulfill({ json: { items: [], next: '99999' } }) : route.fallback(),
+  );
+  await page.click('[data-wmode="voice"]');
+  await candlesShown(page);
+  await page.click('[data-vptab="community"]');
+  await page.locator('.v-panel .v-post').first().waitFor();
+  await readOn(page, '.v-panel');
+  const post = await reading(page, '.v-panel');
+  await page.evaluate(() => QZ.term.home());
+  await page.waitForSelector('.v-panel', { state: 'detached' });
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await expect.poll(() => reading(page, '.v-panel')).toEqual([post[0], expect.closeTo(post[1], -0.5)]);
+});
