@@ -22,6 +22,31 @@ it('a second Enter after saving opens no empty form', async () => {
   expect(await sheets(page).count()).toBe(0);
 });
 
+it('a second Enter answers no question that came up meanwhile', async () => {
+  const page = await open({ width: 1000 });
+  const [first] = await page.evaluate(async () => {
+    const usdt = QZ.engine.ensureBuiltin('USDT')?.id;
+    const btc = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', cat: 'BTC' }).id;
+    const today = QZ.util.today();
+    const early = QZ.engine.addOp({ type: 'deposit', d: QZ.util.addDays(today, -9), asset: usdt, qty: 1000, price: 1 });
+    QZ.engine.addOp({ type: 'buy', d: QZ.util.addDays(today, -5), asset: btc, qty: 9, price: 100, fund: usdt });
+    await QZ.app.afterDataChange();
+    return [early.id];
+  });
+  await page.evaluate((id) => QZ.forms.opForm?.(null, id), first);
+  await page.getByLabel('Количество', { exact: true }).fill('600');
+  // Both at once, however busy the machine is.
+  const taken = await page.evaluate(() => {
+    const press = () => new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    return [press(), press()].map((event) => !document.activeElement?.dispatchEvent(event));
+  });
+  expect(taken).toEqual([true, true]);
+  const question = page.getByRole('dialog', { name: 'Сохранить операцию?' });
+  await question.getByRole('button', { name: 'Отмена' }).click();
+  await question.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => QZ.engine.get()?.ops[0]?.qty)).toBe(1000);
+});
+
 it('the tour ends where it began: with the total', async () => {
   const page = await open({ width: 390, height: 844 });
   await page.evaluate(() => QZ.tour.start(true));

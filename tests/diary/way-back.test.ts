@@ -30,6 +30,29 @@ it('closes what lies on top first, and leaves the app only when nothing is open'
   await expect.poll(() => isApp(page)).toBe(false);
 });
 
+it('closes an open list first, and knows of a page that a finger went to', async () => {
+  const page = await open({ width: 390, height: 844 });
+  await page.evaluate(() => {
+    const asset = QZ.engine.ensureBuiltin('USDT')?.id;
+    QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset, qty: 5, price: 1 });
+    return QZ.app.afterDataChange();
+  });
+  await page.getByRole('button', { name: 'День', description: 'Период' }).click();
+  await page.locator('.ui-menu').waitFor();
+  await page.goBack();
+  await page.locator('.ui-menu').waitFor({ state: 'detached' });
+
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 120 }] });
+  await touch('touchStart', 340);
+  for (let x = 320; x > 40; x -= 40) await touch('touchMove', x);
+  await touch('touchEnd');
+  await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('portfolio');
+  await page.goBack();
+  await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('overview');
+});
+
 it('a form with typed text asks before a reload loses it', async () => {
   const page = await open({ width: 390, height: 844 });
   const asked: string[] = [];

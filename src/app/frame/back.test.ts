@@ -6,6 +6,7 @@ import { state } from '../state';
 import { views } from '../views';
 import { onBack } from './back';
 import { drawer } from './side-menu';
+import { popSet } from '../../foundation/ui/menus/floating';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -61,6 +62,14 @@ test('what lies on top closes first, down to the page', async () => {
 
   expect([onBack(), state.view]).toEqual([true, 'overview']);
   expect(onBack()).toBe(false);
+});
+
+test('an open list closes before the sheet under it', () => {
+  sheet('form');
+  const list = document.body.appendChild(document.createElement('div'));
+  popSet(list, null, () => closed.push('list'));
+  expect([onBack(), onBack()]).toEqual([true, true]);
+  expect(closed).toEqual(['list', 'form']);
 });
 
 test('a picture closes before the sheet from which it was opened, also beside a chart', () => {

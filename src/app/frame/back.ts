@@ -4,8 +4,15 @@ import { go } from '../pages/go';
 import { ENVS, parentView, PLACES } from '../pages/pages';
 import { state } from '../state';
 import { drawer } from './side-menu';
+import { closePop, popOpen } from '../../foundation/ui/menus/floating';
+import { closeTimePop, timePopOpen } from '../../foundation/ui/menus/time-picker';
 import { closeTopSheet, openSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
+
+/** Lists and pickers lie over everything else. */
+function listOpen(): boolean {
+  return popOpen() || timePopOpen();
+}
 
 /** A sheet that was opened over that layer and still stands there. */
 function sheetOver(layer: 'chart' | 'drawer' | 'lock'): boolean {
@@ -25,7 +32,7 @@ function pageBack(): boolean {
 
 /** How many steps back there are before the app would be left. */
 export function stepsBack(): number {
-  const layers = [QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.setup?.isOpen(), QZ.term?.back()];
+  const layers = [listOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.setup?.isOpen(), QZ.term?.back()];
   let steps = layers.filter(Boolean).length + openSheets().length;
   for (let view = pageBefore(state.view); view !== null; view = pageBefore(view)) steps++;
   return steps;
@@ -34,6 +41,11 @@ export function stepsBack(): number {
 /** False when there was nothing to step back from: the host may leave the app. */
 export function onBack(): boolean {
   if (QZ.lock?.isLocked()) return sheetOver('lock') && closeTopSheet();
+  if (listOpen()) {
+    closeTimePop();
+    closePop();
+    return true;
+  }
   if (QZ.tour?.isOpen()) {
     QZ.tour.close();
     return true;

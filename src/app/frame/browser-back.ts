@@ -2,6 +2,7 @@
  * A browser's way back does what the host's back button does. For every step that can be taken back the page lays an
  * entry into the tab's history, so that a press comes here first. The app is left when nothing is open.
  */
+import { QZ } from '../../foundation/qz';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { state } from '../state';
 import { onBack, stepsBack } from './back';
@@ -49,7 +50,8 @@ export function followBrowserBack(): void {
   startedTab = typeof first === 'boolean' ? first : history.length === 1;
   write('replaceState', typeof place === 'number' ? place : 0);
   addEventListener('popstate', stepped);
-  // Most layers are laid on the body, some a while after the press; pages and the side menu are not.
+  // Some come a while after the press, and a swipe is none.
   new MutationObserver(keepUp).observe(document.body, { childList: true });
+  QZ.on('page:shown', keepUp);
   for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(keepUp));
 }

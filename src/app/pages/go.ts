@@ -127,6 +127,7 @@ function show(wanted: string, { noHash = false, dir }: GoOptions, top: number): 
 
 export function go(wanted: string, options: GoOptions = {}): void {
   show(wanted, options, 0);
+  QZ.emit('page:shown');
 }
 
 /** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */

@@ -16,6 +16,10 @@ export function timeJustChosen(): boolean {
   return performance.now() - chosenAt < 400;
 }
 
+export function timePopOpen(): boolean {
+  return open !== null;
+}
+
 export function closeTimePop(): void {
   open?.element.remove();
   open = null;

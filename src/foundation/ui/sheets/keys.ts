@@ -39,9 +39,13 @@ function plainEnter(event: KeyboardEvent): boolean {
   );
 }
 
-/** So long a second press of Enter is still the first one's: it isn't meant for what got the focus back. */
+/** So long a second press of Enter is still the first one's: it isn't meant for what came up instead, a question least of all. */
 const SECOND_PRESS_MS = 1000;
-let sentAt = -Infinity;
+let sent: { sheet: Sheet; at: number } | null = null;
+
+function isSecondPress({ key, timeStamp }: KeyboardEvent): boolean {
+  return key === 'Enter' && sent !== null && timeStamp - sent.at <= SECOND_PRESS_MS && topSheet() !== sent.sheet;
+}
 
 function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   if (!plainEnter(event) || popOpen() || timeJustChosen()) return;
@@ -56,8 +60,8 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   event.preventDefault();
   // The field gives its change first, as it would on a click.
   if (target instanceof HTMLInputElement) target.blur();
+  sent = { sheet, at: event.timeStamp };
   main.click();
-  if (sheet.closed) sentAt = event.timeStamp;
 }
 
 /** On Windows the shell answers Escape for the whole page; elsewhere only a sheet does. */
@@ -73,12 +77,14 @@ export function watchSheetKeys(): void {
   addEventListener(
     'keydown',
     (event) => {
-      if (event.key !== 'Enter' || event.timeStamp - sentAt > SECOND_PRESS_MS || topSheet()) return;
+      if (!isSecondPress(event)) return;
       event.preventDefault();
       event.stopPropagation();
     },
     { capture: true },
   );
+  // Who has typed or pressed something since means what is there now.
+  for (const use of ['input', 'pointerdown']) addEventListener(use, () => (sent = null), { capture: true });
   document.addEventListener('keydown', (event) => {
     const sheet = topSheet();
     if (!sheet || event.defaultPrevented) return;
