@@ -114,7 +114,7 @@ describe('a whole history', () => {
   test.each([
     ['an account that tells the average price of all that it holds', 20, undefined, 10, 20],
     ['one whose earlier trades tell the price of that time', null, new Map([['BTC', 25]]), 25, 30],
-    ['one that tells neither', null, new Map(), undefined, 160 / 3],
+    ['one that tells neither', null, new Map(), 0, 160 / 3],
   ])('what was there before it brings in its worth of that day; what it had cost is known of %s', (...known) => {
     const [, avg, costs, cost, average] = known;
     const closes = new Map([['BTC', [{ t: day(10) - HOUR, c: 60 }]]]);
@@ -123,7 +123,7 @@ describe('a whole history', () => {
     const doc = after('okx', first);
     const opening = doc.ops.find(({ api, asset }) => api === 'open' && asset === 'BTC');
     expect(opening).toMatchObject({ qty: 2, price: 60 });
-    expect(opening?.cost).toEqual(cost && expect.closeTo(cost, 9));
+    expect(opening?.cost ?? 0).toBeCloseTo(cost, 9);
     const book = bookOf(doc, '2030-01-01');
     expect([book.walk.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
   });
@@ -219,6 +219,21 @@ describe('corrections', () => {
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);
     expect([units(doc), doc.ops.length]).toEqual([{ BTC: 2 }, 3]);
   });
+});
+
+test.each([
+  ['came afterwards', [1, 2]],
+  ['was seen before it was listed', [1, 2, 2]],
+  ['was on the account already', [2, 2]],
+])('a deposit from before the whole history that %s is money brought in, once', (_, balances) => {
+  const doc = linked('okx');
+  for (const [i, BTC] of balances.entries()) {
+    const at = day(5) + i * HOUR;
+    const moves = i === balances.length - 1 ? [move('d', day(5) - HOUR, 'BTC', 1)] : [];
+    after(doc, i ? snap(at, { BTC }, { moves }) : whole(at, { BTC }));
+  }
+  const { final, steps } = ledgerOf(doc);
+  expect([final.q['BTC'], steps.reduce((all, { flow }) => all + flow, 0)]).toEqual([2, 200]);
 });
 
 test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {

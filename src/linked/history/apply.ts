@@ -5,6 +5,7 @@ import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
+import { lateDeposits } from './late-deposits';
 import { mark } from './marks';
 import { recat } from './recat';
 import { reconcile } from './reconcile';
@@ -60,7 +61,9 @@ function newEvents(account: Account): Change {
   const since = positive(link.since);
   // Such a correction came from another device's history, and set its quantity against other operations.
   const stay = doc.ops.filter(({ api, t, run }) => api !== 'adjust' || t >= since || run === since);
-  return { stay, come: since ? eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay) : [] };
+  if (!since) return { stay, come: [] };
+  const come = eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay);
+  return { stay, come: [...lateDeposits(account, [...stay, ...come]), ...come] };
 }
 
 /** The caller rebuilds and saves. */

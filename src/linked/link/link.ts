@@ -13,7 +13,7 @@ const FIRST_HIST = 2;
 export const SIGNED_HIST = 4;
 
 /** A deposit is credited hours after its moment. */
-const LOOK_BACK = 2 * DAY;
+export const LOOK_BACK = 2 * DAY;
 
 export function isApi(db: Diary | null | undefined = engine.get()): boolean {
   return db?.settings.pfKind === 'api';
@@ -51,5 +51,5 @@ export function mixed(db: Diary | null | undefined = engine.get(), of: ApiLink |
 /** From when an ordinary reading looks for events; 0 before the first whole one. */
 export function readsFrom({ since, lastOk }: ApiLink): Ms {
   const whole = positive(since);
-  return whole && Math.max(whole, (positive(lastOk) || whole) - LOOK_BACK);
+  return whole && Math.max(whole, positive(lastOk)) - LOOK_BACK;
 }
