@@ -92,6 +92,7 @@ export default {
   'Тейк-профит: потяните или нажмите': 'Take profit: drag or click',
   'Стоп-лосс: потяните или нажмите': 'Stop loss: drag or click',
   'Закрыть позицию': 'Close the position',
+  'Сначала закройте позицию и отмените ордера': 'Close the position and cancel the orders first',
   'Нажмите на график: {w}. Esc — отмена': 'Click on the chart: {w}. Esc to cancel',
   'Купить лимит': 'Buy limit',
   'Продать стоп': 'Sell stop',

@@ -6,6 +6,7 @@ import { setLiqFocus } from '../../charts/widgets/notes/lines';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
 import type { Candle } from '../../market/types';
 import '../replay';
 import { barsOf, BEGIN, NOW, openChart, openMarket, settle } from './fixture';
@@ -242,9 +243,33 @@ it('a forming bar waits through a pick and a reload, and goes on where it was', 
   expect(last()).toEqual(barsOf('1h', START + HOUR)[0]);
 });
 
+it('another exchange is shown only while nothing is open, since its prices would make a gain of the change', async () => {
+  await start();
+  vi.spyOn(ex, 'price').mockResolvedValue(104);
+  vi.mocked(candles.range).mockImplementation(async ({ src }, tf, from, to) =>
+    barsOf(tf, from, to).map((bar) => (src === 'okx' ? { ...bar, o: bar.o + 4, h: bar.h + 4, c: bar.c + 4 } : bar)),
+  );
+  const account = widget.tradeAccount();
+  const key = widget.paperKey();
+  account.place({ key, side: 'buy', qty: 1, mkt: session().price() });
+  const okx = { ex: 'okx', sym: 'BTC-USDT' };
+  widget.setVenue(okx);
+  await settle();
+  expect([toasts, widget.source.venue, session().supply.inst.key]).toEqual([
+    ['Сначала закройте позицию и отмените ордера'],
+    null,
+    key,
+  ]);
+  account.close(key, session().price());
+  widget.setVenue(okx);
+  await settle();
+  expect([toasts.length, widget.source.venue]).toEqual([1, okx]);
+});
+
 it('nothing tells how busy a bar will be: its volume is that of the minutes gone by, or unknown', async () => {
-  const rising = (bars: Candle[]): Candle[] => bars.map((bar) => ({ ...bar, v: new Date(bar.t).getUTCMinutes() }));
-  vi.mocked(candles.direct).mockImplementationOnce(async (_, tf, from, to) => rising(barsOf(tf, from, to)));
+  vi.mocked(candles.direct).mockImplementationOnce(async (_, tf, from, to) =>
+    barsOf(tf, from, to).map((bar) => ({ ...bar, v: new Date(bar.t).getUTCMinutes() })),
+  );
   await start();
   await playFor(300);
   const gone = Math.floor((session().moment - START - HOUR) / MINUTE);

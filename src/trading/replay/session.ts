@@ -111,13 +111,17 @@ export class Session implements Replay {
 
   cut(candles: readonly Candle[], loadedTo: number): void {
     const { widget, tape } = this;
-    if (widget.state.tf === tape.tf && widget.inst.key === this.supply.inst.key) {
+    const sameMarket = widget.inst.key === this.supply.inst.key;
+    if (widget.state.tf === tape.tf && sameMarket) {
       // The same candles again: what they hold is known, and news are those before and after.
       tape.addOlder(widget.chart.points());
       if (candles.some(({ t }) => t === tape.all[0]?.t)) tape.addOlder(candles);
       if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles);
       return this.show({ keepView: true });
     }
+    // Between two exchanges a price jumps by what they differ: nobody may win that.
+    if (!sameMarket && this.acct.positions().length + this.acct.openOrders().length > 0)
+      return this.turnBack(T('Сначала закройте позицию и отмените ордера'));
     if (this.playing && tape.anim) this.form('rest');
     tape.moment = Math.min(tape.moment, this.supply.readAt);
     if (!tape.recut(candles, widget.state.tf)) return this.turnBack();
@@ -127,9 +131,9 @@ export class Session implements Replay {
     this.show();
   }
 
-  private turnBack(): void {
+  private turnBack(reason = T('Нет данных')): void {
     const { widget } = this;
-    toast(T('Нет данных'), 'err');
+    toast(reason, 'err');
     widget.setTf(this.tf);
     if (widget.inst.key !== this.supply.inst.key) widget.setVenue(this.venue);
     widget.opts.onReplay?.(widget);
