@@ -284,3 +284,14 @@ it('a market with sessions opens on its last bars, and asks its source whether a
   vi.advanceTimersByTime(61 * SECOND);
   expect([tell(100), tell(101), last()?.c]).toEqual([1, 2, 100]);
 });
+
+it('the button of the average price says what it is now, and is there as soon as there is one', () => {
+  let average: number | null = null;
+  open({ avg: () => average });
+  const button = widget.host.querySelector<HTMLElement>('[data-aavg]');
+  expect(button?.hidden).toBe(true);
+  for (average of [150, 160]) {
+    widget.refreshLines();
+    expect([button?.hidden, button?.textContent]).toEqual([false, expect.stringContaining(String(average))]);
+  }
+});

@@ -22,7 +22,7 @@ import { marksOn, toggleMarks, tradeMarks } from '../notes/marks';
 import { isIn } from '../timeframes';
 import { Feeds } from './feeds';
 import { History } from './history';
-import { controls, footLine, sourceLine } from './markup';
+import { controls, footLine, sourceLine, writeAverage } from './markup';
 import { isTradable } from './running-candle';
 import { Source, type Venue } from './source';
 import type {
@@ -115,6 +115,7 @@ export class AssetChart implements Stage {
   private addControls(): void {
     const buttons = this.guests.map((guest) => guest.buttons);
     this.host.prepend(el(controls(this, buttons)));
+    writeAverage(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
     onPresses(this.host, this.life.signal, {
       atf: (code) => this.setTf(code),
@@ -325,6 +326,7 @@ export class AssetChart implements Stage {
   }
 
   refreshLines(): void {
+    writeAverage(this);
     if (this.chart.data) this.chart.data.refLines = this.refLines();
     this.chart.draw();
   }

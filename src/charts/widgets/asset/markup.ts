@@ -4,6 +4,7 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
+import { $, setText } from '../../../foundation/ui/elements';
 import { fullscreenButton, marksButton, tfButtons, toolButton, typeButtons } from '../bar';
 import { LINE_COLOURS } from '../notes/lines';
 import { hasOperationsOn } from '../notes/marks';
@@ -21,11 +22,19 @@ export function controls(widget: AssetChart, guests: readonly (Markup | undefine
     source.average && venue,
     !opts.fullscreen && fullscreenButton('afs'),
   ];
-  const average = widget.avgFn?.() ?? 0;
   const chip =
-    average > 0 &&
-    html`<button type="button" class="tv-avg" style="--c:${LINE_COLOURS.average}" data-aavg aria-pressed="${String(state.avg)}">${T('Средняя цена покупки')} <b class="num">${widget.fmt(average)}</b></button>`;
+    widget.avgFn &&
+    html`<button type="button" class="tv-avg" style="--c:${LINE_COLOURS.average}" data-aavg aria-pressed="${String(state.avg)}" hidden>${T('Средняя цена покупки')} <b class="num"></b></button>`;
   return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
+}
+
+/** The average price on its button; what was never bought has none. */
+export function writeAverage({ avgFn, fmt, host }: AssetChart): void {
+  const button = $('[data-aavg]', host);
+  const average = avgFn?.() ?? 0;
+  if (!button) return;
+  button.hidden = !(average > 0);
+  if (average > 0) setText($('b', button), fmt(average));
 }
 
 /** Where the candles come from. `trader`: the exchange whose trades make the seconds. */
