@@ -43,7 +43,10 @@ function moneyInto({ index }: Book, view: LiveView, { op, flow, moves }: LedgerE
     const whole = sum(changes, ({ worth }) => worth);
     return changes.map(({ id, worth }) => [id, dollars * (whole > 0 ? worth / whole : 1 / changes.length)]);
   };
-  if (came.length === 0 || left.length === 0) return shared([...came, ...left], flow);
+  const moved = [...came, ...left];
+  // A fee alone moves nothing, and still was paid for something.
+  if (moved.length === 0) return [[op.asset, flow]];
+  if (came.length === 0 || left.length === 0) return shared(moved, flow);
 
   const isTrade = op.type === 'buy' || op.type === 'sell';
   const inMoney = came.every(({ id }) => index.isCash(id));
