@@ -17,13 +17,21 @@ it('foretells what stays after a later correction, and the average price', () =>
     op('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND }),
   ];
   const book = bookOf(diary({ ops, days: [closed('2024-03-05', { BTC: 300 })] }), TODAY);
-  expect(removal(book, first, true, TODAY)).toEqual({ units: [], averages: [], undone: false, short: [] });
+  expect(removal(book, first, true, TODAY)).toEqual({ units: [], averages: [], flow: 200, undone: false, short: [] });
   expect(removal(book, cheap, true, TODAY)).toEqual({
     units: [{ cat: 'BTC', id: 'BTC', now: 2, after: 1 }],
     averages: [{ id: 'BTC', now: 200, after: 300 }],
+    flow: 100,
     undone: true,
     short: [],
   });
+});
+
+it('foretells no money that a later correction brings in instead', () => {
+  const first = money('2024-03-01', 200);
+  const counted = op('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });
+  const book = bookOf(diary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
+  expect(removal(book, first, true, TODAY).flow).toBe(0);
 });
 
 it('says from when to when money would be missing that was there', () => {

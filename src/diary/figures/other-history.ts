@@ -7,6 +7,7 @@ import { opEffects, walkLedger } from '../ledger/ledger';
 import { NO_MARKET } from '../rates/market-now';
 import { rebuildBook } from '../days/rebuild';
 import type { Allocation, Amounts, Day, LedgerWalk, Op } from '../types';
+import { sum } from '../../foundation/lists';
 import { addDays } from '../../foundation/time/days';
 
 /** Smaller differences of units come from their fractions. */
@@ -88,10 +89,14 @@ export interface Removal {
   units: { cat: string; id: string; now: number; after: number }[];
   /** Dollars. */
   averages: { id: string; now: number; after: number }[];
+  /** Dollars: so much less came into the portfolio, or went out of it. A later correction may make up for the operation's own. */
+  flow: number;
   /** All is as before the operation: nothing that came later depended on it. */
   undone: boolean;
   short: Shortfall[];
 }
+
+const inflow = ({ steps }: LedgerWalk): number => sum(steps, ({ flow }) => flow);
 
 export function removal(book: Book, op: Op, byCategory: boolean, today: Day): Removal {
   const { doc, walk, index } = book;
@@ -115,6 +120,7 @@ export function removal(book: Book, op: Op, byCategory: boolean, today: Day): Re
   return {
     units,
     averages,
+    flow: inflow(walk) - inflow(without.walk),
     undone:
       effects.length === units.length &&
       effects.every(({ cat, id, dq }) =>

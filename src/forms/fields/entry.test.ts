@@ -14,6 +14,13 @@ test("today's price says nothing of an earlier day", () => {
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
   entry.chooseDay('2026-01-05');
   expect(entry.draft).toMatchObject({ qty: 2, price: null, sum: null });
+
+  // Nor does that day's of today.
+  entry.setMarketPrice(80);
+  entry.chooseDay(dayNow());
+  expect(entry.wantsPrice).toBe(true);
+  entry.typed.price = 500;
+  expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
 });
 
 test('quantity and sum stay what was typed, on whatever day', () => {

@@ -89,8 +89,8 @@ export class Entry {
 
   chooseDay(day: Day): void {
     this.typed.d = day;
-    // Today's price says nothing of an earlier day.
-    if (this.ownPrice && isDay(day) && day < dayNow()) this.setMarketPrice(null);
+    // The price of one day says nothing of another.
+    if (this.ownPrice && isDay(day)) this.setMarketPrice(null);
   }
 
   chooseNow(): void {

@@ -31,7 +31,7 @@ function averageLines({ averages }: Removal): Markup[] {
   );
 }
 
-function flowLine(flow: number): Markup | false {
+function flowLine({ flow }: Removal): Markup | false {
   return (
     Math.abs(flow) > 0.005 &&
     html`<div><dt>${T(flow > 0 ? 'Пополнение портфеля' : 'Вывод из портфеля')}</dt>
@@ -39,8 +39,8 @@ function flowLine(flow: number): Markup | false {
   );
 }
 
-function whatChanges(after: Removal | null, flow: number): Markup {
-  const lines = after ? [...unitLines(after), ...averageLines(after), flowLine(flow)].filter(Boolean) : [];
+function whatChanges(after: Removal | null): Markup {
+  const lines = after ? [...unitLines(after), ...averageLines(after), flowLine(after)].filter(Boolean) : [];
   const unchanged = T(
     after ? 'Количества активов не изменятся.' : 'Операция из периода Excel-истории: количества не изменятся.',
   );
@@ -60,14 +60,12 @@ export function deleteOp(id: string, done?: () => void): void {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!isOwnMove(op) && refuseByHand()) return;
   if (!op) return;
-  const counts = engine.opAffectsHistory(op);
-  const after = counts ? engine.removal(op, app.categoriesOn()) : null;
-  const flow = counts ? engine.opEffects(op).flow : 0;
+  const after = engine.opAffectsHistory(op) ? engine.removal(op, app.categoriesOn()) : null;
   const time = engine.opTime(op);
   openSheet({
     title: T('Удалить операцию?'),
     body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
-      <p class="sub">${vc.opDetails(op)}</p></div>${whatChanges(after, flow)}</div>`,
+      <p class="sub">${vc.opDetails(op)}</p></div>${whatChanges(after)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
       {

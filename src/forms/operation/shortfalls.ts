@@ -10,7 +10,8 @@ export function shortfallText(short: readonly Shortfall[]): string {
   return short
     .map(({ cat, id, units, from, to }) => {
       const place = cat === null ? '' : `«${T(cat)}»: `;
-      return `${place}${fmtQty(units)}\u00a0${tickerOf(id)} (${fmtDate(from, 'num')}\u00a0– ${fmtDate(to ?? dayNow(), 'num')})`;
+      const days = [...new Set([from, to ?? dayNow()])].map((day) => fmtDate(day, 'num'));
+      return `${place}${fmtQty(units)}\u00a0${tickerOf(id)} (${days.join('\u00a0– ')})`;
     })
     .join(', ');
 }
