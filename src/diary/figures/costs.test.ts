@@ -220,6 +220,19 @@ describe('the rows of the asset tables', () => {
     });
   });
 
+  it('count a day of trading by the most that was in it, however much was sold again', () => {
+    const trades = [
+      op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }),
+      op(TODAY, 'sell', { asset: 'BTC', qty: 5, price: 110, fund: 'ext' }),
+      op(TODAY, 'sell', { asset: 'BTC', qty: 4, price: 112.5, fund: 'ext' }),
+    ];
+    const days = [closed('2024-03-09', { BTC: 100, ETH: 1 })];
+    const day = (ops: Op[]) => rows({ ops: [buy(9, 10, 100), ...ops], days }, { BTC: { p: 110 } })[0];
+    expect(day(trades.slice(0, 2))).toMatchObject({ dayAbs: 200, dayPct: 0.1, pricePct: expect.closeTo(0.1, 9) });
+    // All that was paid has come back.
+    expect(day(trades)).toMatchObject({ dayAbs: 210, dayPct: 0.105, pricePct: expect.closeTo(0.1, 9) });
+  });
+
   it('take a split for no loss: ten times the units at a tenth of the price', () => {
     const doc = {
       ops: [buy(9, 10, 1000), op(TODAY, 'adjust', { asset: 'BTC', value: 100 })],

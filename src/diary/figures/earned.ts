@@ -22,8 +22,8 @@ export interface DayBase {
   before: number;
   /** Spent on it since, less what it brought. */
   money: number;
-  /** The capital, when most of the money spent came back. */
-  passed?: number | undefined;
+  /** The most that was in it at once beside that worth. */
+  joined: number;
 }
 
 /**
@@ -73,6 +73,8 @@ export function dayBases(book: Book, view: LiveView): ((id: string) => DayBase) 
   return (id) => {
     const before = held[id]?.v ?? 0;
     const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
-    return { before, money, passed: atWork(before, money, most) };
+    // Half of what was bought today may be sold again. Dollars only pass through on their way to something else.
+    const passes = book.index.isCash(id) && atWork(before, money, most) === undefined;
+    return { before, money, joined: passes ? Math.max(0, money) : most };
   };
 }

@@ -68,13 +68,13 @@ function sinceClose({ p, v, prevP, ch24, live }: LiveAsset, base: DayBase, money
   const earned = withoutCrumbs(v - before - base.money);
   // Counted at its last close for want of a quote: nobody knows that it stood still.
   if (!live && !earned) return UNKNOWN;
-  if (!base.money) {
+  if (!base.money && !base.joined) {
     // Also after a split, when the price alone would tell of a loss.
     const dayPct = before ? earned / before : null;
     return { dayPct, dayAbs: earned, pricePct: dayPct };
   }
   return {
-    dayPct: dayReturn(earned, before, base.money, base.passed),
+    dayPct: dayReturn(earned, before, base.joined),
     dayAbs: earned,
     pricePct: prevP ? p / (prevP * rise) - 1 : (ch24 ?? null),
   };
