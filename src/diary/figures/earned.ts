@@ -45,7 +45,7 @@ function moneyInto({ index }: Book, view: LiveView, { op, flow, moves }: LedgerE
   };
   const moved = [...came, ...left];
   // A fee alone moves nothing, and still was paid for something.
-  if (moved.length === 0) return [[op.asset, flow]];
+  if (moved.length === 0) return op.asset ? [[op.asset, flow]] : [];
   if (came.length === 0 || left.length === 0) return shared(moved, flow);
 
   const isTrade = op.type === 'buy' || op.type === 'sell';
