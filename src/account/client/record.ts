@@ -107,8 +107,9 @@ export function setSession(whole: AccountRecord): void {
 }
 
 function endSession(unasked: boolean): void {
-  const { user: who, sync } = account();
-  setSession({ sync: {}, ...(who && { former: { user: who.id, sync, unasked } }) });
+  const { user: who, sync, former } = account();
+  const last = who ? { user: who.id, sync, unasked } : former;
+  setSession({ sync: {}, ...(last && { former: last }) });
 }
 
 /** Forgets the session and the data key on this device. The diary stays, and the server isn't told. */

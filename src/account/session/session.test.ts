@@ -86,6 +86,8 @@ test.each([
   ['max', {}],
 ])('after a sign-out the copy’s state waits for the same account (next comes %s)', async (id, sync) => {
   signIn();
+  // The second one has nobody to sign out, and takes nothing away.
+  server.signOut();
   server.signOut();
   expect(server.account().sync).toEqual({});
   answers['/auth/login'] = { ...SESSION, user: { ...user, id } };
