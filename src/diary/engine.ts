@@ -57,7 +57,7 @@ import {
   stateBefore,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
-import { get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
+import { follow, get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
 import { OP_TYPES, opPrice, tradeCat } from './ledger/operations';
 import { feeSplit, feeUsd, tradeMoney, tradeUnits, unitWorth } from './ledger/trade-money';
 import type { Allocation, LedgerState, NewOp, Op } from './types';
@@ -65,28 +65,33 @@ import { dayNow } from '../foundation/time/days';
 
 const prices = () => QZ.app?.prices ?? {};
 
-/** The rebuild that follows a change of the operations. */
-function replay(): void {
+/** New figures after a change of the operations. */
+function afterChange(derive: () => void): void {
   const before = qtyNow(openBook());
-  rebuild();
+  derive();
   wakeHeld(openDoc(), before, qtyNow(openBook()));
 }
+
+/** For whoever changed the journal, and perhaps more than that, without the functions below. */
+const replay = (): void => afterChange(rebuild);
 
 /** Changes of the journal. The caller follows with the shell's after-change step, which saves. */
 const journal = {
   replay,
   addOp(op: NewOp): Op {
     const stored = putOp(openBook(), op, prices(), dayNow());
-    replay();
+    afterChange(follow);
     return stored;
   },
   updateOp(op: Op): void {
+    // One that was edited in place can't be told from what it was.
+    const inPlace = openDoc().ops.includes(op);
     replaceOp(openBook(), op, prices(), dayNow());
-    replay();
+    afterChange(inPlace ? rebuild : follow);
   },
   removeOp(id: string): void {
     dropOp(openDoc(), id);
-    replay();
+    afterChange(follow);
   },
   renameCategory(from: string, to: string): boolean {
     const renamed = renameCategory(openDoc(), from, to);

@@ -18,7 +18,7 @@ const cat = option(constantFrom(...CATS), { nil: undefined });
 const id = constantFrom(...IDS);
 
 /** Any operation, also one that no form would save: too much sold, no price, a category that lacks everything. */
-const operation = record({
+export const operation = record({
   d: day,
   time: constantFrom('', '09:00', '09:01', '18:30'),
   type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
@@ -57,7 +57,7 @@ const stake = record({ asset: id, qty: amount, start: day }).map((fields): Stake
 }));
 
 const price = integer({ min: 1, max: 5000 }).map((n) => n / 100);
-const closedDay = record({
+export const closedDay = record({
   d: day,
   BTC: price,
   ETH: option(price, { nil: undefined }),

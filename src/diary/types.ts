@@ -500,14 +500,35 @@ export interface LedgerStep {
   entries: LedgerEntry[];
 }
 
+/** What a walk was made of: the next one finds out by it how much still holds. */
+export interface WalkSource {
+  /** In their order, with those that are generated, and the day of each as it was then. */
+  ops: readonly Op[];
+  dates: readonly Day[];
+  generated: { said: string; ops: readonly Op[] };
+  /** The very list of the index that the prices were asked of. */
+  days: readonly DayRecord[];
+  /** What of each asset the ledger goes by. */
+  assets: readonly string[];
+  /** Ids of assets that were looked for in vain. */
+  unknown: Set<string>;
+  /** All else. */
+  ground: string;
+}
+
 export interface LedgerWalk {
+  source: WalkSource;
   base: LedgerState;
   steps: LedgerStep[];
   final: LedgerState;
-  /** States on the way, made when one is asked for: any other is replayed from the nearest. */
+  /** States on the way: any other is replayed from the nearest. */
   marks: LedgerState[];
   /** The latest day whose price an operation took from the closed days. */
   pricedTo: Day;
+  /** The first day of an operation that no price of its time was known for. */
+  unpriced: Day;
+  /** The first day that is another one than in the walk that this one goes on from. */
+  since: Day;
 }
 
 export interface ViewAsset {

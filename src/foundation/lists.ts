@@ -6,6 +6,11 @@ export function sum<Item>(list: readonly Item[], of?: (item: Item) => number | n
   return total;
 }
 
+/** Whether two lists have the very same items, in the same order. */
+export function areSame<Item>(a: readonly Item[], b: readonly Item[]): boolean {
+  return a.length === b.length && a.every((item, i) => item === b[i]);
+}
+
 /**
  * Ascending `t`, one record for each `t`, the latest in the list winning.
  * A list already in order comes back as it is: candle sources call this on every answer.

@@ -23,14 +23,15 @@ function guessPrice(book: Book, day: DayRecord, id: string): number {
 }
 
 /** The day's prices by the places of the sweep. They hold until the next day's are asked for. */
-function pricesOn(book: Book, day: DayRecord, { ids, units, cash, prices }: Sweep): readonly number[] {
+function pricesOn(book: Book, day: DayRecord, { ids, units, cash, prices, cats }: Sweep): readonly number[] {
   for (let place = 0; place < ids.length; place++) {
     const id = ids[place] ?? '';
     const own = ownPrice(day, id, cash[place]);
     prices[place] = own;
     if (own) continue;
     if (units[place]) book.guessed.push({ d: day.d, id });
-    prices[place] = guessPrice(book, day, id);
+    // What nobody holds any more needs no price.
+    if (units[place] || cats.some((cat) => cat.units[place])) prices[place] = guessPrice(book, day, id);
   }
   return prices;
 }

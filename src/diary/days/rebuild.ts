@@ -3,13 +3,14 @@ import { ClosedView } from './closed-view';
 import { curCodes } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
 import { isReport, reportView } from './day-views';
-import { DocIndex } from '../document/doc-index';
+import { DocIndex, NEVER } from '../document/doc-index';
+import { countBefore, lastUpTo } from '../document/last-up-to';
 import { stateAt, walkLedger } from '../ledger/ledger';
 import type { MarketNow } from '../rates/market-now';
 import { backFill, curSteps } from '../rates/rates';
 import { rate } from '../rates/now';
 import { Sweep } from '../ledger/sweep';
-import type { Day, DayRecord, DayView, Diary } from '../types';
+import type { Day, DayRecord, DayView, Diary, LedgerWalk } from '../types';
 import { dayNow } from '../../foundation/time/days';
 
 /** A view joins the others: its return and its currencies are counted against the one before it. */
@@ -37,32 +38,91 @@ export function closedTooEarly({ views }: Book, today: Day = dayNow()): boolean 
   return last !== undefined && isStillOpen({ d: last.d, src: last.src }, today);
 }
 
-/** Derives everything from a diary. Sorts its days; changes nothing else. */
-export function rebuildBook(doc: Diary, market: MarketNow, today: Day = dayNow()): Book {
-  doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
-  const index = new DocIndex(doc);
-  const book: Book = {
-    doc,
-    index,
-    walk: walkLedger(index, today),
-    views: [],
-    viewByDate: new Map(),
-    guessed: [],
-    codes: curCodes(doc.settings),
-    stakeDay: today,
-    memo: new Map(),
-  };
+/**
+ * An asset that the figures were made without changes them once it exists, so the walk remembers what was looked for in
+ * vain. Whoever asks the book's index from now on leaves no trace there.
+ */
+function noteUnknown(book: Book): void {
+  for (const id of book.index.unknown) book.walk.source.unknown.add(id);
+  book.index = new DocIndex(book.doc, book.index);
+}
+
+/** The views of all days that are closed after the last one that is there. */
+function addViews(book: Book, today: Day): void {
+  const { doc, index, walk } = book;
   const first = firstDay(book);
-  const sweep = new Sweep(index, book.walk.base, book.walk.steps);
-  let prev: DayView | null = null;
-  for (const day of doc.days) {
+  const sweep = new Sweep(index, walk.base, walk.steps);
+  let prev = book.views.at(-1) ?? null;
+  for (const day of doc.days.slice(prev ? lastUpTo(doc.days, prev.d) + 1 : 0)) {
     if (day.d < first || isStillOpen(day, today)) continue;
     sweep.moveTo(day.d);
     const view: DayView = isReport(day) ? reportView(day, prev) : new ClosedView(book, day, prev, sweep);
     addView(book, view, prev);
     prev = view;
   }
+  noteUnknown(book);
+}
+
+function newBook(doc: Diary, index: DocIndex, walk: LedgerWalk, market: MarketNow, today: Day): Book {
+  const book: Book = {
+    doc,
+    index,
+    walk,
+    views: [],
+    viewByDate: new Map(),
+    guessed: [],
+    hindsight: NEVER,
+    codes: curCodes(doc.settings),
+    stakeDay: today,
+    memo: new Map(),
+    former: null,
+  };
+  addViews(book, today);
   backFill(book.views, book.codes, (code) => rate(book, code, market));
+  return book;
+}
+
+/** Derives everything from a diary. Sorts its days; changes nothing else. */
+export function rebuildBook(doc: Diary, market: MarketNow, today: Day = dayNow()): Book {
+  doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
+  const index = new DocIndex(doc);
+  return newBook(doc, index, walkLedger(index, today), market, today);
+}
+
+/**
+ * The figures after a change of the journal: those of a rebuild, to the last digit, but made from the first day on that
+ * the change touches. When it fails, the book is as it was.
+ */
+export function followJournal(book: Book, market: MarketNow, today: Day = dayNow()): Book {
+  const { doc } = book;
+  const index = new DocIndex(doc, book.index);
+  if (index.days !== book.index.days) return rebuildBook(doc, market, today);
+  const walk = walkLedger(index, today, book.walk);
+  const since = walk.since < book.hindsight ? walk.since : book.hindsight;
+  const views = book.views.slice(0, countBefore(book.views, since));
+  const last = views.at(-1);
+  // A day without the rate of a currency has taken over that of a later one, which the next day mustn't count with.
+  if (!last || last.fxGuess || String(book.codes) !== String(curCodes(doc.settings))) {
+    return newBook(doc, index, walk, market, today);
+  }
+
+  const before = { ...book };
+  Object.assign(book, {
+    index,
+    walk,
+    views,
+    viewByDate: new Map(views.map((view) => [view.d, view])),
+    guessed: book.guessed.filter(({ d }) => d < since),
+    hindsight: NEVER,
+    memo: new Map(),
+    former: { memo: book.memo, since },
+  } satisfies Partial<Book>);
+  try {
+    addViews(book, today);
+  } catch (error) {
+    Object.assign(book, before);
+    throw error;
+  }
   return book;
 }
 
@@ -96,8 +156,11 @@ export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: 
   book.doc.days.push(day);
   if (!alone) return rebuildBook(book.doc, market, today);
   book.index.addDay(day);
+  book.index = new DocIndex(book.doc, book.index);
   const prev = book.views.at(-1) ?? null;
   addView(book, new ClosedView(book, day, prev, new Sweep(book.index, stateAt(book.walk, day.d))), prev);
+  noteUnknown(book);
   book.memo = new Map();
+  book.former = null;
   return book;
 }

@@ -41,5 +41,7 @@ function collect({ walk }: Book): Series {
  */
 export function tradePrice(book: Book, id: string, day: Day): number {
   const prices = kept(book, 'trade-prices', () => collect(book)).get(id) ?? [];
-  return prices[Math.max(0, lastUpTo(prices, day))]?.p ?? 0;
+  const known = lastUpTo(prices, day);
+  if (known < 0 && day < book.hindsight) book.hindsight = day;
+  return prices[Math.max(0, known)]?.p ?? 0;
 }

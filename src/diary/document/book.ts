@@ -15,12 +15,16 @@ export interface Book {
   viewByDate: Map<Day, DayView>;
   /** What was held on closed days that have no price of it. */
   guessed: { d: Day; id: string }[];
+  /** The first closed day that is valued by what an operation paid later, or that nothing tells the value of. */
+  hindsight: Day;
   /** The currencies whose days are counted on their own. */
   codes: string[];
   /** The calendar day of the last rebuild: a new one may bring staking rewards. */
   stakeDay: Day;
   /** Figures made on first use and dropped with the book's next rebuild, by the module that keeps them. */
   memo: Map<string, unknown>;
+  /** The same before the journal's last change, and the first day that it touched: earlier ones are as they were. */
+  former: { memo: ReadonlyMap<string, unknown>; since: Day } | null;
 }
 
 /** A record for names that people type: "constructor" is a name like any other. */

@@ -3,6 +3,7 @@ import { fundName, isManualCat } from './categories';
 import { lastUpTo } from './last-up-to';
 import { type Roles, rolesBefore } from './roles';
 import type { Asset, Day, DayRecord, Diary, Op } from '../types';
+import { areSame } from '../../foundation/lists';
 
 interface DayPrice {
   d: Day;
@@ -10,7 +11,7 @@ interface DayPrice {
 }
 
 /** Later than any day. */
-const NEVER = '~';
+export const NEVER = '~';
 
 const priceOn = ({ assets }: DayRecord, id: string): number => Number(assets?.[id]?.p);
 
@@ -19,27 +20,40 @@ function addPrice(prices: DayPrice[], day: DayRecord, id: string): void {
   if (p > 0) prices.push({ d: day.d, p });
 }
 
-/** A diary's assets and day prices, found by id. Made anew for every rebuild; a price series when it is first asked for. */
+/** A diary's assets and day prices, found by id. Made anew for every replay; a price series when it is first asked for. */
 export class DocIndex implements Roles {
   readonly doc: Diary;
   /** The category that pays for purchases. */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
   private readonly former: ReturnType<typeof rolesBefore>;
-  private readonly series = new Map<string, DayPrice[]>();
-  private readonly newest = new Map<string, number>();
+  /** Those that the prices are of. */
+  readonly days: DayRecord[];
+  private readonly series: Map<string, DayPrice[]>;
+  private readonly newest: Map<string, number>;
   /** The latest day whose price an operation asked for; beyond all days when it had to do with a later one. */
   pricedTo: Day = '';
+  /** The first day of an operation that found no price of its time: the next replay may find another one. */
+  unpriced: Day = NEVER;
+  /** What was looked for in vain. */
+  readonly unknown = new Set<string>();
 
-  constructor(doc: Diary) {
+  /** `earlier`: one that may have been over the very same days; then its prices serve both. */
+  constructor(doc: Diary, earlier?: DocIndex) {
     this.doc = doc;
+    const known = earlier && areSame(earlier.days, doc.days) ? earlier : null;
+    this.days = known?.days ?? doc.days.slice();
+    this.series = known?.series ?? new Map<string, DayPrice[]>();
+    this.newest = known?.newest ?? new Map<string, number>();
     this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
     this.former = rolesBefore(doc.formerCats ?? [], this);
   }
 
   asset(id: string): Asset | null {
-    return this.assets.get(id) ?? this.doc.assets.find((asset) => asset.id === id) ?? null;
+    const known = this.assets.get(id) ?? this.doc.assets.find((asset) => asset.id === id);
+    if (!known) this.unknown.add(id);
+    return known ?? null;
   }
 
   /** The category that an asset belongs to by itself. */
@@ -90,11 +104,13 @@ export class DocIndex implements Roles {
     const price = this.dayPrice(id, day);
     const asked = price ? day : NEVER;
     if (asked > this.pricedTo) this.pricedTo = asked;
+    if (!price && day < this.unpriced) this.unpriced = day;
     return price || Math.max(0, Number(this.doc.live?.prices[id]) || 0) || this.lastPrice(id);
   }
 
   /** A day joined the others at their end. */
   addDay(day: DayRecord): void {
+    this.days.push(day);
     for (const [id, prices] of this.series) addPrice(prices, day, id);
     this.newest.clear();
   }

@@ -5,3 +5,8 @@ import type { Day } from '../types';
 export function lastUpTo(list: readonly { d: Day }[], day: Day): number {
   return firstWithout(0, list.length, (i) => (list[i]?.d ?? day) <= day) - 1;
 }
+
+/** How many entries are dated before a day. The list is in day order. */
+export function countBefore(list: readonly { d: Day }[], day: Day): number {
+  return firstWithout(0, list.length, (i) => (list[i]?.d ?? day) < day);
+}

@@ -6,7 +6,8 @@ import { type AskedOp, entryOf } from '../ledger/ledger';
 import { turnOf } from '../document/moments';
 import { opPrice } from '../ledger/operations';
 import { positive, tradeMoney } from '../ledger/trade-money';
-import type { DocIndex } from '../document/doc-index';
+import { DocIndex } from '../document/doc-index';
+import { countBefore } from '../document/last-up-to';
 import { viewAt } from '../days/periods';
 import { unitsAt } from '../rates/rates';
 import type { Amounts, Day, Diary, LedgerEntry, Ms, Op, OpType } from '../types';
@@ -85,16 +86,42 @@ export function saleResult(op: Op, units: number, avg: number | null): TradeResu
   return { avg, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
 }
 
+/** What assets have cost after so many steps of the ledger, and how much was left and done by then. */
+interface Mark {
+  steps: number;
+  entries: Costs['entries'];
+  ownPrices: number;
+  sales: number;
+}
+
+function copied(entries: Costs['entries']): Costs['entries'] {
+  const copy = Object.create(null) as Costs['entries'];
+  for (const [id, entry] of Object.entries(entries)) {
+    copy[id] = { ...entry, cc: amounts(entry.cc), pc: amounts(entry.pc) };
+  }
+  return copy;
+}
+
+/** Mostly the last days change: so many steps before the end the costs are remembered. */
+const MARKS = [1024, 256, 64, 16, 4] as const;
+
 /** Goes through the history once and keeps what every asset has cost so far. */
 class CostWalk implements Costs {
-  readonly entries: Record<string, CostEntry> = Object.create(null);
-  readonly sales = new Map<string, TradeResult>();
+  entries: Costs['entries'] = Object.create(null);
+  sales = new Map<string, TradeResult>();
+  private marks: Mark[] = [];
+  /** Its own, which tells what these costs looked for. */
+  private readonly index: DocIndex;
+  private readonly allOwnPrices: string;
 
   /** `ownPrices`: those whose moment hasn't come yet, the earliest first. */
   constructor(
     private readonly book: Book,
-    private readonly ownPrices: OwnPrice[],
-  ) {}
+    private ownPrices: OwnPrice[],
+  ) {
+    this.index = new DocIndex(book.doc, book.index);
+    this.allOwnPrices = JSON.stringify(ownPrices);
+  }
 
   private entry(id: string): CostEntry {
     return (this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false });
@@ -113,7 +140,7 @@ class CostWalk implements Costs {
 
   private bringIn(id: string, units: number, price: number, day: Day): void {
     const entry = this.entry(id);
-    const unitCost = this.book.index.isCash(id) ? 1 : Math.max(0, price || 0);
+    const unitCost = this.index.isCash(id) ? 1 : Math.max(0, price || 0);
     this.spend(entry, units * unitCost, day);
     entry.q += units;
     entry.since ??= day;
@@ -149,7 +176,8 @@ class CostWalk implements Costs {
 
   /** Reports tell quantities only: more than in the one before was bought at the report's price. */
   private walkReports(): void {
-    const { doc, index } = this.book;
+    const { index } = this;
+    const { doc } = this.book;
     let before: Record<string, { q?: number }> = {};
     for (const { d, src, assets } of doc.days) {
       if (!assets || !isReport({ src }) || d > (doc.baseline?.d ?? '')) continue;
@@ -165,12 +193,13 @@ class CostWalk implements Costs {
   }
 
   private unitCost(op: Op, id: string, units: number): number {
-    const { index } = this.book;
-    return UNIT_COST[op.type]?.(op, id, units, index) ?? opPrice(index, op, id);
+    return UNIT_COST[op.type]?.(op, id, units, this.index) ?? opPrice(this.index, op, id);
   }
 
   private sell(op: Op, units: number): void {
     const { q, cost } = this.entry(op.asset ?? '');
+    // Of two with one id the later counts: then no earlier place tells any more what was known there.
+    if (this.sales.has(op.id)) this.marks = [];
     this.sales.set(op.id, saleResult(op, units, q > DUST ? cost / q : null));
   }
 
@@ -187,9 +216,38 @@ class CostWalk implements Costs {
     });
   }
 
+  /** Takes on what stays of the costs before the journal's last change; answers after how many steps it goes on. */
+  private goOn(): number {
+    const { former, doc, walk } = this.book;
+    const earlier = former?.memo.get('costs');
+    if (!former || !(earlier instanceof CostWalk) || earlier.allOwnPrices !== this.allOwnPrices) return 0;
+    if (doc.assets.some(({ id }) => earlier.index.unknown.has(id))) return 0;
+    const since = former.since < earlier.index.unpriced ? former.since : earlier.index.unpriced;
+    const stay = countBefore(walk.steps, since);
+    this.marks = earlier.marks.filter(({ steps }) => steps <= stay);
+    const mark = this.marks.at(-1);
+    if (!mark) return 0;
+    this.entries = copied(mark.entries);
+    this.ownPrices = this.ownPrices.slice(this.ownPrices.length - mark.ownPrices);
+    this.sales = new Map([...earlier.sales].slice(0, mark.sales));
+    for (const id of earlier.index.unknown) this.index.unknown.add(id);
+    return mark.steps;
+  }
+
+  private remember(steps: number): void {
+    const { entries, ownPrices, sales } = this;
+    this.marks.push({ steps, entries: copied(entries), ownPrices: ownPrices.length, sales: sales.size });
+  }
+
   run(): Costs {
-    this.walkReports();
-    for (const { entries } of this.book.walk.steps) for (const entry of entries) this.follow(entry);
+    const { steps } = this.book.walk;
+    let done = this.goOn();
+    if (done === 0) this.walkReports();
+    for (const { entries } of steps.slice(done)) {
+      for (const entry of entries) this.follow(entry);
+      done++;
+      if (MARKS.some((before) => steps.length - done === before)) this.remember(done);
+    }
     this.applyOwnPrices('~', 0);
     return this;
   }

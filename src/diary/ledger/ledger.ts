@@ -1,11 +1,12 @@
 import { DUST, moveInUnits, moveUnits } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
-import type { DocIndex } from '../document/doc-index';
-import { lastUpTo } from '../document/last-up-to';
+import { type DocIndex, NEVER } from '../document/doc-index';
+import { countBefore, lastUpTo } from '../document/last-up-to';
 import { turnOf } from '../document/moments';
 import { handOvers } from '../document/roles';
 import { stakeOps } from '../staking/stakes';
+import { firstChange, sourceOf } from './source';
 import type {
   Allocation,
   Amounts,
@@ -17,13 +18,14 @@ import type {
   LedgerWalk,
   Ms,
   Op,
+  WalkSource,
 } from '../types';
 import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
-import { sum } from '../../foundation/lists';
+import { firstWithout, sum } from '../../foundation/lists';
 
 /** How far back a history that nobody closed is looked into. */
 const FIRST_OP_LIMIT = 400;
-/** A state that was asked for is made from one kept every so many steps. */
+/** A state that is asked for is made from one kept every so many steps. */
 const STEPS_PER_MARK = 32;
 
 /** Operations up to the day of the last report with quantities are shown, but its quantities hold. */
@@ -47,9 +49,9 @@ function baseState({ baseline }: Diary): LedgerState {
 }
 
 /** The operations that make the ledger, with the staking rewards due by today, in their order. */
-function ledgerOps(doc: Diary, today: Day): Op[] {
+function ledgerOps(doc: Diary, generated: readonly Op[]): Op[] {
   return doc.ops
-    .concat(stakeOps(doc, today), handOvers(doc.formerCats ?? []))
+    .concat(generated)
     .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
     .toSorted(byMoment);
 }
@@ -59,28 +61,58 @@ function didHappen({ op, moves }: LedgerEntry): boolean {
   return !op.rest || moves.length > 0;
 }
 
-/** Replays the operations from the baseline on. */
-export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
-  const base = baseState(index.doc);
-  const final = copyState(base);
-  const steps: LedgerStep[] = [];
-  const ops = ledgerOps(index.doc, today);
-  for (let from = 0, to = 0; from < ops.length; from = to) {
-    const d = ops[from]?.d ?? '';
+/** The beginning of a walk: all that an earlier one has before the first day that is another one now. */
+function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk): LedgerWalk {
+  const since = earlier ? firstChange(earlier, source, doc) : '';
+  if (!earlier || since === '') {
+    const base = baseState(doc);
+    return { source, base, steps: [], marks: [], final: copyState(base), pricedTo: '', unpriced: NEVER, since: '' };
+  }
+  const steps = earlier.steps.slice(0, countBefore(earlier.steps, since));
+  return {
+    source,
+    base: earlier.base,
+    steps,
+    marks: earlier.marks.slice(0, Math.floor(steps.length / STEPS_PER_MARK)),
+    final: copyState(stateAfter(earlier, steps.length)),
+    pricedTo: earlier.pricedTo < since ? earlier.pricedTo : addDays(since, -1),
+    unpriced: NEVER,
+    since,
+  };
+}
+
+/** Replays the operations from the baseline on. What still holds of an earlier walk through this diary isn't replayed again. */
+export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): LedgerWalk {
+  const source = sourceOf(index, today, ledgerOps, earlier?.source);
+  const walk = beginning(index, source, earlier);
+  const { steps, marks, final, since } = walk;
+  const { ops, dates } = source;
+  for (
+    let from = firstWithout(0, ops.length, (i) => (dates[i] ?? '') < since), to = from;
+    from < ops.length;
+    from = to
+  ) {
+    const d = dates[from] ?? '';
     do to++;
-    while (ops[to]?.d === d);
+    while (dates[to] === d);
     const made = ops.slice(from, to).map((op) => applyOp(index, op, final));
     // A filtered list takes room to grow in, and the walk keeps thousands of them.
     const entries = made.every(didHappen) ? made : made.filter(didHappen);
-    if (entries.length > 0) steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
+    if (entries.length === 0) continue;
+    steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
+    if (steps.length % STEPS_PER_MARK === 0) marks.push(copyState(final));
   }
-  return { base, steps, final, marks: [], pricedTo: index.pricedTo };
+  if (index.pricedTo > walk.pricedTo) walk.pricedTo = index.pricedTo;
+  walk.unpriced = index.unpriced;
+  return walk;
 }
 
 /** Where a walk would end, for whoever needs none of its steps. */
 export function finalState(index: DocIndex, today: Day): LedgerState {
-  const state = baseState(index.doc);
-  for (const op of ledgerOps(index.doc, today)) applyOp(index, op, state);
+  const { doc } = index;
+  const state = baseState(doc);
+  const generated = [...stakeOps(doc, today), ...handOvers(doc.formerCats ?? [])];
+  for (const op of ledgerOps(doc, generated)) applyOp(index, op, state);
   return state;
 }
 
@@ -88,26 +120,20 @@ function replay(steps: readonly LedgerStep[], state: LedgerState): void {
   for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) moveUnits(state, move);
 }
 
-/** The state after so many marks' steps. Each is made once, from the one before. */
-function markAt(walk: LedgerWalk, count: number): LedgerState {
-  for (let done = walk.marks.length; done < count; done++) {
-    const state = copyState(walk.marks[done - 1] ?? walk.base);
-    replay(walk.steps.slice(done * STEPS_PER_MARK, (done + 1) * STEPS_PER_MARK), state);
-    walk.marks.push(state);
-  }
-  return walk.marks[count - 1] ?? walk.base;
-}
-
-/** The holdings at the end of a day. Read only: it may be the walk's own state. */
-export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
-  const count = lastUpTo(walk.steps, day) + 1;
+/** The state after so many steps. Read only: it may be the walk's own. */
+function stateAfter(walk: LedgerWalk, count: number): LedgerState {
   if (count === walk.steps.length) return walk.final;
   const marks = Math.floor(count / STEPS_PER_MARK);
-  const mark = markAt(walk, marks);
+  const mark = walk.marks[marks - 1] ?? walk.base;
   if (count === marks * STEPS_PER_MARK) return mark;
   const state = copyState(mark);
   replay(walk.steps.slice(marks * STEPS_PER_MARK, count), state);
   return state;
+}
+
+/** The holdings at the end of a day. Read only: it may be the walk's own state. */
+export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
+  return stateAfter(walk, lastUpTo(walk.steps, day) + 1);
 }
 
 /** The units of `stateAt`, for whoever goes through many days: the categories are most of a state to copy. Read only. */
@@ -115,7 +141,7 @@ export function unitsHeldAt(walk: LedgerWalk, day: Day): Amounts {
   const count = lastUpTo(walk.steps, day) + 1;
   if (count === walk.steps.length) return walk.final.q;
   const marks = Math.floor(count / STEPS_PER_MARK);
-  const units = amounts(markAt(walk, marks).q);
+  const units = amounts((walk.marks[marks - 1] ?? walk.base).q);
   for (const { entries } of walk.steps.slice(marks * STEPS_PER_MARK, count)) {
     for (const { moves } of entries) for (const move of moves) moveInUnits(units, move);
   }

@@ -3,7 +3,7 @@ import type { Book } from '../document/book';
 import { marketNow } from '../rates/market-now';
 import { migrate } from './migrate';
 import type { Diary } from '../types';
-import { rebuildBook } from '../days/rebuild';
+import { followJournal, rebuildBook } from '../days/rebuild';
 
 /** The diary that is open, and how often its figures were made anew. */
 let open: Book | null = null;
@@ -39,6 +39,11 @@ export function set(doc: Diary): Diary {
 
 export function rebuild(): void {
   if (open) show(rebuildBook(open.doc, marketNow()));
+}
+
+/** The same after a change of single operations, which mostly leaves the earlier days as they are. */
+export function follow(): void {
+  show(followJournal(openBook(), marketNow()));
 }
 
 /** Grows with every change of the figures: whoever keeps something made from them keeps this too. */

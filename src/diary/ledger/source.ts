@@ -1,0 +1,70 @@
+/** What a walk of the ledger was made of, and how much of it still holds for the diary as it is now. */
+import { manualCats } from '../document/categories';
+import { fiatCfg } from '../document/currencies';
+import { type DocIndex, NEVER } from '../document/doc-index';
+import { handOvers } from '../document/roles';
+import { liveStakes, stakeOps } from '../staking/stakes';
+import { areSame } from '../../foundation/lists';
+import type { Asset, Day, Diary, LedgerWalk, Op, WalkSource } from '../types';
+
+/** Rewards of years take longer to work out than to tell whether they are the same. */
+function generatedOps(doc: Diary, today: Day, earlier?: WalkSource): WalkSource['generated'] {
+  const { formerCats = [] } = doc;
+  const stakes = liveStakes(doc);
+  const said = JSON.stringify([today, stakes, formerCats]);
+  if (earlier?.generated.said === said) return earlier.generated;
+  return { said, ops: [...stakeOps(doc, today), ...handOvers(formerCats)] };
+}
+
+const roleOf = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
+
+/** `inOrder` picks and sorts what the walk goes through. */
+export function sourceOf(
+  index: DocIndex,
+  today: Day,
+  inOrder: (doc: Diary, generated: readonly Op[]) => Op[],
+  earlier?: WalkSource,
+): WalkSource {
+  const { doc, days, fund, unknown } = index;
+  // What stays of the earlier walk has looked for them too.
+  for (const id of earlier?.unknown ?? []) unknown.add(id);
+  const generated = generatedOps(doc, today, earlier);
+  const ops = inOrder(doc, generated.ops);
+  return {
+    ops,
+    dates: ops.map(({ d }) => d),
+    generated,
+    days,
+    assets: doc.assets.map(roleOf),
+    unknown,
+    ground: JSON.stringify([
+      today,
+      doc.baseline,
+      doc.formerCats ?? [],
+      fund,
+      manualCats(doc),
+      fiatCfg(doc.settings, 'RUB').manual,
+    ]),
+  };
+}
+
+/** All but the operations. An asset may have joined the others, unless something would have asked for it before. */
+function isSameGround(before: WalkSource, now: WalkSource, { assets }: Diary): boolean {
+  const { length } = before.assets;
+  return (
+    before.ground === now.ground &&
+    before.days === now.days &&
+    areSame(before.assets, now.assets.slice(0, length)) &&
+    !assets.slice(length).some(({ id }) => before.unknown.has(id))
+  );
+}
+
+/** The first day from which a walk has to be made anew: empty for all of it, later than any day for nothing. */
+export function firstChange({ source, unpriced }: LedgerWalk, now: WalkSource, doc: Diary): Day {
+  if (!isSameGround(source, now, doc)) return '';
+  const { ops, dates } = source;
+  let same = 0;
+  while (same < ops.length && ops[same] === now.ops[same] && dates[same] === now.dates[same]) same++;
+  const days = [unpriced, dates[same] ?? NEVER, now.dates[same] ?? NEVER];
+  return days.reduce((first, day) => (day < first ? day : first));
+}
