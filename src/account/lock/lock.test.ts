@@ -73,6 +73,20 @@ test.each([-86_400_000, 86_400_000])('a clock set by %i ms neither ends a wait n
   expect(waitLeft()).toBe(0);
 });
 
+test('a wait goes on after a kill, wherever the clock was set meanwhile', async () => {
+  for (let i = 0; i < 6; i++) countWrongPin();
+  later(20_000);
+  expect(waitLeft()).toBe(40_000);
+  setClock(86_400_000);
+  vi.resetModules();
+  const restarted = await import('./record');
+  expect(restarted.waitLeft()).toBe(40_000);
+  later(40_000);
+  expect(restarted.waitLeft()).toBe(0);
+  vi.resetModules();
+  expect((await import('./record')).waitLeft()).toBe(0);
+});
+
 test.each([
   [59_999, 0, 0],
   [60_000, 0, 1],

@@ -12,9 +12,11 @@ interface LockRecord {
   bio?: boolean;
   /** Seconds away after which the lock returns. */
   after?: number;
-  /** Wrong PINs on the lock screen since the last unlock, and until when it takes none. */
+  /** Wrong PINs on the lock screen since the last unlock, and until when it takes none by the device's clock. */
   fails?: number;
   until?: number;
+  /** How much of that wait the app hadn't seen pass yet, ms. */
+  left?: number;
 }
 
 const FILE = 'qz-lock';
@@ -24,11 +26,13 @@ const USUAL_AFTER = 60;
 const FREE_TRIES = 4;
 const FIRST_WAIT = 30_000;
 const MOST_DOUBLINGS = 6;
+/** A wait is noted that often: what a kill makes longer. */
+const NOTED_EVERY = 3000;
 
 export const AFTER: readonly number[] = [0, USUAL_AFTER, 300, 900];
 
 /** Wrong tries count for this run even when the storage refuses them. */
-let unwritten: Pick<LockRecord, 'fails' | 'until'> | null = null;
+let unwritten: Pick<LockRecord, 'fails' | 'until' | 'left'> | null = null;
 
 /** Read anew each time: another tab may have set, changed or removed it. */
 function read(): LockRecord | null {
@@ -97,26 +101,33 @@ function waitAfter(fails: number): number {
   return fails > FREE_TRIES ? FIRST_WAIT * 2 ** Math.min(MOST_DOUBLINGS, fails - FREE_TRIES - 1) : 0;
 }
 
-/** When the wait that began in this run is over, by a clock that nobody can set. */
-let opensAt = 0;
+/**
+ * The wait after so many wrong PINs, as this run counts it. Only time that the app has seen pass counts: whoever kills it
+ * and puts the clock forward still waits.
+ */
+let counted: { fails: number; end: number } | null = null;
+
+function note(fails: number, left: number): void {
+  const tries = { fails, left, until: left && Date.now() + left };
+  if (!amend(tries) && on()) unwritten = tries;
+}
 
 function setTries(fails: number): void {
   const wait = waitAfter(fails);
-  opensAt = performance.now() + wait;
-  const tries = { fails, until: wait && Date.now() + wait };
-  if (!amend(tries) && on()) unwritten = tries;
+  counted = { fails, end: performance.now() + wait };
+  note(fails, wait);
 }
 
 export const countWrongPin = (): void => setTries((read()?.fails ?? 0) + 1);
 export const forgetWrongPins = (): void => setTries(0);
 
-/**
- * Ms until the lock screen takes a PIN again. A clock that was put back begins the wait anew, and makes it no longer; one
- * that was put forward doesn't end it.
- */
+/** Ms until the lock screen takes a PIN again. It is asked all the while, and notes how far the wait has come. */
 export function waitLeft(): number {
-  const { fails = 0, until = 0 } = read() ?? {};
-  const whole = waitAfter(fails);
-  if (until - Date.now() > whole) setTries(fails);
-  return Math.max(0, Math.min(whole, Math.max(until - Date.now(), opensAt - performance.now())));
+  const { fails = 0, until = 0, left = until - Date.now() } = read() ?? {};
+  if (counted?.fails !== fails) {
+    counted = { fails, end: performance.now() + Math.min(waitAfter(fails), left) };
+  }
+  const now = Math.max(0, counted.end - performance.now());
+  if (left - now >= NOTED_EVERY || (now === 0 && left > 0)) note(fails, now);
+  return now;
 }
