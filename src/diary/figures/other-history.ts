@@ -1,29 +1,13 @@
 /** What holdings and average prices would be, had the journal other operations. Nothing is undone: all is replayed. */
-import { moveUnits } from '../ledger/allocation';
-import { copyState, type Book } from '../document/book';
+import type { Book } from '../document/book';
 import { avgPrice } from './costs';
 import { DocIndex } from '../document/doc-index';
 import { opEffects, walkLedger } from '../ledger/ledger';
 import { NO_MARKET } from '../rates/market-now';
-import { rebuildBook } from '../days/rebuild';
+import { followJournal } from '../days/rebuild';
 import type { Allocation, Amounts, Day, LedgerWalk, Op } from '../types';
+import { newShortfalls, SAME, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
-import { addDays } from '../../foundation/time/days';
-
-/** Smaller differences of units come from their fractions. */
-const SAME = 1e-8;
-
-/** Days on which something is owed that was there before. */
-export interface Shortfall {
-  /** Null: in the whole portfolio. */
-  cat: string | null;
-  id: string;
-  from: Day;
-  /** Null: till now. */
-  to: Day | null;
-  /** The most that is missing. */
-  units: number;
-}
 
 interface Place {
   cat: string | null;
@@ -44,36 +28,9 @@ function unitsOf(amounts: Amounts, cat: string | null): Held[] {
 
 const keyOf = ({ cat, id }: Place): string => JSON.stringify([cat, id]);
 
-/** Goes through the days of a walk with what every place holds at their end. */
-function follow(walk: LedgerWalk, byCategory: boolean): (day: Day) => Held[] {
-  const state = copyState(walk.base);
-  let next = 0;
-  return (day) => {
-    for (let step = walk.steps[next]; step && step.d <= day; step = walk.steps[++next]) {
-      for (const { moves } of step.entries) for (const move of moves) moveUnits(state, move);
-    }
-    return byCategory ? placesOf(state.alloc) : unitsOf(state.q, null);
-  };
-}
-
-function newShortfalls(before: LedgerWalk, after: LedgerWalk, byCategory: boolean): Shortfall[] {
-  const days = [...new Set([...before.steps, ...after.steps].map(({ d }) => d))].toSorted();
-  const [was, is] = [follow(before, byCategory), follow(after, byCategory)];
-  const found = new Map<string, Shortfall>();
-  for (const day of days) {
-    const had = new Map(was(day).map((held) => [keyOf(held), held.units]));
-    const short = new Map(
-      is(day)
-        .filter((held) => held.units < Math.min(0, had.get(keyOf(held)) ?? 0) - SAME)
-        .map((held) => [keyOf(held), held]),
-    );
-    for (const [key, known] of found) if (!short.has(key)) known.to ??= addDays(day, -1);
-    for (const [key, { cat, id, units }] of short) {
-      const known = found.get(key) ?? { cat, id, from: day, to: null, units: 0 };
-      found.set(key, Object.assign(known, { to: null, units: Math.max(known.units, -units) }));
-    }
-  }
-  return [...found.values()];
+/** The book as it would be. What was derived before the difference is taken over. */
+function bookWith(book: Book, ops: Op[], today: Day): Book {
+  return followJournal({ ...book, doc: { ...book.doc, ops } }, NO_MARKET, today);
 }
 
 /** What later operations would lack after an operation was added or changed. */
@@ -81,7 +38,7 @@ export function shortfallsWith(book: Book, op: Op, byCategory: boolean, today: D
   const { doc, walk } = book;
   const isStored = doc.ops.some(({ id }) => id === op.id);
   const ops = isStored ? doc.ops.map((one) => (one.id === op.id ? op : one)) : [...doc.ops, op];
-  return newShortfalls(walk, walkLedger(new DocIndex({ ...doc, ops }), today), byCategory);
+  return newShortfalls(walk, walkLedger(new DocIndex({ ...doc, ops }, book.index), today, walk), byCategory);
 }
 
 export interface Removal {
@@ -100,7 +57,11 @@ const inflow = ({ steps }: LedgerWalk): number => sum(steps, ({ flow }) => flow)
 
 export function removal(book: Book, op: Op, byCategory: boolean, today: Day): Removal {
   const { doc, walk, index } = book;
-  const without = rebuildBook({ ...doc, ops: doc.ops.filter(({ id }) => id !== op.id) }, NO_MARKET, today);
+  const without = bookWith(
+    book,
+    doc.ops.filter(({ id }) => id !== op.id),
+    today,
+  );
   const later = without.walk.final.alloc;
   const places = new Map([...placesOf(walk.final.alloc), ...placesOf(later)].map((held) => [keyOf(held), held]));
   const units = [...places.values()]

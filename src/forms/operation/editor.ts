@@ -1,6 +1,6 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
-import type { Shortfall } from '../../diary/figures/other-history';
+import type { Shortfall } from '../../diary/figures/shortfalls';
 import type { Day, NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

@@ -1,4 +1,4 @@
-import type { Shortfall } from '../../diary/figures/other-history';
+import type { Shortfall } from '../../diary/figures/shortfalls';
 import { T } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
