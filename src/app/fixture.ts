@@ -26,9 +26,9 @@ class SmallMarket {
     return price + this.risesBy * new Date(t).getHours();
   }
 
-  hours(key: string, from: Ms, to: Ms): Candle[] {
+  candles(key: string, length: Ms, from: Ms, to: Ms): Candle[] {
     const list: Candle[] = [];
-    for (let t = Math.ceil(from / HOUR) * HOUR; t < to && t <= Date.now(); t += HOUR) {
+    for (let t = Math.ceil(from / length) * length; t < to && t <= Date.now(); t += length) {
       const p = this.at(key, t);
       list.push({ t, o: p, h: p, l: p, c: p, v: 1 });
     }
@@ -71,9 +71,9 @@ export async function startApp(doc: Diary) {
     open: null,
     ch24: null,
   }));
-  vi.spyOn(ex, 'klinesRange').mockImplementation(async (key, _tf, from, to) => {
+  vi.spyOn(ex, 'klinesRange').mockImplementation(async (key, tf, from, to) => {
     await wait(market.delay);
-    return market.hours(key, from, to ?? Date.now());
+    return market.candles(key, tf === '15m' ? HOUR / 4 : HOUR, from, to ?? Date.now());
   });
   vi.spyOn(tv, 'quotes').mockImplementation(async () => ({
     'NASDAQ:AAPL': {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
-import { dayBase, dayChange, isOutdated, keepDayOpen, utcDay } from './day-change';
+import { dayBase, dayChange, isOutdated, keepDayOpen, lastMidnight } from './day-change';
 
 const MIDNIGHT = Date.UTC(2024, 2, 6);
 const candle = (t: number, o: number, c: number) => ({ t, o, c });
@@ -26,7 +26,7 @@ it('takes the base of its own day alone, then what the exchange says of 24 hours
   const quote = { p: 110, open: 88, ch24: 0.5 };
   expect(dayChange('BTC', undefined)).toBeNull();
   expect(dayChange('BTC', quote)).toBeCloseTo(0.25);
-  keepDayOpen('BTC', utcDay(Date.now()), 100);
+  keepDayOpen('BTC', lastMidnight(), 100);
   expect([dayChange('BTC', quote), isOutdated('BTC')]).toEqual([expect.closeTo(0.1), false]);
   vi.advanceTimersByTime(DAY);
   expect([dayChange('BTC', quote), isOutdated('BTC'), isOutdated('ETH')]).toEqual([expect.closeTo(0.25), true, false]);

@@ -1,5 +1,10 @@
-/** The change of the day, counted from the same base as the day's candle, so that a row and a chart never disagree. */
+/**
+ * The change of the day. It counts from the midnight at which the diary closes its days, and for what is held from that
+ * very close: the same coin stands in quotes, over charts and among the assets, and has changed by one figure today.
+ */
+import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
+import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { positiveOrNull } from '../../foundation/untrusted';
 import type { Candle, MarketKey, QuoteEntry } from '../../market/types';
@@ -9,24 +14,31 @@ interface DayBase {
   o: number;
 }
 
-/** Markets count their days in UTC. */
 const bases = new Map<MarketKey, DayBase>();
 
-export function utcDay(t: Ms): Ms {
-  return Math.floor(t / DAY) * DAY;
+/** The midnight that today's change counts from. */
+export function lastMidnight(): Ms {
+  return dayStartMs(dayNow());
+}
+
+function closedAt(key: MarketKey): number | null {
+  const last = engine.get() && engine.lastClosed();
+  if (last?.d !== addDays(dayNow(), -1)) return null;
+  const held = engine.get()?.assets.find((asset) => last.a?.[asset.id] && engine.mk(asset) === key);
+  return held ? positiveOrNull(last.a?.[held.id]?.p) : null;
 }
 
 /** The price that today's change counts from; null until it is known. */
 export function dayOpen(key: MarketKey): number | null {
   const base = bases.get(key);
-  return base?.day === utcDay(Date.now()) ? base.o : null;
+  return closedAt(key) ?? (base?.day === lastMidnight() ? base.o : null);
 }
 
 export function keepDayOpen(key: MarketKey, day: Ms, o: number): void {
   bases.set(key, { day, o });
 }
 
-/** A new UTC day has begun since its base was found. */
+/** A new day has begun since its base was found. */
 export function isOutdated(key: MarketKey): boolean {
   return bases.has(key) && dayOpen(key) === null;
 }

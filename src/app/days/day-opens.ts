@@ -8,12 +8,19 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { Instrument, MarketKey } from '../../market/types';
-import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
+import { baseAt, dayOpen, isOutdated, keepDayOpen, lastMidnight } from './day-change';
 
 /** How soon a source is asked again for the same market, and the archive after midnight. */
 const ASK_AGAIN = 10 * MINUTE;
 const LOOK_AGAIN = MINUTE / 2;
 const AT_ONCE = 2;
+
+/** The longest candles of which one begins at any midnight here. Exchanges count in UTC. */
+const LENGTHS = [
+  ['1D', DAY],
+  ['1h', HOUR],
+  ['15m', 15 * MINUTE],
+] as const;
 
 const askedAt = new Map<MarketKey, Ms>();
 const lookedAt = new Map<MarketKey, Ms>();
@@ -50,15 +57,16 @@ function instrumentOf(key: MarketKey): Instrument {
 async function ask(key: MarketKey, midnight: Ms): Promise<boolean> {
   askedAt.set(key, Date.now());
   await candles.calm();
-  const days = await candles.direct(instrumentOf(key), '1D', midnight - DAY, Date.now() + 1);
-  const base = dayBase(days, midnight);
+  const [tf, length] = LENGTHS.find((one) => midnight % one[1] === 0) ?? LENGTHS[2];
+  const end = Math.min(Date.now() + 1, midnight + length);
+  const base = baseAt(await candles.direct(instrumentOf(key), tf, midnight - length, end), midnight, length);
   if (base) keepDayOpen(key, midnight, base);
   return base > 0;
 }
 
 /** Answers how many had to be asked for and came. */
 export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
-  const midnight = utcDay(Date.now());
+  const midnight = lastMidnight();
   const unknown: MarketKey[] = [];
   for (const key of keys) {
     if (dayOpen(key) !== null) continue;
@@ -72,7 +80,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
   return found;
 }
 
-/** A new day in UTC: its bases are looked for at once, not with the next turn of the slow loop. */
+/** A new day: its bases are looked for at once, not with the next turn of the slow loop. */
 export function renewDayOpens(keys: readonly MarketKey[]): void {
   const due = keys.filter((key) => isOutdated(key) && longAgo(lookedAt.get(key), LOOK_AGAIN));
   for (const key of due) lookedAt.set(key, Date.now());

@@ -27,6 +27,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
 
@@ -132,6 +133,27 @@ it('counts the day from an archived close only when it was stored after its day'
   await app.pullDayOpens(keys);
   expect(keys.map(app.dayOpen)).toEqual([103, 103, 100]);
 });
+
+it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
+  'a coin has changed by one figure today, in quotes and among the assets: %s',
+  async (zone) => {
+    vi.stubEnv('TZ', zone);
+    vi.setSystemTime(new Date('2024-03-06T15:30'));
+    const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
+    const { app, engine, market } = await startApp(doc);
+    market.risesBy = 10;
+    await app.tick(true);
+    await app.tick(true);
+    const keys = ['aggregate:BTCUSDT', 'aggregate:ETHUSDT'];
+    await app.pullDayOpens(keys);
+    const [held, other] = keys.map((key) => app.dayChange(key, { p: market.at(key, Date.now()) }));
+    const [row] = app.live ? engine.assetRows(app.live) : [];
+    expect(engine.lastClosed()?.d).toBe('2024-03-05');
+    expect(held).toBeCloseTo(row?.pricePct ?? NaN, 12);
+    // Its last price before midnight was that of 23 o'clock.
+    expect(other).toBeCloseTo(2150 / 2230 - 1, 12);
+  },
+);
 
 it('polls what is shown until its last user has closed', async () => {
   const { app } = await startApp(bitcoin());

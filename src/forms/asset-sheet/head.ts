@@ -47,7 +47,8 @@ function source(asset: Asset): string {
 export function priceBlock(asset: Asset, row: AssetRow | null): (price: Markup) => Markup {
   const badge = coin(asset);
   const from = source(asset);
-  const pill = row && vc.pctPill(row.pricePct);
+  // In dollars, as the price is: so it agrees with what stands over the coin's chart.
+  const pill = row && vc.pctPill(positionOf(asset, null)?.pricePct ?? null);
   return (price) => {
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
     return html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${unquoted}${from}</p></div>`;
