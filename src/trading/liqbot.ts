@@ -52,4 +52,9 @@ export const liqbot = {
 };
 QZ.liqbot = liqbot;
 
-AssetChart.guests.push((widget) => ({ destroy: () => close(widget) }));
+AssetChart.guests.push((widget) => ({
+  busy: () => opened.has(widget),
+  loss: () => opened.get(widget)?.bot.loss() ?? null,
+  wake: () => opened.get(widget)?.draw(),
+  destroy: () => close(widget),
+}));

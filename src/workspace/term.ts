@@ -65,11 +65,10 @@ function home(): void {
   if (loaded()?.cur) activate(null);
 }
 
-/** All data were deleted: the tabs go too. */
+/** All data were deleted: the tabs go too, and the charts that waited for them. */
 function reset(): void {
-  home();
   forgetWorkspace();
-  screen?.drawStrip();
+  activate(null);
 }
 
 /** After a switch between light and dark. */

@@ -4,6 +4,8 @@ export default {
   'внутри бара — {tf}': 'inside the bar — {tf}',
   'Симулятор дошёл до последнего бара': 'The simulator has reached the last bar',
   'Итог симулятора: {v} ({p}) · сделок: {n}': 'Simulator result: {v} ({p}) · trades: {n}',
+  'Симулятор торговли закончится, его сделки не сохранятся. Итог: {v} ({p}), сделок: {n}.':
+    'The trading simulator will end, and its trades won’t be kept. Result: {v} ({p}), trades: {n}.',
   'После этого бара нет истории — выберите бар левее': 'There is no history after this bar — pick one further left',
   '{t} на бар': '{t} per bar',
   бар: 'bar',
@@ -98,6 +100,8 @@ export default {
   'Таких сделок нет': 'No such trades',
   'Бот ликвидаций': 'Liquidation bot',
   'Бот работает': 'The bot is running',
+  'Бот ликвидаций остановится. Его сделки и открытая позиция останутся на демо-счёте.':
+    'The liquidation bot will stop. Its trades and its open position stay in the paper account.',
   'Бот остановлен': 'Bot stopped',
   Эфир: 'Ether',
   'Для этих свечей история короче: период начнётся {d}.':

@@ -26,4 +26,5 @@ export default {
   Выключено: 'Off',
   'Ликвидация лонга': 'Long liquidation',
   'Ликвидация шорта': 'Short liquidation',
+  'Закрыть график?': 'Close the chart?',
 };

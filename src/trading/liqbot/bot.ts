@@ -17,6 +17,7 @@ import { LiveBot } from './live';
 import type { Reporter } from './orders';
 import { settings } from './settings';
 import { SimulatorBot } from './simulator';
+import { toast } from '../../foundation/ui/toasts';
 
 const HISTORY_LASTS = 5 * MINUTE;
 const LOG_LENGTH = 30;
@@ -186,8 +187,14 @@ export class Bot implements Reporter {
     this.draw();
   }
 
+  /** What ends with it, in words for a question. */
+  loss(): string | null {
+    return this.live && T('Бот ликвидаций остановится. Его сделки и открытая позиция останутся на демо-счёте.');
+  }
+
   destroy(): void {
     this.life.abort();
+    if (this.live) toast(T('Бот остановлен'));
     this.stopLive();
     this.stopSim();
   }

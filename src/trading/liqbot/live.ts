@@ -1,9 +1,11 @@
 /** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
+import { watchMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { longAgo } from '../../foundation/time/age';
 import { lengthOf } from '../../market/bars/timeframes';
+import { ex } from '../../market/ex';
 import { liq } from '../../market/liq';
 import type { Feed } from '../../market/liquidations/types';
 import { timing } from '../../views/markets/kit/visit';
@@ -32,6 +34,8 @@ export class LiveBot {
   private openAt: number | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private stopped = false;
+  /** Its chart may be off the page, and nobody else asks for the price then. */
+  private readonly unwatch: () => void;
 
   constructor(
     private readonly widget: AssetChart,
@@ -39,6 +43,8 @@ export class LiveBot {
   ) {
     const { dep, thr, tf } = settings();
     this.length = lengthOf(tf || widget.state.tf);
+    const { src, sym } = widget.source.own;
+    this.unwatch = watchMarket(ex.marketKey(src, sym));
     if (!demo().funded()) demo().fund(dep);
     reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: dollars(thr) }));
     widget.setTrade(true);
@@ -48,6 +54,7 @@ export class LiveBot {
   stop(): void {
     this.stopped = true;
     clearTimeout(this.timer);
+    this.unwatch();
   }
 
   private async poll(): Promise<void> {

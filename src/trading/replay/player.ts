@@ -28,12 +28,12 @@ function accountAfter(old: Account | undefined): Account {
   return account;
 }
 
-function tellResult(session: Session): void {
-  const { trades } = session.acct.totals();
-  if (trades === 0) return;
+/** Null before the first trade. */
+function resultOf(session: Session | null): { pnl: number; figures: Record<'v' | 'p' | 'n', string | number> } | null {
+  const trades = session?.acct.totals().trades;
+  if (!session || !trades) return null;
   const { pnl, pnlPct } = session.acct.summary(() => session.price());
-  const figures = { v: moneyText(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
-  toast(T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), pnl >= 0 ? 'ok' : '', 7000);
+  return { pnl, figures: { v: moneyText(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades } };
 }
 
 export class Player implements ReplayPlayer, Guest {
@@ -149,6 +149,8 @@ export class Player implements ReplayPlayer, Guest {
   }
 
   private drop(): void {
+    const result = resultOf(this.session);
+    if (result) toast(T('Итог симулятора: {v} ({p}) · сделок: {n}', result.figures), result.pnl >= 0 ? 'ok' : '', 7000);
     this.session?.end();
     this.widget.replay = this.session = null;
     releaseKeys(this.widget);
@@ -157,7 +159,6 @@ export class Player implements ReplayPlayer, Guest {
   exit(): void {
     const { widget, session } = this;
     widget.chart.cancelPick();
-    if (session) tellResult(session);
     this.drop();
     this.refresh();
     if (session) widget.load();
@@ -195,6 +196,29 @@ export class Player implements ReplayPlayer, Guest {
 
   onLive(): void {
     if (this.session) this.refresh();
+  }
+
+  busy(): boolean {
+    return this.session !== null;
+  }
+
+  loss(): string | null {
+    const result = resultOf(this.session);
+    return (
+      result &&
+      T('Симулятор торговли закончится, его сделки не сохранятся. Итог: {v} ({p}), сделок: {n}.', result.figures)
+    );
+  }
+
+  rest(): void {
+    if (this.session?.playing) this.session.play(false);
+  }
+
+  /** The language may have changed meanwhile. */
+  wake(): void {
+    this.bar?.remove();
+    this.bar = null;
+    this.refresh();
   }
 
   destroy(): void {

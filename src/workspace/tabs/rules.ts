@@ -45,9 +45,14 @@ function replaceActive(tab: Tab, cell: Cell): void {
 function turnTo(tab: Tab, cell: Cell, isSame: (other: Cell) => boolean, tf: string | undefined): void {
   const exact = tab.cells.findIndex((other) => keyOf(other) === keyOf(cell));
   tab.act = exact >= 0 ? exact : tab.cells.findIndex(isSame);
-  // An asset brings its average price and its trades; a quote has nothing to add.
-  if (cell.a && !tab.cells[tab.act]?.a) replaceActive(tab, cell);
-  Object.assign(tab.cells[tab.act] ?? {}, { cat: cell.cat }, tf && { tf });
+  const shown = tab.cells[tab.act];
+  if (!shown) return;
+  // An asset brings its average price and its trades; a quote has nothing to add. The chart stays the same one.
+  if (cell.a) {
+    shown.a = cell.a;
+    delete shown.q;
+  }
+  Object.assign(shown, { cat: cell.cat }, tf && { tf });
 }
 
 /** "cell": only the active chart of the current tab shows something else now. Null: there is no such chart. */
@@ -81,6 +86,20 @@ export function closeIn(row: TabRow, id: string): boolean {
   row.tabs.splice(at, 1);
   if (row.cur === id) row.cur = (row.tabs[at] ?? row.tabs.at(-1))?.id ?? null;
   return true;
+}
+
+/** The cells that would go with a change of the row, which stays as it is. */
+export function goneAfter(row: TabRow, change: (row: TabRow) => unknown): Cell[] {
+  const own = new Map<Cell, Cell>();
+  const copyOf = (cell: Cell): Cell => {
+    const copy = { ...cell };
+    own.set(copy, cell);
+    return copy;
+  };
+  const copy = { cur: row.cur, tabs: row.tabs.map((tab) => ({ ...tab, cells: tab.cells.map(copyOf) })) };
+  change(copy);
+  for (const cell of copy.tabs.flatMap(({ cells }) => cells)) own.delete(cell);
+  return [...own.values()];
 }
 
 /** In the round of the diary and the tabs. */

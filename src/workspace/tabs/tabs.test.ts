@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { fitCells, removeCell } from './layouts';
-import { closeIn, type InstKey, neighbourOf, openIn, prune } from './rules';
+import { closeIn, goneAfter, type InstKey, neighbourOf, openIn, prune } from './rules';
 import { readState } from './stored';
 import type { Cell, LayoutId, OpenOptions, Tab, TabRow } from './types';
 
@@ -83,6 +83,16 @@ test.each([
   const tabs = row(before);
   closeIn(tabs, id);
   expect(shown(tabs)).toBe(after);
+});
+
+test.each<[string, (tabs: TabRow) => unknown, string[]]>([
+  ['1: BTC | >2h: SOL *ETH', (tabs) => openIn(tabs, cell('BTC'), { here: true }, instKey), ['ETH']],
+  ['1: btc | >1: ETH', (tabs) => openIn(tabs, cell('BTC'), {}, instKey), []],
+  ['1: BTC | >2h: SOL *ETH', (tabs) => closeIn(tabs, '1'), ['SOL', 'ETH']],
+])('of %s a change lets some charts go, and asking which changes nothing', (before, change, gone) => {
+  const tabs = row(before);
+  expect(goneAfter(tabs, change).map(({ a }) => a)).toEqual(gone);
+  expect(shown(tabs)).toBe(before);
 });
 
 test('the keys go round through the diary', () => {

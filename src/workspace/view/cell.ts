@@ -15,7 +15,6 @@ import { fromSpec } from '../favourites/record';
 import { star } from '../favourites/star';
 import { changeShown } from '../kit/change';
 import { Figure } from '../kit/figure';
-import type { Life } from '../kit/life';
 import { type Meta, priceOf } from '../tabs/meta';
 import { hasWatchlist, saveWorkspace } from '../tabs/state';
 import type { Cell } from '../tabs/types';
@@ -27,8 +26,9 @@ export interface CellPlace {
   removable: boolean;
   /** What the chart tells its host of trading. */
   hooks: Partial<AssetChartOptions>;
-  life: Life;
 }
+
+const OFF_THE_PAGE: CellPlace = { removable: false, hooks: {} };
 
 export class ShownCell {
   readonly element = el(
@@ -38,23 +38,30 @@ export class ShownCell {
   private figures: Figure[] = [];
   /** The source that the head names; another may have stood in for it since. */
   private source = '';
+  /** As the cell asked for it last: a bot may have turned the chart to another. */
+  private tf: string;
 
   /** `put` sets its element into the page, where the chart finds its size. */
   constructor(
     readonly cell: Cell,
     public meta: Meta,
-    private readonly place: CellPlace,
+    private place: CellPlace,
     put: (element: HTMLElement) => void,
   ) {
     put(this.element);
+    this.tf = cell.tf;
     this.widget = new AssetChart(partOf(this.element, '.tc-chart'), {
-      ...place.hooks,
       onReplay: (widget) => {
         // A replay may have refused the timeframe that was chosen.
         if (cell.tf !== widget.state.tf) this.keepTimeframe();
         this.drawHead();
-        place.hooks.onReplay?.(widget);
+        this.place.hooks.onReplay?.(widget);
       },
+      // Each drawing of the tab gives the chart another place.
+      trade: () => this.place.hooks.trade?.() ?? false,
+      onTrade: (widget) => this.place.hooks.onTrade?.(widget),
+      onTradeAccount: (widget) => this.place.hooks.onTradeAccount?.(widget),
+      onTradeFund: (widget) => this.place.hooks.onTradeFund?.(widget),
       inst: meta.inst,
       assetId: meta.asset?.id,
       title: meta.title,
@@ -67,19 +74,35 @@ export class ShownCell {
       bare: true,
       noWidget: true,
     });
-    place.life.add(() => this.widget.destroy());
-    place.life.add(() => closePopOf(this.element));
     this.drawHead();
   }
 
+  /** Off the page, with all that runs on the chart. */
+  leave(): void {
+    this.place = OFF_THE_PAGE;
+    closePopOf(this.element);
+    this.element.remove();
+  }
+
+  /** Into another drawing of its tab. */
+  comeBack(meta: Meta, place: CellPlace, put: (element: HTMLElement) => void): void {
+    const { widget, cell } = this;
+    this.place = place;
+    put(this.element);
+    widget.wake();
+    if (cell.tf !== this.tf) widget.setTf((this.tf = cell.tf));
+    this.take(meta);
+  }
+
   destroy(): void {
-    this.place.life.end();
+    closePopOf(this.element);
+    this.widget.destroy();
   }
 
   /** The same instrument, as a changed diary describes it. The chart keeps its candles and its view. */
   take(meta: Meta): void {
     this.meta = meta;
-    this.widget.opts.title = meta.title;
+    Object.assign(this.widget.opts, { title: meta.title, assetId: meta.asset?.id });
     this.widget.refreshNotes();
     this.drawHead();
   }
@@ -122,7 +145,7 @@ export class ShownCell {
   }
 
   private keepTimeframe(): void {
-    this.cell.tf = this.widget.state.tf;
+    this.cell.tf = this.tf = this.widget.state.tf;
     saveWorkspace();
   }
 

@@ -45,14 +45,15 @@ function flipFavourite({ shown }: Press): void {
 function setLayout({ view: { tab, desk }, value }: Press): void {
   const layout = layOf(value);
   if (!layout || layout.id === tab.lay) return;
-  tab.lay = layout.id;
-  fitCells(tab);
-  desk.tabChanged();
+  desk.changeTab(tab, (changed) => {
+    changed.lay = layout.id;
+    fitCells(changed);
+  });
 }
 
 function remove({ view, shown }: Press): void {
-  removeCell(view.tab, view.cells.indexOf(shown));
-  view.desk.tabChanged();
+  const at = view.cells.indexOf(shown);
+  view.desk.changeTab(view.tab, (tab) => removeCell(tab, at));
 }
 
 const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {

@@ -2,6 +2,7 @@
 import { attempt } from '../../app/attempt';
 import { state } from '../../app/state';
 import { views } from '../../app/views';
+import { closeCharts } from '../../charts/widgets/asset/closing';
 import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
@@ -11,9 +12,11 @@ import { Life } from '../kit/life';
 import { pick } from '../search/sheet';
 import { hasFeed } from '../side/guest-panels';
 import { instKey } from '../tabs/meta';
-import { closeIn, currentTab, neighbourOf, openIn, prune } from '../tabs/rules';
+import { closeIn, currentTab, goneAfter, neighbourOf, openIn, prune } from '../tabs/rules';
 import { enabled, saveWorkspace, workspace } from '../tabs/state';
-import type { OpenOptions, OpenRequest } from '../tabs/types';
+import type { Cell, OpenOptions, OpenRequest, Tab, TabRow } from '../tabs/types';
+import type { ShownCell } from './cell';
+import { KeptCharts } from './kept-charts';
 import { meaningOf } from './keys';
 import { Strip } from './strip';
 import { type Desk, TabView } from './tab-view';
@@ -29,6 +32,7 @@ function drawnWith(): string {
 
 export class Screen implements Desk {
   view: TabView | null = null;
+  readonly kept = new KeptCharts();
   private readonly element = el(html`<div class="term no-swipe" id="term"></div>`);
   private readonly strip = new Strip({
     activate: (id) => this.activate(id),
@@ -65,22 +69,47 @@ export class Screen implements Desk {
   mount(main: HTMLElement): void {
     main.prepend(this.strip.element);
     main.append(this.element);
-    if (this.drawn !== drawnWith()) this.takeDown();
+    if (this.drawn !== drawnWith()) {
+      this.takeDown();
+      this.kept.sift(workspace().tabs, null);
+    }
     this.mark(this.view !== null);
+    this.scrollBack();
+    this.dataChanged();
+  }
+
+  private scrollBack(): void {
     for (const part of $$('*', this.element)) {
       const place = this.scrolled.get(part);
       if (place) part.scrollTo(...place);
     }
-    this.dataChanged();
+  }
+
+  /** Something may run on a chart that the change would close: then the person is asked first. */
+  private alter<T>(change: (row: TabRow) => T, then: (changed: T) => void): void {
+    const going = goneAfter(workspace(), change);
+    const charts = going.flatMap((cell) => this.chartOf(cell)?.widget ?? []);
+    closeCharts(charts, () => {
+      // The row may have changed since the question.
+      if (goneAfter(workspace(), change).every((cell) => going.includes(cell))) then(change(workspace()));
+    });
+  }
+
+  private chartOf(cell: Cell): ShownCell | undefined {
+    return this.view?.cells.find((shown) => shown.cell === cell) ?? this.kept.of(cell);
   }
 
   open(request: OpenRequest, how: OpenOptions = {}): boolean {
-    const changed = openIn(workspace(), request, how, instKey);
-    if (changed === 'cell' && this.view) {
-      saveWorkspace();
-      this.view.swapActive();
-    } else if (changed) this.tabChanged();
-    return changed !== null;
+    let opened = true;
+    const change = (row: TabRow): ReturnType<typeof openIn> => openIn(row, request, how, instKey);
+    this.alter(change, (changed) => {
+      if (changed === 'cell' && this.view) {
+        saveWorkspace();
+        this.view.swapActive();
+      } else if (changed) this.tabChanged();
+      opened = changed !== null;
+    });
+    return opened;
   }
 
   /** Null, or an id that no tab has, is the diary. */
@@ -90,12 +119,24 @@ export class Screen implements Desk {
   }
 
   close(id: string): void {
-    if (!closeIn(workspace(), id)) return;
-    saveWorkspace();
-    this.draw();
+    this.alter(
+      (row) => closeIn(row, id),
+      (closed) => {
+        if (!closed) return;
+        saveWorkspace();
+        this.draw();
+      },
+    );
   }
 
-  tabChanged(): void {
+  changeTab({ id }: Tab, change: (tab: Tab) => void): void {
+    this.alter(
+      ({ tabs }) => tabs.filter((tab) => tab.id === id).forEach(change),
+      () => this.tabChanged(),
+    );
+  }
+
+  private tabChanged(): void {
     saveWorkspace();
     this.takeDown();
     this.draw();
@@ -131,13 +172,16 @@ export class Screen implements Desk {
   private show(): void {
     const tab = enabled() ? currentTab(workspace()) : null;
     this.mark(tab !== null);
-    if (tab && tab === this.view?.tab) return;
-    this.takeDown();
+    const stays = tab !== null && tab === this.view?.tab;
+    if (!stays) this.takeDown();
+    this.kept.sift(workspace().tabs, tab);
+    if (stays) return;
     if (!tab) return this.showDiary();
     const life = (this.life = new Life());
     this.drawn = drawnWith();
     try {
       this.view = new TabView(this.element, tab, this, life);
+      this.scrollBack();
     } catch (error) {
       console.error('workspace', error);
       this.activate(null);

@@ -20,6 +20,7 @@ import { Watch } from '../tabs/watch';
 import { drawBar } from './bar';
 import { ShownCell } from './cell';
 import { DemoPanel } from './demo-panel';
+import type { KeptCharts } from './kept-charts';
 import { shotJpeg } from './picture';
 import { answerPress } from './presses';
 import './tab.css';
@@ -27,9 +28,10 @@ import { el } from '../../foundation/ui/elements';
 
 /** The workspace, as a tab sees it. */
 export interface Desk {
+  readonly kept: KeptCharts;
   open(request: OpenRequest, how: OpenOptions): boolean;
-  /** The tab has other cells now: it is saved and drawn anew. */
-  tabChanged(): void;
+  /** Gives the tab other cells; the charts that stay are the same ones. */
+  changeTab(tab: Tab, change: (tab: Tab) => void): void;
   drawStrip(): void;
 }
 
@@ -58,6 +60,9 @@ export class TabView implements Charts {
     life.add(() => this.element.remove());
     life.add(() => closePopOf(this.element));
     life.add(() => this.watch.set([]));
+    life.add(() => {
+      for (const shown of this.cells) desk.kept.put(shown);
+    });
     this.demo = new DemoPanel(this.part('.term-trade'), this);
     for (const cell of tab.cells)
       this.cells.push(this.showCell(cell, (element) => this.part('.term-grid').append(element)));
@@ -84,7 +89,13 @@ export class TabView implements Charts {
     const described = meta(cell);
     if (!described) throw new Error('a cell without a chart');
     const hooks = { ...this.demo.hooks, trade: () => workspace().trade && this.active().cell === cell };
-    const place = { removable: this.tab.cells.length > 1, hooks, life: this.life.child() };
+    const place = { removable: this.tab.cells.length > 1, hooks };
+    const kept = this.desk.kept.take(cell);
+    if (kept?.meta.inst.key === described.inst.key) {
+      kept.comeBack(described, place, put);
+      return kept;
+    }
+    kept?.destroy();
     return new ShownCell(cell, described, place, put);
   }
 

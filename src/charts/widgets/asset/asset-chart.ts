@@ -20,6 +20,7 @@ import { assetForInst, assetsForInst, type AveragePrice, avgForInst, quotedInDol
 import { alertLines, averageLine, liqLines } from '../notes/lines';
 import { marksOn, toggleMarks, tradeMarks } from '../notes/marks';
 import { isIn } from '../timeframes';
+import { guardFromReload } from './closing';
 import { Feeds } from './feeds';
 import { History } from './history';
 import { controls, footLine, sourceLine, writeAverage } from './markup';
@@ -81,6 +82,7 @@ export class AssetChart implements Stage {
   private history: History | null = null;
   private feeds: Feeds | null = null;
   private alertsShown = '';
+  private resting = false;
 
   constructor(
     readonly host: HTMLElement,
@@ -108,6 +110,7 @@ export class AssetChart implements Stage {
       this.kit = attach(this.chart, { key, title, onChange: () => this.history?.complete() });
     }
     this.guests = AssetChart.guests.map((join) => join(this));
+    this.life.signal.addEventListener('abort', guardFromReload(this));
     if (!opts.bare) this.addControls();
     this.load();
   }
@@ -141,6 +144,7 @@ export class AssetChart implements Stage {
     this.history?.end();
     this.history = new History(this, this.inst, this.state.tf);
     this.feeds = new Feeds(this, this.history);
+    if (this.resting) this.pauseFeeds();
     setText($('[data-avenue] span', this.host), this.source.venueName());
     this.loaded = this.history.begin();
   }
@@ -247,6 +251,35 @@ export class AssetChart implements Stage {
 
   redraw(): void {
     this.chart.draw();
+  }
+
+  busy(): boolean {
+    return this.guests.some((guest) => guest.busy?.());
+  }
+
+  losses(): string[] {
+    return this.guests.flatMap((guest) => guest.loss?.() ?? []);
+  }
+
+  /** Off the page it follows no prices. What its guests do there is their own affair. */
+  rest(): void {
+    if (this.resting || this.chart.dead) return;
+    this.resting = true;
+    this.pauseFeeds();
+    this.source.stop();
+    for (const guest of this.guests) guest.rest?.();
+  }
+
+  /** Back on the page; its view stays as it was. */
+  wake(): void {
+    if (!this.resting || this.chart.dead) return;
+    this.resting = false;
+    this.source.follow();
+    if (!this.replay && this.history) {
+      this.feeds = new Feeds(this, this.history);
+      void this.history.load();
+    }
+    for (const guest of this.guests) guest.wake?.();
   }
 
   destroy(): void {

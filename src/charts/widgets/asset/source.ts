@@ -63,7 +63,13 @@ export class Source {
     this.stop();
     this.venue = venue;
     this.shown = venue ? { src: venue.ex, sym: venue.sym, key: `${venue.ex}:${venue.sym}`, alt: [] } : this.own;
-    if (!venue) return;
+    this.follow();
+  }
+
+  /** Again after a stop, too. */
+  follow(): void {
+    const { venue } = this;
+    if (!venue || this.poll !== undefined) return;
     this.poll = setInterval(() => document.hidden || void this.ask(venue), POLL_EVERY);
     void this.ask(venue);
   }

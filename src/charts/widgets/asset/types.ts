@@ -106,8 +106,13 @@ export interface Guest {
   lines?(): RefLine[];
   /** With every tick of the app. */
   onLive?(): void;
-  /** Every live price that the chart sees, and when it arrived unless that is now. */
-  onPrice?(price: number, at?: number): void;
+  /** Something is open or runs on the chart that a new one wouldn't have: its host keeps the chart while it is out of sight. */
+  busy?(): boolean;
+  /** What would end with the chart, in words for the question whether to close it. */
+  loss?(): string | null;
+  /** The chart is taken off the page for a while, and put back. */
+  rest?(): void;
+  wake?(): void;
   /** Before the chart goes. */
   destroy?(): void;
 }

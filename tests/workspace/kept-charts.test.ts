@@ -1,0 +1,109 @@
+/** What runs on a chart of the workspace goes on while its tab is changed or left, and isn't closed unasked. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { said } from '../toasts';
+import { atDesk, button, candlesShown, charts } from './steps';
+
+declare const QZ: Required<Namespace>;
+
+const answer = (page: Page, name: string): Promise<void> =>
+  page.locator('.confirm-sheet').getByRole('button', { name, exact: true }).last().click();
+
+/** A replay on the active chart, with one trade of so many bitcoins. */
+async function replayWith(page: Page, qty: number): Promise<void> {
+  await candlesShown(page);
+  await button(page, 'Симулятор торговли').click();
+  await page.locator('.term-cell.active [data-rp=rand]').click();
+  await page.waitForFunction(() => QZ.term.activeWidget()?.replay);
+  await page.evaluate((bought) => {
+    const chart = QZ.term.activeWidget();
+    const account = chart?.tradeAccount();
+    account?.reset(10_000);
+    account?.place({ key: chart?.paperKey() ?? '', side: 'buy', qty: bought, mkt: chart?.tradePrice() });
+  }, qty);
+}
+
+/** Of the active chart: how much its replay bought, and whether it plays. */
+function replayed(page: Page): Promise<unknown[]> {
+  return page.evaluate(() => {
+    const chart = QZ.term.activeWidget();
+    const play = chart?.host.querySelector('[data-rp=play]');
+    return [chart?.replay?.acct.d.fills[0]?.qty, play?.getAttribute('aria-pressed')];
+  });
+}
+
+test('two replays outlive another layout, a closed neighbour, the diary and another tab', async () => {
+  const page = await atDesk();
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await button(page, 'Два рядом').click();
+  await replayWith(page, 0.01);
+  await page.locator('.tc-name').last().click();
+  await replayWith(page, 0.02);
+  await page.locator('.term-cell.active [data-rp=play]').click();
+
+  await button(page, 'Три графика').click();
+  expect(await replayed(page)).toEqual([0.02, 'true']);
+  await page.locator('[data-wremove]').last().click();
+  expect([await charts(page), await replayed(page)]).toEqual([
+    ['BTC 4ч', 'BTC 1Д'],
+    [0.02, 'true'],
+  ]);
+
+  await page.locator('#wtab').click();
+  expect(await page.locator('#view').isVisible()).toBe(true);
+  await page.evaluate(() => QZ.term.open({ a: 'ETH' }));
+  await page.locator('.wtab', { hasText: 'BTC' }).getByRole('tab').click();
+  expect(await replayed(page)).toEqual([0.02, 'false']);
+  await page.locator('.tc-name').first().click();
+  expect(await replayed(page)).toEqual([0.01, 'false']);
+
+  // What would end it asks first.
+  await button(page, 'Один график').click();
+  await answer(page, 'Отмена');
+  await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'SOL-USDT', name: 'SOL' } }, { here: true }));
+  await answer(page, 'Отмена');
+  const asked = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  expect((await asked).type()).toBe('beforeunload');
+  await (await asked).dismiss();
+  expect([await charts(page), await replayed(page)]).toEqual([
+    ['BTC 4ч', 'BTC 1Д'],
+    [0.01, 'false'],
+  ]);
+  await page.locator('[data-wremove]').first().click();
+  await answer(page, 'Закрыть');
+  await said(page, 'Итог симулятора');
+  expect([await charts(page), await replayed(page)]).toEqual([['BTC 1Д'], [0.02, 'false']]);
+});
+
+test('the live bot trades on while the diary shows, and its tab is not closed unasked', async () => {
+  const page = await atDesk({ globals: { QZ_LIQBOT_MS: 100 } });
+  let last = 1;
+  let wave = 0;
+  await page.route('**/v1/liq?*', (route) => {
+    const at = Date.now();
+    const items = wave ? [{ id: (last = 2), at, side: 'long', usd: wave, sym: 'BTC', price: 1, ex: 'okx' }] : [];
+    return route.fulfill({ json: { items, last } });
+  });
+  await page.evaluate(() => {
+    Object.assign(QZ.liqbot.settings(), { mode: 'demo', thr: 1000 });
+    QZ.term.open({ a: 'BTC' });
+  });
+  await candlesShown(page);
+  await button(page, 'Бот').click();
+  await button(page, 'Запустить бота').click();
+  await page.locator('.lb-log', { hasText: 'Бот запущен' }).waitFor();
+
+  await page.locator('#wtab').click();
+  wave = 5000;
+  const held = () => page.evaluate(() => QZ.paper.demo().positions().length);
+  await expect.poll(held).toBe(1);
+  await page.locator('.wtab', { hasText: 'BTC' }).getByRole('tab').click();
+  await page.locator('.lb-log', { hasText: 'Вход: лонг' }).waitFor();
+
+  await button(page, 'Закрыть вкладку').click();
+  await answer(page, 'Закрыть');
+  await said(page, 'Бот остановлен');
+  expect([await charts(page), await held()]).toEqual([[], 1]);
+});
