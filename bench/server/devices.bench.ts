@@ -30,7 +30,12 @@ function signIn(): string[] {
   const devicesOf = (place: number) => {
     const keys = randomKeys();
     const { id } = accounts.create(`${place}@mail.example`, keys, keys.dataKey);
-    for (const baseRev of [0, 1, 2]) copies.swap(id, baseRev, 'AAAA');
+    let baseRev = 0;
+    for (let revision = 0; revision < 3; revision++) {
+      const parts = copies.begin();
+      copies.append(parts, 0, Buffer.from('AAAA'));
+      baseRev = copies.swap(id, baseRev, parts, 4).rev;
+    }
     return ['phone', 'desk'].map((device) => sessions.open(id, { device, deviceKey: null, via: 'code' }, caller));
   };
   const tokens = db.transaction(() => Array.from({ length: DEVICES / 2 }, (_, place) => devicesOf(place)).flat())();

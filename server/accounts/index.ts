@@ -3,6 +3,7 @@ import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { networkOf } from '../requests/caller';
 import { every } from '../chores';
+import { leaveNoTrace } from '../database/prepared';
 import { cloudCopy } from '../copy';
 import { providerPaths } from '../providers';
 import { offered } from '../providers/providers';
@@ -29,11 +30,13 @@ export function accountFeatures({ settings }: Office) {
 }
 
 export function accountPaths(office: Office): FastifyPluginAsync {
-  const { accounts, sessions, codes, settings } = office;
-  const tidy = () => {
+  const { db, accounts, sessions, codes, copies, settings } = office;
+  const tidy = async () => {
     sessions.endUnused();
     codes.sweep();
-    accounts.eraseDue();
+    const erased = accounts.eraseDue();
+    await copies.clear();
+    if (erased) leaveNoTrace(db);
   };
   return async (api) => {
     await api.register(async (door) => {
@@ -43,8 +46,8 @@ export function accountPaths(office: Office): FastifyPluginAsync {
     });
     for (const paths of [sessionPaths, changes, cloudCopy]) await api.register(paths(office));
 
-    api.addHook('onReady', async () => tidy());
-    api.addHook('onClose', async () => tidy());
+    api.addHook('onReady', tidy);
+    api.addHook('onClose', tidy);
     every(api, MINUTE, tidy);
   };
 }

@@ -1,7 +1,7 @@
 /** The accounts as they are stored. No password ever arrives: a device sends a key that it derived from one. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import { leaveNoTrace, type Prepared } from '../database/prepared';
+import type { Prepared } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
 import { hashOf, randomText, same, type ServerKey } from '../secrets';
 
@@ -106,8 +106,8 @@ export class Accounts {
     this.sql('UPDATE accounts SET delete_at = NULL WHERE id = ?').run(id);
   }
 
-  /** Every table that names an account loses its rows with it. */
-  eraseDue(): void {
+  /** Every table that names an account loses its rows with it. Answers whether there were any; then follow it like that. */
+  eraseDue(): boolean {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());
     for (const account of due) {
       this.db.transaction(() => {
@@ -115,7 +115,7 @@ export class Accounts {
         this.sql('DELETE FROM accounts WHERE id = ?').run(account.id);
       })();
     }
-    if (due.length > 0) leaveNoTrace(this.db);
+    return due.length > 0;
   }
 
   private refuseTaken(mail: string): void {

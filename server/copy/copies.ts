@@ -1,7 +1,12 @@
-/** The last revisions of each account's diary, sealed by its devices: the server can't read them. */
+/**
+ * The last revisions of each account's diary, sealed by its devices: the server can't read them. Each lies in parts, so
+ * that neither its coming nor its going holds everybody else up.
+ */
 import type { Database } from '../database';
+import { pace } from '../database/pace';
 import type { Prepared } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
+import type { Parts } from './upload';
 
 const KEPT = 3;
 
@@ -14,6 +19,8 @@ export interface Meta {
 const NO_COPY = { rev: 0, at: null, size: 0 };
 
 export class Copies {
+  private readonly arriving = new Set<number>();
+
   constructor(
     private readonly db: Database,
     private readonly sql: Prepared,
@@ -29,32 +36,94 @@ export class Copies {
   }
 
   /** The latest without `rev`. One that is no longer kept is a conflict: the device then looks at what there is now. */
-  read(account: string, rev = this.latest(account)?.rev ?? 0): Meta & { data: string } {
-    const copy = this.sql<Meta & { data: string }>(
-      'SELECT rev, at, size, data FROM copies WHERE account = ? AND rev = ?',
+  find(account: string, rev = this.latest(account)?.rev ?? 0): Meta & { parts: number } {
+    const copy = this.sql<Meta & { parts: number }>(
+      'SELECT rev, at, size, parts FROM copies WHERE account = ? AND rev = ?',
     ).get(account, rev);
     if (copy) return copy;
     if (rev > 0 && rev <= this.lastGiven(account)) throw this.conflict(account);
     throw new Refusal(404, 'not_found', 'The account has no such copy');
   }
 
-  /** Writes the next revision, if the account still stands at the one that the device built on. */
-  swap(account: string, baseRev: number, data: string): Meta {
+  /** Fails when the copy is replaced meanwhile, so that nobody takes a piece of it for the whole. */
+  async *read({ parts, size }: Pick<Meta, 'size'> & { parts: number }): AsyncGenerator<Buffer> {
+    const partAt = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
+    const letOthersIn = pace();
+    for (let at = 0; at < size;) {
+      await letOthersIn();
+      const bytes = partAt.get(parts, at)?.bytes;
+      if (!bytes) throw new Error('The copy was replaced while it was read');
+      yield bytes;
+      at += bytes.length;
+    }
+  }
+
+  /** Begins a copy that belongs to nobody yet. Unless it becomes a revision, it is cleared away. */
+  begin(): number {
+    const parts = Number(this.sql('INSERT INTO loose_copies DEFAULT VALUES').run().lastInsertRowid);
+    this.arriving.add(parts);
+    return parts;
+  }
+
+  append(parts: number, start: number, bytes: Buffer): void {
+    this.sql('INSERT INTO copy_parts VALUES (?, ?, ?)').run(parts, start, bytes);
+  }
+
+  /** Makes it the next revision, if the account still stands at the one that the device built on. */
+  swap(account: string, baseRev: number, parts: number, size: number): Meta {
     const write = this.db.transaction(() => {
-      if (baseRev !== (this.latest(account)?.rev ?? 0)) throw this.conflict(account);
+      this.refuseOutdated(account, baseRev);
       const at = Date.now();
-      const meta = { rev: Math.max(at, this.lastGiven(account) + 1), at, size: data.length };
+      const meta = { rev: Math.max(at, this.lastGiven(account) + 1), at, size };
       this.sql('UPDATE accounts SET last_rev = ? WHERE id = ?').run(meta.rev, account);
       const leaving = this.versions(account)[KEPT - 1]?.rev ?? 0;
       this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, leaving);
-      this.sql('INSERT INTO copies VALUES (@account, @rev, @at, @size, @data)').run({ ...meta, account, data });
+      this.sql('INSERT INTO copies VALUES (@account, @rev, @at, @size, @parts)').run({ ...meta, account, parts });
+      this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
       return meta;
     });
+    return write.immediate();
+  }
+
+  /** All of an upload. `confirm` refuses when the account's person has lost the right to it meanwhile. */
+  async upload(account: string, baseRev: number, data: Parts, confirm: () => void): Promise<Meta> {
+    this.refuseOutdated(account, baseRev);
+    const letOthersIn = pace();
+    let parts = 0;
     try {
-      return write.immediate();
+      parts = this.begin();
+      let size = 0;
+      for (const bytes of data) {
+        this.append(parts, size, bytes);
+        size += bytes.length;
+        await letOthersIn();
+      }
+      confirm();
+      return this.swap(account, baseRev, parts, size);
     } catch (error) {
       if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
       throw new Refusal(507, 'no_space', 'The server has run out of space');
+    } finally {
+      this.arriving.delete(parts);
+    }
+  }
+
+  /** Overwrites what no account has any more: replaced revisions, and uploads that came to nothing. */
+  async clear(): Promise<void> {
+    const letOthersIn = pace();
+    // Asked anew for each part: an upload may have become a revision since the list was read.
+    const first = this.sql(
+      `DELETE FROM copy_parts WHERE parts IN (SELECT parts FROM loose_copies WHERE parts = @parts)
+       AND start = (SELECT min(start) FROM copy_parts WHERE parts = @parts)`,
+    );
+    for (const { parts } of this.sql<{ parts: number }>('SELECT parts FROM loose_copies').all()) {
+      while (this.db.open && !this.arriving.has(parts)) {
+        if (first.run({ parts }).changes === 0) {
+          this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
+          break;
+        }
+        await letOthersIn();
+      }
     }
   }
 
@@ -68,6 +137,10 @@ export class Copies {
    */
   private lastGiven(account: string): number {
     return this.sql<{ rev: number }>('SELECT last_rev AS rev FROM accounts WHERE id = ?').get(account)?.rev ?? 0;
+  }
+
+  private refuseOutdated(account: string, baseRev: number): void {
+    if (baseRev !== (this.latest(account)?.rev ?? 0)) throw this.conflict(account);
   }
 
   private conflict(account: string): Refusal {

@@ -1,7 +1,13 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import Sqlite from 'better-sqlite3';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { SignedIn } from '../../tests/accounts';
-import { openDatabase } from '../database';
+import { type Database, openDatabase } from '../database';
+import { MIGRATIONS } from '../database/migrations';
 import { prepared } from '../database/prepared';
 import { later, type TestServer, testServer } from '../accounts/fixture';
 import { Copies } from './copies';
@@ -73,38 +79,87 @@ test('a revision of null is not revision 0, and a hasty device is told to wait',
 test('a large copy arrives whole, and one that is too large is refused in words', async () => {
   const server = await testServer();
   const account = await server.newAccount();
-  const upload = (data: string) =>
-    fetch(`${server.address}/v1/sync/backup`, {
-      method: 'PUT',
-      headers: { authorization: `Bearer ${account.token}`, 'content-type': 'application/json' },
-      body: JSON.stringify({ data, baseRev: 0 }),
-    }).then((answer) => answer.json());
+  const ask = async (body?: string) => {
+    const headers = { authorization: `Bearer ${account.token}`, 'content-type': 'application/json' };
+    const answer = await fetch(`${server.address}/v1/sync/backup`, { method: body ? 'PUT' : 'GET', headers, body });
+    return answer.json();
+  };
+  const upload = (data: string) => ask(JSON.stringify({ data, at: 1, baseRev: 0 }));
   expect(await upload('A'.repeat(33 << 20))).toMatchObject({ code: 'too_large' });
-  expect(await upload('A'.repeat(31 << 20))).toMatchObject({ size: 31 << 20 });
-  expect((await server.as(account).get('/sync/backup')).data.length).toBe(31 << 20);
+  expect(await upload(`${'A'.repeat(1 << 20)}"`)).toMatchObject({ code: 'bad_request' });
+  const copy = randomBytes(23 << 20).toString('base64');
+  expect(await upload(copy)).toMatchObject({ size: copy.length });
+  expect((await ask()).data === copy).toBe(true);
 });
 
-test('a full disk is told as such and costs no kept revision', () => {
+/** An account's copies in a database of their own. */
+function copiesIn(db: Database) {
+  const copies = new Copies(db, prepared(db));
+  const upload = (data: string, baseRev = copies.latest('a')?.rev ?? 0) =>
+    copies.upload('a', baseRev, [Buffer.from(data)], () => {});
+  return { copies, upload };
+}
+
+function emptyAccount(): Database {
   const db = openDatabase(':memory:');
   db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0)");
-  const copies = new Copies(db, prepared(db));
-  const upload = (data: string) => copies.swap('a', copies.latest('a')?.rev ?? 0, data);
-  const kept = [upload('AAAA'), upload('AAAA'), upload('AAAA')].toReversed();
+  return db;
+}
+
+test('copies from before they lay in parts are read as they were', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-copies-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'test.sqlite');
+  const old = openDatabase(file, MIGRATIONS.slice(0, 13));
+  old.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0)");
+  const kept = [randomBytes(3 << 19).toString('base64'), 'AAAA'];
+  for (const [rev, data] of kept.entries()) {
+    old.prepare("INSERT INTO copies VALUES ('a', ?, 0, ?, ?)").run(rev + 1, data.length, data);
+  }
+  old.close();
+  const db = openDatabase(file);
+  const { copies, upload } = copiesIn(db);
+  await copies.clear();
+  expect((await upload('BBBB')).size).toBe(4);
+  const found = await Promise.all([1, 2, undefined].map((rev) => text(copies.read(copies.find('a', rev)))));
+  expect(found).toEqual([...kept, 'BBBB']);
+  db.close();
+});
+
+test('a full disk is told as such and costs no kept revision', async () => {
+  const db = emptyAccount();
+  const { copies, upload } = copiesIn(db);
+  const kept = [await upload('AAAA'), await upload('AAAA'), await upload('AAAA')].toReversed();
   db.pragma('max_page_count = 1');
-  expect(() => upload('A'.repeat(1e6))).toThrow(expect.objectContaining({ code: 'no_space' }));
+  await expect(upload('A'.repeat(1e6))).rejects.toMatchObject({ code: 'no_space' });
   expect(copies.versions('a')).toEqual(kept);
 });
 
-test('a server that was put back to an older day gives no revision’s number again', () => {
-  const db = openDatabase(':memory:');
-  db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0)");
+test('a server that was put back to an older day gives no revision’s number again', async () => {
+  const db = emptyAccount();
   const earlier = db.serialize();
-  const before = new Copies(db, prepared(db));
-  const first = before.swap('a', 0, 'AAAA').rev;
-  const given = [first, before.swap('a', first, 'AAAA').rev];
+  const before = copiesIn(db);
+  const given = [(await before.upload('AAAA')).rev, (await before.upload('AAAA')).rev];
   later(3000);
-  const older = new Sqlite(earlier);
-  expect(given).not.toContain(new Copies(older, prepared(older)).swap('a', 0, 'BBBB').rev);
+  expect(given).not.toContain((await copiesIn(new Sqlite(earlier)).upload('BBBB')).rev);
+});
+
+test('nothing stays of replaced revisions and of uploads that were turned down, and clearing spares what arrives', async () => {
+  const db = emptyAccount();
+  const { copies, upload } = copiesIn(db);
+  const size = () => db.prepare('SELECT count(*) FROM copy_parts').pluck().get();
+  const uploads = await Promise.allSettled(
+    ['AAAA', 'BBBB'].map((data) => Promise.all([upload(data.repeat(1e6), 0), copies.clear()])),
+  );
+  expect(uploads.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
+  for (const data of ['CCCC', 'DDDD', 'EEEE']) await upload(data);
+  const refused = copies.upload('a', copies.latest('a')?.rev ?? 0, [Buffer.from('FFFF')], () => {
+    throw new Error('signed out meanwhile');
+  });
+  await expect(refused).rejects.toThrow('signed out');
+  await copies.clear();
+  expect(size()).toBe(3);
+  expect(await text(copies.read(copies.find('a')))).toBe('EEEE');
 });
 
 test('a stream tells what was missed and what comes, until its session ends or the server closes', async () => {

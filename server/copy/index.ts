@@ -1,4 +1,5 @@
 /** The cloud copy: uploads, downloads and the stream that tells of them. */
+import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { SECOND } from '../../src/foundation/time/durations';
@@ -8,36 +9,61 @@ import { every } from '../chores';
 import { Amount, asked } from '../requests/query';
 import { Refusal } from '../requests/refusal';
 import { Tally } from '../requests/tally';
+import { UnderWay } from '../requests/under-way';
+import type { Meta } from './copies';
 import { Streams } from './streams';
+import { type Parts, readUpload } from './upload';
 
 const LARGEST = 32 * 1024 * 1024;
+/** Of an account. A device reads one copy at a time. */
+const DOWNLOADS_AT_ONCE = 10;
 /** A device cuts a line that is silent for 65 seconds. */
 const PING_MS = 25 * SECOND;
 
 /** A revision's moment is the server's own, so the device's `at` isn't read. */
-const UPLOAD = { data: Type.String(), baseRev: Type.Integer({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER }) };
+const UPLOAD = {
+  data: Type.Unsafe<Parts>(Type.Array(Type.Any(), { minItems: 1 })),
+  baseRev: Type.Integer({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER }),
+};
+
+/** The copy is base64, so it needs no escaping. */
+async function* told(meta: Meta, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  yield Buffer.from(JSON.stringify({ ...meta, data: '' }).slice(0, -2));
+  yield* data;
+  yield Buffer.from('"}');
+}
 
 export function cloudCopy({ people, sessions, copies, settings }: Office): FastifyPluginAsyncTypebox {
   const streams = new Streams();
   // One in three seconds, counted so that a merge may follow its refused upload at once.
   const uploads = new Tally(settings.unlimited ? Infinity : 5, 15 * SECOND);
+  const downloads = new UnderWay();
   sessions.onEnded.push((session) => streams.end(session));
 
   return async (api) => {
+    api.removeContentTypeParser('application/json');
+    api.addContentTypeParser('application/json', readUpload);
     api.put('/sync/backup', { ...sent(UPLOAD), bodyLimit: LARGEST }, async (request) => {
       const { id } = people.signedIn(request).account;
       const { data, baseRev } = request.body;
-      if (!data || /[^A-Za-z0-9+/=]/.test(data)) throw new Refusal(400, 'bad_request', 'The copy is not base64');
       uploads.check(id);
-      const meta = copies.swap(id, baseRev, data);
+      const meta = await copies.upload(id, baseRev, data, () => people.signedIn(request));
       uploads.add(id);
       streams.tell(id, meta);
+      // Nobody waits for what it replaced to be gone.
+      void copies.clear().catch(console.error);
       return meta;
     });
 
-    api.get('/sync/backup', asked({ rev: Type.Optional(Amount) }), async (request) =>
-      copies.read(people.signedIn(request).account.id, request.query.rev),
-    );
+    api.get('/sync/backup', asked({ rev: Type.Optional(Amount) }), async (request, reply) => {
+      const { id } = people.signedIn(request).account;
+      const { parts, ...meta } = copies.find(id, request.query.rev);
+      if (downloads.of(id) >= DOWNLOADS_AT_ONCE)
+        throw new Refusal(429, 'too_soon', 'Too many devices read the copy', { retryAfter: 5 });
+      downloads.begin(id, reply.raw);
+      reply.type('application/json; charset=utf-8');
+      return reply.send(Readable.from(told(meta, copies.read({ ...meta, parts })), { objectMode: false }));
+    });
 
     api.get('/sync/versions', async (request) => copies.versions(people.signedIn(request).account.id));
 

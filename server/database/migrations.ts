@@ -375,4 +375,35 @@ export const MIGRATIONS: readonly string[] = [
    ) STRICT;
    INSERT INTO document_parts SELECT documents.id, key, 0, data -> fullkey FROM documents, json_each(data);
    ALTER TABLE documents DROP COLUMN data;`,
+
+  // 14: a cloud copy lies in parts. What has become loose of its account is cleared away part by part.
+  `CREATE TABLE copy_parts (
+     parts INTEGER NOT NULL,
+     start INTEGER NOT NULL,
+     bytes BLOB NOT NULL,
+     PRIMARY KEY (parts, start)
+   ) STRICT;
+   INSERT INTO copy_parts
+   WITH RECURSIVE cut (parts, start, size) AS (
+     SELECT rowid, 0, size FROM copies
+     UNION ALL SELECT parts, start + 1048576, size FROM cut WHERE start + 1048576 < size
+     ORDER BY 1, 2
+   )
+   SELECT parts, start, CAST(substr(data, start + 1, 1048576) AS BLOB) FROM cut JOIN copies ON copies.rowid = parts;
+   ALTER TABLE copies RENAME TO whole_copies;
+   CREATE TABLE copies (
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     rev INTEGER NOT NULL,
+     at INTEGER NOT NULL,
+     size INTEGER NOT NULL,
+     parts INTEGER NOT NULL,
+     PRIMARY KEY (account, rev)
+   ) STRICT;
+   INSERT INTO copies SELECT account, rev, at, size, rowid FROM whole_copies;
+   DROP TABLE whole_copies;
+   CREATE TABLE loose_copies (parts INTEGER PRIMARY KEY AUTOINCREMENT) STRICT;
+   INSERT INTO loose_copies SELECT coalesce(max(parts), 0) + 1 FROM copies;
+   CREATE TRIGGER copy_gone AFTER DELETE ON copies BEGIN
+     INSERT INTO loose_copies VALUES (old.parts);
+   END;`,
 ];

@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream';
 import { gunzipSync } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
@@ -8,12 +9,16 @@ const LIST = Array.from({ length: 500 }, (_, i) => ({ sym: `COIN${i}`, p: i }));
 test.each([
   ['a long list', '/list', 'gzip, br', 'gzip'],
   ['a long list for a client that can’t unpack it', '/list', 'identity', undefined],
+  ['a long list that comes in parts', '/parts', 'gzip', 'gzip'],
   ['a short answer', '/short', 'gzip', undefined],
   ['a long text that is no JSON', '/text', 'gzip', undefined],
 ])('%s', async (_, url, takes, encoding) => {
   const server = Fastify();
   compressAnswers(server);
   server.get('/list', () => LIST);
+  server.get('/parts', (_request, reply) =>
+    reply.type('application/json').send(Readable.from(JSON.stringify(LIST).match(/.{1,500}/g) ?? [])),
+  );
   server.get('/short', () => LIST.slice(0, 3));
   server.get('/text', (_request, reply) => reply.type('text/event-stream').send(JSON.stringify(LIST)));
   const answer = await server.inject({ url, headers: { 'accept-encoding': takes } });

@@ -13,14 +13,17 @@ const HEAR_OUT_MS = 60_000;
 
 /** A browser whose upload is cut off reports no connection, and never reads why. */
 async function hearOut(body: IncomingMessage): Promise<void> {
-  await withTimeLimit(finished(body.resume()), HEAR_OUT_MS).catch(() => {});
+  // A listener, since a reader that has just given up still keeps `resume` from having an effect.
+  const heard = finished(body.on('data', () => {}).resume());
+  await withTimeLimit(heard, HEAR_OUT_MS).catch(() => {});
 }
 
 export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
-    // A body that was turned down on its way ends the connection.
-    if (!request.raw.complete && reply.getHeader('connection') === 'close') await hearOut(request.raw);
+    // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
+    const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
+    if (!request.raw.complete && ends) await hearOut(request.raw);
     if (error instanceof Refusal) {
       return reply.code(status).send(said(error.code, error.message, error.details));
     }

@@ -5,6 +5,7 @@ import type { Office } from '../accounts/office';
 import { networkOf } from './caller';
 import { Refusal } from './refusal';
 import { Tally } from './tally';
+import { UnderWay } from './under-way';
 
 export const USUAL_BODY = 256 * 1024;
 const MEGABYTE = 1024 * 1024;
@@ -38,7 +39,7 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     inAll: new Tally(most(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
-  const arriving = new Map<string, number>();
+  const arriving = new UnderWay();
 
   api.addHook('onRequest', async (request) => {
     const weight = weightOf(request);
@@ -49,16 +50,11 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
     const network = networkOf(request.ip);
     const sender = `${network} ${status}`;
-    const before = arriving.get(sender) ?? 0;
+    const before = arriving.of(sender);
     if (before > 0 && before + weight > atOnce) {
       throw new Refusal(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
     inAll.take(network, weight);
-    arriving.set(sender, before + weight);
-    request.raw.once('close', () => {
-      const left = (arriving.get(sender) ?? 0) - weight;
-      if (left > 0) arriving.set(sender, left);
-      else arriving.delete(sender);
-    });
+    arriving.begin(sender, request.raw, weight);
   });
 }

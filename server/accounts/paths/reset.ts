@@ -55,6 +55,7 @@ export function reset(office: Office): FastifyPluginAsyncTypebox {
         return admit(office, request, account, { via: 'reset', device: body.device, proved: true });
       })();
       guesses.forget(account, callerOf(request));
+      await copies.clear();
       leaveNoTrace(db);
       return answer;
     });

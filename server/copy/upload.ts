@@ -1,0 +1,87 @@
+/** Reads an upload as it arrives: parsing a diary of many megabytes at once would hold everybody else up. */
+import type { FastifyRequest } from 'fastify';
+import { Refusal } from '../requests/refusal';
+
+/** Of the stored copy. */
+const PART = 256 * 1024;
+/** Of all in the request but the copy itself. */
+const LONGEST_FRAME = 16 * 1024;
+const COPY_BEGINS = /"data"\s*:\s*"/;
+const QUOTE = 0x22;
+
+export type Parts = readonly Buffer[];
+
+/** Holds no more memory than its bytes need, also when they arrive one by one. */
+class Gathered {
+  readonly parts: Buffer[] = [];
+  private open = Buffer.alloc(0);
+  private filled = 0;
+
+  add(bytes: Buffer): void {
+    for (let at = 0; at < bytes.length;) {
+      if (this.filled === this.open.length) this.begin();
+      const copied = bytes.copy(this.open, this.filled, at);
+      this.filled += copied;
+      at += copied;
+    }
+  }
+
+  end(): Parts {
+    this.parts.push(Buffer.from(this.open.subarray(0, this.filled)));
+    return this.parts.filter(({ length }) => length > 0);
+  }
+
+  private begin(): void {
+    if (this.filled > 0) this.parts.push(this.open);
+    this.open = Buffer.allocUnsafe(PART);
+    this.filled = 0;
+  }
+}
+
+/** The request's fields, with `data` in parts; null when it is no text. */
+export async function readUpload(
+  { routeOptions: { bodyLimit = 0 } }: FastifyRequest,
+  body: AsyncIterable<Buffer>,
+): Promise<object> {
+  const copy = new Gathered();
+  let place: 'before' | 'in' | 'after' = 'before';
+  let frame = '';
+  let size = 0;
+  for await (const chunk of body) {
+    size += chunk.length;
+    if (size > bodyLimit) throw new Refusal(413, 'too_large', 'The copy is too large');
+    let rest = chunk;
+    if (place === 'before') {
+      const known = frame.length;
+      frame += chunk.toString('latin1');
+      const begins = COPY_BEGINS.exec(frame);
+      if (begins) {
+        const end = begins.index + begins[0].length;
+        rest = chunk.subarray(end - known);
+        frame = frame.slice(0, end);
+        place = 'in';
+      }
+    }
+    if (place === 'in') {
+      const end = rest.indexOf(QUOTE);
+      const bytes = end < 0 ? rest : rest.subarray(0, end);
+      if (/[^A-Za-z0-9+/=]/.test(bytes.toString('latin1')))
+        throw new Refusal(400, 'bad_request', 'The copy is not base64');
+      copy.add(bytes);
+      if (end < 0) continue;
+      rest = rest.subarray(end);
+      place = 'after';
+    }
+    if (place === 'after') frame += rest.toString('latin1');
+    if (frame.length > LONGEST_FRAME) throw new Refusal(400, 'bad_request', 'The copy is missing');
+  }
+  return { ...fieldsOf(frame), data: place === 'after' ? copy.end() : null };
+}
+
+function fieldsOf(frame: string): object {
+  try {
+    return Object(JSON.parse(frame)) as object;
+  } catch {
+    throw new Refusal(400, 'bad_request', 'The request is no JSON');
+  }
+}
