@@ -97,6 +97,8 @@ test('a summary counts each liquidation once, also while they are added up', asy
 });
 
 test('others are served while a long record is searched', async () => {
+  // The test before had a clock of its own.
+  await setImmediate();
   let clock = 0;
   const slow = vi.spyOn(performance, 'now').mockImplementation(() => (clock += 10));
   onTestFinished(() => slow.mockRestore());
