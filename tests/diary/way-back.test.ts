@@ -68,8 +68,17 @@ it('a form with typed text asks before a reload loses it', async () => {
   await expect.poll(() => asked).toEqual(['beforeunload']);
   expect(await quantity.inputValue()).toBe('12');
 
+  // What was typed stands in another field after the form was drawn anew.
+  await page.getByRole('button', { name: 'Пополнение', exact: true }).click();
+  await page.getByRole('button', { name: 'Рублями ₽' }).click();
+  await page.getByLabel('Сумма, ₽').fill('900');
+  await page.getByRole('button', { name: 'Монетами' }).click();
+  await page.getByRole('button', { name: 'Рублями ₽' }).click();
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => asked).toEqual(['beforeunload', 'beforeunload']);
+
   await page.getByRole('button', { name: 'Закрыть' }).click();
   await page.reload();
   await page.waitForSelector('#view[data-view]');
-  expect(asked).toEqual(['beforeunload']);
+  expect(asked).toHaveLength(2);
 });

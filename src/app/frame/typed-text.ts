@@ -4,18 +4,24 @@ import { reload } from '../../foundation/reload';
 const FORMS = '.sheet:not([inert]), .setup';
 const TEXTS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
 
-const typed = new WeakSet<EventTarget>();
+/** The forms, not their fields: a form that is drawn anew may have others. */
+const typedIn = new WeakSet<Element>();
 
 function hasTypedText(): boolean {
-  return [...document.querySelectorAll(FORMS)].some((form) =>
-    [...form.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXTS)].some(
-      (field) => typed.has(field) && field.value !== '',
-    ),
+  return [...document.querySelectorAll(FORMS)].some(
+    (form) =>
+      typedIn.has(form) && [...form.querySelectorAll<HTMLInputElement>(TEXTS)].some((field) => field.value !== ''),
   );
 }
 
+function noteTyped({ target }: Event): void {
+  const field = target instanceof Element ? target.closest(TEXTS) : null;
+  const form = field?.closest(FORMS);
+  if (form) typedIn.add(form);
+}
+
 export function guardTypedText(): void {
-  document.addEventListener('input', ({ target }) => target && typed.add(target), { capture: true });
+  document.addEventListener('input', noteTyped, { capture: true });
   addEventListener('beforeunload', (event) => {
     if (!reload.wanted && hasTypedText()) event.preventDefault();
   });
