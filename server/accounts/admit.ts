@@ -1,10 +1,9 @@
 /** The last step of every way in. */
 import type { FastifyRequest } from 'fastify';
 import { callerOf } from '../requests/caller';
-import { REPEAT_MS } from '../requests/repeats';
+import { printOf, REPEAT_MS } from '../requests/repeats';
 import { signInLetter } from '../letters/texts';
 import { Recent } from '../recent';
-import { hashOf } from '../secrets';
 import type { Office } from './office';
 import type { Account } from './records';
 
@@ -38,10 +37,12 @@ export function admit(office: Office, request: FastifyRequest, account: Account,
   };
 }
 
-type Admitted = ReturnType<typeof admit>;
-
-/** A device that got no answer in time sends the same sign-up again, and must not hear that its address is taken. */
-export function repeatableSignUp(): (body: object, signUp: () => Admitted) => Promise<Admitted> {
-  const answered = new Recent<Admitted>(REPEAT_MS, 1000);
-  return (body, signUp) => answered.get(hashOf(JSON.stringify(body)), async () => signUp());
+/**
+ * A device that got no answer in time sends the same again, and must not hear that its code is used up or its address
+ * taken. `sent` holds something that works only once, so nobody else's request is like it.
+ */
+export function repeatable() {
+  const answered = new Recent<object>(REPEAT_MS, 1000, (answer) => 'token' in answer);
+  return <Answer extends object>(sent: object, enter: () => Answer | Promise<Answer>): Promise<Answer> =>
+    answered.get(printOf(sent), async () => enter()) as Promise<Answer>;
 }

@@ -1,7 +1,7 @@
 /** Signing in and up through a provider. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { admit, repeatableSignUp } from '../accounts/admit';
+import { admit, repeatable } from '../accounts/admit';
 import { AuthKey, NEW_ACCOUNT, Word } from '../accounts/fields';
 import type { Office } from '../accounts/office';
 import { Maybe, refusedAs, sent } from '../requests/body';
@@ -28,7 +28,7 @@ const FINISH = {
 export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
   const { db, settings, accounts, authenticators, guesses } = office;
   const flows = new Flows();
-  const once = repeatableSignUp();
+  const [finishOnce, registerOnce] = [repeatable(), repeatable()];
 
   return async (api) => {
     function clientOf(id: ProviderId): ProviderClient {
@@ -69,33 +69,35 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       return reply.headers(PAGE_HEADERS).send(returnPage(language, flow && { ...flow, outcome }));
     });
 
-    api.post('/auth/oauth/finish', sent(FINISH), async (request) => {
-      const { body } = request;
-      const confirmed = flows.confirmed(body);
-      if (!confirmed) return { pending: true };
-      const account = accounts.byMail(confirmed.mail);
-      if (!account) throw new Refusal(404, 'no_account', 'This address has no account', { email: confirmed.mail });
-      const spendTotp = authenticators.pass(account.id, body.totp);
-      if (!spendTotp) return { totpRequired: true };
-      if (account.deleteAt !== null) {
-        if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
-        // Whoever can't open the copy of an end-to-end account doesn't get in, and mustn't call off its deletion.
-        const isEndToEnd = accounts.dataKey(account.id) === null;
-        if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
-        if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', callerOf(request));
-      }
-      const answer = db.transaction(() => {
-        spendTotp();
-        // A provider's word for the mailbox is as good as a letter. Without it a forgotten PIN would cost the diary.
-        const via = `oauth:${confirmed.provider}`;
-        return admit(office, request, account, { via, device: body.device, proved: true });
-      })();
-      flows.end(body.flow);
-      return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };
-    });
+    api.post('/auth/oauth/finish', sent(FINISH), (request) =>
+      finishOnce(request.body, () => {
+        const { body } = request;
+        const confirmed = flows.confirmed(body);
+        if (!confirmed) return { pending: true };
+        const account = accounts.byMail(confirmed.mail);
+        if (!account) throw new Refusal(404, 'no_account', 'This address has no account', { email: confirmed.mail });
+        const spendTotp = authenticators.pass(account.id, body.totp);
+        if (!spendTotp) return { totpRequired: true };
+        if (account.deleteAt !== null) {
+          if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
+          // Whoever can't open the copy of an end-to-end account doesn't get in, and mustn't call off its deletion.
+          const isEndToEnd = accounts.dataKey(account.id) === null;
+          if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
+          if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', callerOf(request));
+        }
+        const answer = db.transaction(() => {
+          spendTotp();
+          // A provider's word for the mailbox is as good as a letter. Without it a forgotten PIN would cost the diary.
+          const via = `oauth:${confirmed.provider}`;
+          return admit(office, request, account, { via, device: body.device, proved: true });
+        })();
+        flows.end(body.flow);
+        return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };
+      }),
+    );
 
     api.post('/auth/oauth/register', sent({ ...PROOF, ...NEW_ACCOUNT }), (request) =>
-      once(request.body, () => {
+      registerOnce(request.body, () => {
         const { body } = request;
         const confirmed = flows.confirmed(body);
         if (!confirmed) throw new Refusal(403, 'expired', 'The provider has confirmed nothing');

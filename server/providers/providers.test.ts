@@ -82,9 +82,12 @@ test('the authenticator is still asked, and an end-to-end account gives only its
   const { next } = await authenticator(server, ida);
   const proof = await confirmed(server);
   expect(await server.post('/auth/oauth/finish', proof)).toEqual({ status: 200, totpRequired: true });
-  const session = await server.post('/auth/oauth/finish', { ...proof, totp: next() });
+  const body = { ...proof, totp: next() };
+  const session = await server.post('/auth/oauth/finish', body);
   expect(session).toMatchObject({ e2e: true, keyPw: expect.any(String) });
   expect(session).not.toHaveProperty('dataKey');
+  // The answer may have been lost on its way.
+  expect(await server.post('/auth/oauth/finish', body)).toEqual(session);
   expect((await server.post('/auth/oauth/finish', { ...proof, totp: next() })).code).toBe('expired');
 });
 

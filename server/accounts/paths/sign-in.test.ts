@@ -76,24 +76,40 @@ test('a letter’s code outlives a hasty repeat, but not five guesses or ten min
   expect((await signIn(server.code(MAIL))).code).toBe('expired');
 });
 
+test('a device that lost the answer to its code gets in with the same one, and nobody else does', async () => {
+  const server = await testServer();
+  const { authKey } = await server.newAccount(MAIL);
+  const asking = { email: MAIL, authKey, device: 'phone' };
+  await server.post('/auth/login', asking);
+  const body = { ...asking, code: server.code(MAIL) };
+  const { token } = await server.post('/auth/login', { ...body, legacyKeyPw: 'first' });
+  expect(await server.post('/auth/login', { ...body, legacyKeyPw: 'second' })).toMatchObject({ token });
+  expect(await server.post('/auth/login', { ...body, device: 'desk' })).toMatchObject({ code: 'expired' });
+  expect(await server.post('/auth/login', { ...body, ...randomKeys() })).toMatchObject({ code: 'bad_login' });
+});
+
 test('strangers lock an account for new devices only, and only many together; each locks their own network', async () => {
   const server = await testServer();
   const [ida, other] = [await server.newAccount(MAIL), await server.newAccount()];
   const guess = (email: string, from: string) =>
     server.as(undefined, from).post('/auth/login', { email, ...randomKeys() });
-  const newDevice = () => server.post('/auth/login', { ...signingIn(ida), deviceKey: other.deviceKey });
+  const newDevice = (from = '10.2.2.2') =>
+    server.as(undefined, from).post('/auth/login', { ...signingIn(ida), deviceKey: other.deviceKey });
   for (let i = 0; i < 99; i++) expect((await guess(MAIL, `10.0.0.${i % 10}`)).code).toBe('bad_login');
   expect(await newDevice()).toMatchObject({ codeRequired: true });
   await guess(MAIL, '10.0.0.9');
   expect((await guess(MAIL, '10.0.0.0')).code).toBe('locked');
   const locked = await newDevice();
   expect(locked).toMatchObject({ status: 429, code: 'locked' });
-  expect(await server.post('/auth/login', signingIn(ida))).toHaveProperty('token');
+  expect(await server.as(undefined, '10.2.2.2').post('/auth/login', signingIn(ida))).toHaveProperty('token');
+  // Where the owner is signed in, a new device gets in too.
+  expect(await newDevice('127.0.0.1')).toMatchObject({ codeRequired: true });
   later(locked.retryAfter * 1000);
   expect(await newDevice()).toMatchObject({ codeRequired: true });
 
-  for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, '10.1.1.1');
-  expect((await guess('next@mail.example', '10.1.1.1')).code).toBe('locked');
+  for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, '127.0.0.1');
+  expect((await guess('next@mail.example', '127.0.0.1')).code).toBe('locked');
+  expect(await server.as(ida).post('/account/e2e', { ...ida, on: true })).toMatchObject({ e2e: true });
 });
 
 test('a stranger’s guesses and letters leave the owner’s code for a new password as it was', async () => {
@@ -144,14 +160,14 @@ test('behind its proxy a guesser gets no new allowance by a forged header or ano
   for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, `10.0.0.${i}, 2001:db8::${i + 1}`);
   expect(await guess(MAIL, '2001:db8:0:0:a:b:c:d')).toBe('locked');
   expect(await guess(MAIL, '10.9.9.9', '2001:db8::ffff')).toBe('locked');
-  expect(await guess(MAIL, '2001:db8::1:a:b:c:d')).toBe('bad_login');
+  expect(await guess(MAIL, '2001:db8:0:77::1')).toBe('locked');
+  expect(await guess(MAIL, '2001:db8:1::1')).toBe('bad_login');
 });
 
 test.each([
   ['many strangers', 22, 20, 429],
-  // Else the owner couldn't ask for a new password for half a day.
   ['two strangers', 2, 14, 200],
-])('%s can’t flood a mailbox, nor use up the letters of a sign-in', async (_, strangers, most, ownersReset) => {
+])('%s can’t flood a mailbox, nor use up the letters of a sign-in', async (_, strangers, most, fromElsewhere) => {
   const server = await testServer();
   const { authKey } = await server.newAccount(MAIL);
   const reset = async (from?: string) => {
@@ -161,7 +177,9 @@ test.each([
   const statuses = [];
   for (let i = 0; i < 22; i++) statuses.push(await reset(`10.0.0.${i % strangers}`));
   expect(statuses.lastIndexOf(200)).toBe(most - 1);
-  expect(await reset()).toBe(ownersReset);
+  expect(await reset('10.2.2.2')).toBe(fromElsewhere);
+  // Else the owner couldn't ask for a new password for half a day.
+  expect(await reset()).toBe(200);
   expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });
 });
 

@@ -4,7 +4,7 @@ import { Type } from 'typebox';
 import { Maybe, sent } from '../../requests/body';
 import { callerOf } from '../../requests/caller';
 import { masked, plainAddress } from '../../letters/address';
-import { admit } from '../admit';
+import { admit, repeatable } from '../admit';
 import { AuthKey, Mail, Word } from '../fields';
 import type { Office } from '../office';
 
@@ -35,6 +35,8 @@ export function signIn(office: Office): FastifyPluginAsyncTypebox {
     return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');
   }
 
+  const once = repeatable();
+
   return async (api) => {
     api.post('/auth/prelogin', sent(WHO), async ({ body }) => {
       const account = accounts.byMail(mailOf(body));
@@ -43,34 +45,39 @@ export function signIn(office: Office): FastifyPluginAsyncTypebox {
       return { salt, iter };
     });
 
-    api.post('/auth/login', sent(SIGN_IN), async (request) => {
+    api.post('/auth/login', sent(SIGN_IN), (request) => {
       const { body } = request;
       const mail = mailOf(body);
-      const caller = callerOf(request);
-      const known = sessions.trusted(accounts.byMail(mail)?.id, body.deviceKey);
-      const account = guesses.signIn(mail, body.authKey, caller, known);
+      const enter = async () => {
+        const caller = callerOf(request);
+        const known = sessions.trusted(accounts.byMail(mail)?.id, body.deviceKey);
+        const account = guesses.signIn(mail, body.authKey, caller, known);
 
-      const claim = { mail, purpose: 'login', account: account.id } as const;
-      if (!known && !body.code) {
-        // A wait in the answer means that no new letter went.
-        const retryAfter = codes.wait(claim);
-        if (!retryAfter) await codes.send(claim, caller);
-        return { codeRequired: true, email: masked(mail), ...(retryAfter > 0 && { retryAfter }) };
-      }
-      if (!known) codes.check(claim, body.code ?? '', caller);
+        const claim = { mail, purpose: 'login', account: account.id } as const;
+        if (!known && !body.code) {
+          // A wait in the answer means that no new letter went.
+          const retryAfter = codes.wait(claim);
+          if (!retryAfter) await codes.send(claim, caller);
+          return { codeRequired: true, email: masked(mail), ...(retryAfter > 0 && { retryAfter }) };
+        }
+        if (!known) codes.check(claim, body.code ?? '', caller);
 
-      const spendTotp = authenticators.pass(account.id, body.totp);
-      if (!spendTotp) return { totpRequired: true };
-      if (account.deleteAt !== null && !body.restore) {
-        return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
-      }
+        const spendTotp = authenticators.pass(account.id, body.totp);
+        if (!spendTotp) return { totpRequired: true };
+        if (account.deleteAt !== null && !body.restore) {
+          return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
+        }
 
-      return db.transaction(() => {
-        if (!known) codes.spend(claim);
-        spendTotp();
-        const via = known ? 'device' : 'code';
-        return admit(office, request, account, { via, device: body.device, known, proved: !known });
-      })();
+        return db.transaction(() => {
+          if (!known) codes.spend(claim);
+          spendTotp();
+          const via = known ? 'device' : 'code';
+          return admit(office, request, account, { via, device: body.device, known, proved: !known });
+        })();
+      };
+      const { authKey, device, code, totp } = body;
+      // Without a letter's code a repeat looks like a new sign-in that follows a sign-out.
+      return device && code ? once({ mail, authKey, device, code, totp }, enter) : enter();
     });
   };
 }

@@ -3,14 +3,14 @@ import { Type } from 'typebox';
 import { sent } from '../../requests/body';
 import { callerOf } from '../../requests/caller';
 import { noAccountLetter } from '../../letters/texts';
-import { admit, repeatableSignUp } from '../admit';
+import { admit, repeatable } from '../admit';
 import { Mail, mailbox, NEW_ACCOUNT, Word } from '../fields';
 import type { Office } from '../office';
 
 /** Whether an address has an account is told only to somebody who reads its letters. */
 export function signUp(office: Office): FastifyPluginAsyncTypebox {
   const { db, accounts, codes, people } = office;
-  const once = repeatableSignUp();
+  const once = repeatable();
   return async (api) => {
     const asking = sent({ email: Mail, purpose: Type.Enum(['register', 'change', 'reset']) });
     api.post('/auth/mail/code', asking, async (request) => {
