@@ -6,6 +6,7 @@
 import { T } from '../i18n';
 import { native } from '../native';
 import { reload } from '../reload';
+import { pause } from '../time/waiting';
 import { toast } from '../ui/toasts';
 import { isRecord } from '../untrusted';
 import { dropAllBig } from './big';
@@ -222,6 +223,8 @@ function askToPersist(): void {
 export async function written(): Promise<boolean> {
   askToPersist();
   toldAt = null;
+  // In a long diary it takes a moment to find what changed: the screen shows the change first.
+  if (!native.available) await pause();
   const ok = flush() && (await settled());
   if (!ok && toldAt === null) tellFailure();
   return ok;
