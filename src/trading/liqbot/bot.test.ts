@@ -9,6 +9,7 @@ import { toRow } from '../../market/bars/rows';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Feed } from '../../market/liquidations/types';
+import { ticks } from '../../market/ticks';
 import { liqbot } from '../liqbot';
 import { paper } from '../paper';
 import '../replay';
@@ -211,6 +212,22 @@ describe('live', () => {
     quote(161);
     await settle(5000);
     expect(paper.demo().d.fills).toMatchObject([{ price: 161 }, { price: 160 }]);
+  });
+
+  it('enters at what the account was told last, not at the quote that the trades have left behind', async () => {
+    const ether = new AssetChart(document.createElement('div'), { sym: 'ETHUSDT', tf: '5m' });
+    app.quotes[ether.paperKey()] = { p: 200, ts: Date.now() };
+    QZ.emit('quotes');
+    feeds = [{ last: 1 }, { items: [event(2, 5000)], last: 2 }];
+    await liqbot.open(ether)?.bot.startLive();
+    await settle(4000);
+    for (const p of [201, 203.01]) {
+      vi.mocked(ticks.open).mock.lastCall?.[1]([{ t: Date.now(), p, q: 1, buy: true, id: String(p), ex: 'okx' }]);
+      await settle(300);
+    }
+    await settle(1000);
+    expect(paper.demo().d.fills).toMatchObject([{ price: 202 }]);
+    ether.destroy();
   });
 
   it('enters once in a candle on what came after its start, and leaves when the time is up', async () => {
