@@ -1,8 +1,9 @@
 /** Checks passwords, and lets nobody try many. */
 import { MINUTE } from '../../src/foundation/time/durations';
-import { type Caller, networkOf } from '../requests/caller';
+import { type Caller, siteOf } from '../requests/caller';
 import { Refusal } from '../requests/refusal';
 import { Tally } from '../requests/tally';
+import type { IsHome } from '../sessions/sessions';
 import type { Account, Accounts } from './records';
 
 const SPAN_MS = 15 * MINUTE;
@@ -19,6 +20,7 @@ export class Guesses {
 
   constructor(
     private readonly accounts: Accounts,
+    private readonly isHome: IsHome,
     unlimited: boolean,
   ) {
     this.perNetwork = new Tally(unlimited ? Infinity : 30, SPAN_MS, LOCKED);
@@ -30,31 +32,27 @@ export class Guesses {
    */
   signIn(mail: string, authKey: string, { ip }: Caller, knownDevice: string | null): Account {
     const account = this.accounts.byMail(mail);
-    const network = networkOf(ip);
+    const network = siteOf(ip);
+    const everywhere: Counts = this.isHome(mail, ip) ? [] : [[this.perMailbox, mail]];
     const counts: Counts = knownDevice
       ? [[this.perDoor, `device:${knownDevice}`]]
-      : [
-          [this.perNetwork, network],
-          [this.perMailbox, mail],
-          [this.perDoor, `mail:${mail} ${network}`],
-        ];
+      : [[this.perNetwork, network], [this.perDoor, `mail:${mail} ${network}`], ...everywhere];
     if (this.isRight(counts, account, authKey) && account) return account;
     throw new Refusal(403, 'bad_login', 'The address or the password is wrong');
   }
 
-  /** Before a signed-in person changes something that matters. */
+  /** Before a signed-in person changes something that matters. A neighbour's guesses are no reason to refuse it. */
   confirm(account: Account, authKey: string, { ip }: Caller): void {
-    const counts: Counts = [
-      [this.perNetwork, networkOf(ip)],
-      [this.perDoor, `account:${account.id}`],
-    ];
-    if (!this.isRight(counts, account, authKey)) throw new Refusal(403, 'bad_password', 'The password is wrong');
+    const counts: Counts = [[this.perDoor, `account:${account.id}`]];
+    if (this.isRight(counts, account, authKey)) return;
+    this.perNetwork.add(siteOf(ip));
+    throw new Refusal(403, 'bad_password', 'The password is wrong');
   }
 
   /** A new password makes the earlier guesses worthless. */
   forget({ id, mail }: Account, { ip }: Caller): void {
     this.perMailbox.forget(mail);
-    this.perDoor.forget(`mail:${mail} ${networkOf(ip)}`);
+    this.perDoor.forget(`mail:${mail} ${siteOf(ip)}`);
     this.perDoor.forget(`account:${id}`);
   }
 

@@ -1,7 +1,7 @@
 /** The account and all that hangs on it. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { networkOf } from '../requests/caller';
+import { siteOf } from '../requests/caller';
 import { every } from '../chores';
 import { leaveNoTrace } from '../database/prepared';
 import { cloudCopy } from '../copy';
@@ -41,7 +41,7 @@ export function accountPaths(office: Office): FastifyPluginAsync {
   return async (api) => {
     await api.register(async (door) => {
       const knocks = new Tally(settings.unlimited ? Infinity : KNOCKS_A_MINUTE, MINUTE);
-      door.addHook('onRequest', async ({ ip }) => knocks.take(networkOf(ip)));
+      door.addHook('onRequest', async ({ ip }) => knocks.take(siteOf(ip)));
       for (const way of [signUp, signIn, reset, providerPaths]) await door.register(way(office));
     });
     for (const paths of [sessionPaths, changes, cloudCopy]) await api.register(paths(office));

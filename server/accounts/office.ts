@@ -5,7 +5,7 @@ import { prepared } from '../database/prepared';
 import { LetterCodes } from '../letters/codes';
 import { Post } from '../letters/post';
 import { serverKey } from '../secrets';
-import { Sessions } from '../sessions/sessions';
+import { type IsHome, Sessions } from '../sessions/sessions';
 import type { Settings } from '../settings';
 import { Authenticators } from './authenticators';
 import { Guesses } from './guesses';
@@ -19,6 +19,7 @@ export function openOffice(db: Database, settings: Settings) {
   const accounts = new Accounts(db, sql, key);
   const sessions = new Sessions(db, sql);
   const post = new Post(settings);
+  const isHome: IsHome = (mail, ip) => sessions.cameFrom(accounts.byMail(mail)?.id, ip);
   return {
     settings,
     db,
@@ -28,8 +29,8 @@ export function openOffice(db: Database, settings: Settings) {
     sessions,
     post,
     people: new People(accounts, sessions, admins),
-    codes: new LetterCodes(sql, key, post, unlimited),
-    guesses: new Guesses(accounts, unlimited),
+    codes: new LetterCodes(sql, key, post, isHome, unlimited),
+    guesses: new Guesses(accounts, isHome, unlimited),
     authenticators: new Authenticators(db, sql, key),
     copies: new Copies(db, sql),
   };

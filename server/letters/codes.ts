@@ -2,9 +2,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Caller, networkOf } from '../requests/caller';
+import { type Caller, siteOf } from '../requests/caller';
 import type { Prepared } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
+import type { IsHome } from '../sessions/sessions';
 import { randomText, same, type ServerKey } from '../secrets';
 import { Tally } from '../requests/tally';
 import type { Words } from './letter';
@@ -55,6 +56,7 @@ export class LetterCodes {
     private readonly sql: Prepared,
     private readonly key: ServerKey,
     private readonly post: Post,
+    private readonly isHome: IsHome,
     unlimited: boolean,
   ) {
     const most = (letters: number) => (unlimited ? Infinity : letters);
@@ -82,9 +84,9 @@ export class LetterCodes {
       const sent = this.live(claim) !== undefined;
       throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
     }
-    const [mailbox, network] = [mailboxOf(claim), networkOf(ip)];
+    const [mailbox, network] = [mailboxOf(claim), siteOf(ip)];
     const asker = `${network} ${mailbox}`;
-    this.perMailbox.check(mailbox);
+    if (!this.isHome(claim.mail, ip)) this.perMailbox.check(mailbox);
     this.perMailboxAndNetwork.check(asker);
     this.perNetwork.take(network);
 
@@ -111,9 +113,9 @@ export class LetterCodes {
     const row = this.live(claim);
     if (!row) throw new Refusal(403, 'expired', 'The code is no longer valid');
     const mailbox = mailboxOf(claim);
-    const guesser = `${networkOf(ip)} ${mailbox}`;
+    const guesser = `${siteOf(ip)} ${mailbox}`;
     this.triesOfNetwork.check(guesser);
-    this.triesAtMailbox.check(mailbox);
+    if (!this.isHome(claim.mail, ip)) this.triesAtMailbox.check(mailbox);
     if (same(this.codeOf(claim, row.seed), code.replace(/\D/g, ''))) return row.note;
     this.triesOfNetwork.add(guesser);
     this.triesAtMailbox.add(mailbox);

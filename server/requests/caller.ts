@@ -15,12 +15,21 @@ function word(header: unknown): string {
   return typeof header === 'string' && /^[\w.+-]{1,24}$/.test(header) ? header : '';
 }
 
-/** What the limits count by. A subscriber has one address of IPv4, but the whole second half of one of IPv6. */
-export function networkOf(ip = ''): string {
+function firstGroups(ip: string, length: number): string {
   if (!ip.includes(':') || ip.includes('.')) return ip;
   const [head = [], tail = []] = ip.split('::').map((half) => half.split(':').filter(Boolean));
-  const groups = Array.from({ length: 4 }, (_, place) => head[place] ?? tail[place - 8 + tail.length] ?? '0');
+  const groups = Array.from({ length }, (_, place) => head[place] ?? tail[place - 8 + tail.length] ?? '0');
   return groups.map((group) => parseInt(group, 16)).join(':');
+}
+
+/** What the load is counted by. A home has one address of IPv4, but the whole second half of one of IPv6. */
+export function networkOf(ip = ''): string {
+  return firstGroups(ip, 4);
+}
+
+/** What abuse is counted by: a subscriber of IPv6 may have thousands of such networks, and take another for each try. */
+export function siteOf(ip = ''): string {
+  return firstGroups(ip, 3);
 }
 
 export function callerOf({ ip, headers }: FastifyRequest): Caller {

@@ -1,6 +1,6 @@
 /** Who is signed in where. Of a token and of a device's key only the hash is kept. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import type { Caller } from '../requests/caller';
+import { type Caller, siteOf } from '../requests/caller';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
 import { hashOf, randomText } from '../secrets';
@@ -27,6 +27,12 @@ export interface Session {
 }
 
 type Use = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
+
+/**
+ * Whether somebody asks from where the account of that mailbox is signed in. What strangers elsewhere do to the mailbox
+ * must not shut its owner out there.
+ */
+export type IsHome = (mail: string, ip: string) => boolean;
 
 const SESSION = `SELECT s.id, account, device, device_key AS deviceKey, platform, version, ip, via, s.created,
   last_used AS lastUsed, session_days * ${DAY} AS lifeMs FROM sessions s JOIN accounts ON accounts.id = account`;
@@ -71,6 +77,10 @@ export class Sessions {
       .all(account)
       .map((session) => ({ ...session, ...this.uses.get(session.id) }))
       .toSorted((a, b) => b.lastUsed - a.lastUsed);
+  }
+
+  cameFrom(account: string | undefined, ip: string): boolean {
+    return account !== undefined && this.of(account).some((session) => siteOf(session.ip) === siteOf(ip));
   }
 
   /** Its device stays trusted. */

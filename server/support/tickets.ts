@@ -4,7 +4,7 @@ import { type Static, Type } from 'typebox';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { checker, Maybe, refusedAs } from '../requests/body';
-import { networkOf } from '../requests/caller';
+import { siteOf } from '../requests/caller';
 import { isJpeg } from '../media/jpeg';
 import { Refusal } from '../requests/refusal';
 import { hashOf } from '../secrets';
@@ -78,7 +78,7 @@ export class Tickets {
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
     const pictures = picturesOf(message);
-    this.flood.take(networkOf(request.ip));
+    this.flood.take(siteOf(request.ip));
 
     const account = people.visitor(request)?.account;
     const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
