@@ -1,6 +1,5 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
-import type { Shortfall } from '../../diary/figures/shortfalls';
 import type { Day, NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -22,7 +21,7 @@ import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
 import { fundThen, type PayChoice, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
-import { shortfallText } from './shortfalls';
+import { laterShortfalls, shortfallText } from './shortfalls';
 import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
 import { WatchedPrices } from './watch-prices';
@@ -123,16 +122,9 @@ export class OperationEditor {
       this.refuse(problem);
       return;
     }
-    const short = this.laterShortfalls(op);
+    const short = laterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, this.ground());
     if (short.length === 0) this.store(op, sheet);
     else void this.askAndStore(op, sheet, shortfallText(short));
-  }
-
-  /** What later operations have spent already, and would lack now. What is short at its own moment was said before. */
-  private laterShortfalls(op: NewOp): readonly Shortfall[] {
-    const asked = { ...op, id: op.id ?? '', t: op.t ?? 0 };
-    const short = engine.shortfallsWith(asked, this.ground().catsOn);
-    return this.stored ? short : short.filter(({ from }) => from > op.d);
   }
 
   private async askAndStore(op: NewOp, sheet: Sheet, l: string): Promise<void> {

@@ -1,9 +1,29 @@
+import { engine } from '../../diary/engine';
 import type { Shortfall } from '../../diary/figures/shortfalls';
+import type { Op } from '../../diary/types';
+import { sum } from '../../foundation/lists';
 import { T } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtQty } from '../../foundation/text/numbers';
+import { type Ground, heldIn } from '../draft/draft';
 import { tickerOf } from '../draft/tickers';
+
+/** A difference of fractions, as the diary takes it. */
+const SAME = 1e-8;
+
+/**
+ * What later operations have spent already, and would lack now, be they of the same day. What is owed at the
+ * operation's own moment was said before.
+ */
+export function laterShortfalls(op: Op, { before, catsOn }: Pick<Ground, 'before' | 'catsOn'>): Shortfall[] {
+  const { list } = engine.opEffects(op);
+  const left = ({ cat, id }: Shortfall): number => {
+    const changes = list.filter((change) => change.id === id && (cat === null || change.cat === cat));
+    return heldIn(before, id, cat) + sum(changes, ({ dq }) => dq);
+  };
+  return engine.shortfallsWith(op, catsOn).filter((short) => short.units > Math.max(0, -left(short)) + SAME);
+}
 
 /** Where something will be owed, how much, and from when to when. */
 export function shortfallText(short: readonly Shortfall[]): string {
