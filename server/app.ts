@@ -1,4 +1,5 @@
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
+import { MINUTE } from '../src/foundation/time/durations';
 import { accountFeatures, accountPaths } from './accounts';
 import { openOffice } from './accounts/office';
 import { alerts } from './alerts';
@@ -8,6 +9,7 @@ import { FuturesTrades } from './big-trades/futures-trades';
 import { giveUpStalled } from './requests/arrival';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
+import { giveUpUnread } from './requests/unread';
 import { heldToPace } from './requests/windows';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
@@ -92,7 +94,12 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
 
 /** `end` closes the database. */
 async function serverOver(db: Database, end: () => void, settings: Settings): Promise<FastifyInstance> {
-  const server = Fastify({ bodyLimit: USUAL_BODY, trustProxy: settings.trustProxy ?? false });
+  const server = Fastify({
+    bodyLimit: USUAL_BODY,
+    trustProxy: settings.trustProxy ?? false,
+    // Of a line on which nothing moves. A stream of events is heard more often.
+    connectionTimeout: 2 * MINUTE,
+  });
   const source = considerate(settings.simulated ? simulatedMarket() : outside);
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
   // Hooks close in reverse, so this one comes after all that still write.
@@ -104,6 +111,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
   compressAnswers(server);
   readJsonWithCare(server);
   giveUpStalled(server);
+  giveUpUnread(server);
 
   await server.register(
     async (api) => {
