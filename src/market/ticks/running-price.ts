@@ -3,6 +3,7 @@
  * of those quotes. All who show or trade it hear this one price at the same moment: where two prices of one thing are
  * known, a person buys at the older and sells at the newer.
  */
+import { clamp } from '../../foundation/helpers';
 import { longAgo } from '../../foundation/time/age';
 import { QZ } from '../../foundation/qz';
 import { MINUTE } from '../../foundation/time/durations';
@@ -13,6 +14,7 @@ import type { Instrument, InstrumentKey } from '../types';
 /** The least time between two prices made of trades, and how long a trade is news. */
 const EVERY_MS = 200;
 const FRESH_MS = 8000;
+const MOST_LATELY = FRESH_MS / EVERY_MS;
 /** Trades further than this share from the quotes are another market's. */
 const FAR = 0.03;
 
@@ -36,6 +38,9 @@ export class RunningPrice {
   /** The same, as only quotes have told it that came while there were trades. */
   private quotedLevel: number | null = null;
   private guessed: number | null = null;
+  /** The trades that made the prices before this one, and until when. */
+  private lately: { p: number; until: number }[] = [];
+  private made: number | null = null;
   private stream: TradeHandle | null = null;
   private readonly followers = new Set<{ hear: () => void }>();
   private madeAt = -Infinity;
@@ -54,9 +59,12 @@ export class RunningPrice {
     if (quote.p === this.quote?.p && quote.ts === this.quote.ts) return;
     this.quote = quote;
     if (!trade || longAgo(trade.cameAt, FRESH_MS)) return this.tell(quote);
-    // The trades are ahead of a quote: it only corrects their level, by degrees.
+    // The trades are ahead of a quote: it only corrects their level, by degrees, and only where no trade of the last
+    // seconds explains it. Else the price would go back after every jump, and a person could foresee that.
     if (!longAgo(quote.ts, FRESH_MS)) {
-      const level = quote.p / trade.p;
+      const lately = [trade.p, ...this.lately.filter(({ until }) => !longAgo(until, FRESH_MS)).map(({ p }) => p)];
+      const then = this.quotedLevel === null ? trade.p : quote.p / this.quotedLevel;
+      const level = quote.p / clamp(then, Math.min(...lately), Math.max(...lately));
       this.level = this.quotedLevel = near(level) ? 0.7 * (this.quotedLevel ?? level) + 0.3 * level : null;
     }
     if (this.level === null) this.tell(quote);
@@ -100,8 +108,10 @@ export class RunningPrice {
     const { trade: last } = this;
     if (!trade || !(trade.p > 0 && now - trade.t <= FRESH_MS)) return;
     const { p, ex } = trade;
-    if (last && ex !== last.ex) this.level = this.quotedLevel = null;
-    else if (last && trade.t < last.t && last.t <= now) return;
+    if (last && ex !== last.ex) {
+      this.level = this.quotedLevel = this.made = null;
+      this.lately = [];
+    } else if (last && trade.t < last.t && last.t <= now) return;
     this.trade = { p, ex, t: Math.min(trade.t, now), cameAt: now };
     this.pending ??= setTimeout(() => this.move(), Math.max(0, this.madeAt + EVERY_MS - performance.now()));
   }
@@ -110,6 +120,8 @@ export class RunningPrice {
     this.pending = undefined;
     this.madeAt = performance.now();
     const { trade, now } = this;
+    if (this.made !== null) this.lately = [...this.lately, { p: this.made, until: Date.now() }].slice(-MOST_LATELY);
+    this.made = trade?.p ?? null;
     if (trade && now) {
       // The first trade goes on from the price that everybody knows.
       if (this.isCurrent()) this.level ??= now.p / trade.p;

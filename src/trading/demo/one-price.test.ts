@@ -108,6 +108,23 @@ it('trades that run ahead of the quotes make nobody rich', async () => {
   expect(paper.demo().d.cash).toBeCloseTo(1000);
 });
 
+it('quotes that come late make no wave in the price, which a person could foresee', async () => {
+  const desk = openDesk();
+  await pass(0);
+  quote();
+  trade();
+  await pass(5 * SECOND);
+  quote();
+  const old = price;
+  price *= 1.01;
+  trade();
+  for (const told of [old, old, price]) {
+    await pass(2 * SECOND);
+    quote(told);
+    expect(desk.mkt).toBeCloseTo(price);
+  }
+});
+
 it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {
   const desk = openDesk();
   await pass(0);
