@@ -10,6 +10,7 @@ import { giveUpStalled } from './requests/arrival';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { giveUpUnread } from './requests/unread';
+import { limitUsualBodies } from './requests/usual-bodies';
 import { heldToPace } from './requests/windows';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
@@ -112,6 +113,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
   readJsonWithCare(server);
   giveUpStalled(server);
   giveUpUnread(server);
+  limitUsualBodies(server);
 
   await server.register(
     async (api) => {

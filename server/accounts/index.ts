@@ -12,7 +12,7 @@ import { Tally } from '../requests/tally';
 import type { Office } from './office';
 import { changes } from './paths/changes';
 import { reset } from './paths/reset';
-import { signIn } from './paths/sign-in';
+import { knownDevice, salts, signIn } from './paths/sign-in';
 import { signUp } from './paths/sign-up';
 import { GRACE_DAYS } from './records';
 
@@ -41,10 +41,13 @@ export function accountPaths(office: Office): FastifyPluginAsync {
   return async (api) => {
     await api.register(async (door) => {
       const knocks = new Tally(settings.unlimited ? Infinity : KNOCKS_A_MINUTE, MINUTE);
-      door.addHook('onRequest', async ({ ip }) => knocks.take(siteOf(ip)));
+      // A device that the account knows gets in, whatever a neighbour behind its address does.
+      door.addHook('preHandler', async ({ ip, body }) => {
+        if (!knownDevice(office, body)) knocks.take(siteOf(ip));
+      });
       for (const way of [signUp, signIn, reset, providerPaths]) await door.register(way(office));
     });
-    for (const paths of [sessionPaths, changes, cloudCopy]) await api.register(paths(office));
+    for (const paths of [salts, sessionPaths, changes, cloudCopy]) await api.register(paths(office));
 
     api.addHook('onReady', tidy);
     api.addHook('onClose', tidy);

@@ -112,6 +112,17 @@ test('strangers lock an account for new devices only, and only many together; ea
   expect(await server.as(ida).post('/account/e2e', { ...ida, on: true })).toMatchObject({ e2e: true });
 });
 
+test('a neighbour who knocks without an end keeps out new devices only', async () => {
+  const server = await testServer();
+  const { deviceKey, ...ida } = signingIn(await server.newAccount(MAIL));
+  later(0);
+  for (let i = 0; i < 60; i++) await server.post('/auth/login', {});
+  for (let i = 0; i < 60; i++) await server.post('/auth/reset/key', { email: MAIL, code: '1' });
+  expect((await server.post('/auth/login', ida)).code).toBe('too_soon');
+  expect(await server.post('/auth/prelogin', ida)).toHaveProperty('salt');
+  expect(await server.post('/auth/login', { ...ida, deviceKey })).toHaveProperty('token');
+});
+
 test('a stranger’s guesses and letters leave the owner’s code for a new password as it was', async () => {
   const server = await testServer();
   const { user, key } = await server.newAccount(MAIL);

@@ -1,6 +1,7 @@
 /** Signing in by password. A device repeats the whole request with each further thing that it is asked for. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
+import { Value } from 'typebox/value';
 import { Maybe, sent } from '../../requests/body';
 import { callerOf } from '../../requests/caller';
 import { masked, plainAddress } from '../../letters/address';
@@ -22,20 +23,18 @@ const SIGN_IN = {
   totp: Maybe(Word),
   restore: Maybe(Type.Boolean()),
 };
+const SignIn = Type.Object(SIGN_IN);
 
 function mailOf({ email, login }: { email?: string | null; login?: string | null }): string {
   return plainAddress(email ?? login ?? '');
 }
 
-export function signIn(office: Office): FastifyPluginAsyncTypebox {
-  const { db, key, accounts, sessions, codes, guesses, authenticators } = office;
-
+/** What a device needs to make its key of a password. It tells nobody whether the address has an account. */
+export function salts({ key, accounts }: Office): FastifyPluginAsyncTypebox {
   /** Looks like a real one, and never changes. */
   function madeUpSalt(mail: string): string {
     return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');
   }
-
-  const once = repeatable();
 
   return async (api) => {
     api.post('/auth/prelogin', sent(WHO), async ({ body }) => {
@@ -44,13 +43,25 @@ export function signIn(office: Office): FastifyPluginAsyncTypebox {
       const { salt, iter } = accounts.password(account.id);
       return { salt, iter };
     });
+  };
+}
 
+/** Null for a device that the account doesn't know. */
+export function knownDevice({ accounts, sessions }: Office, body: unknown): string | null {
+  return Value.Check(SignIn, body) ? sessions.trusted(accounts.byMail(mailOf(body))?.id, body.deviceKey) : null;
+}
+
+export function signIn(office: Office): FastifyPluginAsyncTypebox {
+  const { db, codes, guesses, authenticators } = office;
+  const once = repeatable();
+
+  return async (api) => {
     api.post('/auth/login', sent(SIGN_IN), (request) => {
       const { body } = request;
       const mail = mailOf(body);
       const enter = async () => {
         const caller = callerOf(request);
-        const known = sessions.trusted(accounts.byMail(mail)?.id, body.deviceKey);
+        const known = knownDevice(office, body);
         const account = guesses.signIn(mail, body.authKey, caller, known);
 
         const claim = { mail, purpose: 'login', account: account.id } as const;
