@@ -8,8 +8,7 @@ import { bookOf } from './fixture';
 import { anyHistory, IDS, TODAY } from './histories';
 import { flowsSince, heldOnAnyDay, stateAt, stateBefore } from './ledger/ledger';
 import { NO_MARKET } from './rates/market-now';
-import { dayBases } from './figures/earned';
-import { assetRows } from './figures/rows';
+import { assetRows, soldRows } from './figures/rows';
 import { composition } from './figures/structure';
 import { liveView } from './days/live';
 import { lastClosed } from './days/periods';
@@ -149,16 +148,13 @@ describe('any history', () => {
   it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (cur) => {
     forAny((_, book) => {
       const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
-      const baseOf = dayBases(book, live);
       const closed = lastClosed(book);
       const now = unitsAt(live, cur);
       // A currency's day begins with something that it can be counted from.
-      if (!baseOf || !closed || !now || (closed.usd <= 0 && live.flow <= 0)) return;
+      if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
       const rise = (unitsAt(closed, cur) ?? now) / now;
-      const rows = assetRows(book, live, cur);
-      const gone = IDS.filter((one) => !rows.some((row) => row.id === one)).map(baseOf);
-      const lost = sum(gone.map(({ before, money }) => before * rise + money));
-      const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0)) - lost;
+      const rows = [...assetRows(book, live, cur), ...soldRows(book, live, cur)];
+      const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow));
     });
   });

@@ -35,7 +35,7 @@ import { allViews, lastClosed, rangeViews, view, views } from './days/periods';
 import { inCur, pnlIn, retIn, unitsAt } from './rates/rates';
 import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/now';
 import { mwr, stats } from './figures/returns';
-import { assetRows, sortRows } from './figures/rows';
+import { assetRows, soldRows, sortRows } from './figures/rows';
 import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
 import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
 import { stakePlan } from './staking/plan';
@@ -169,6 +169,7 @@ const results = {
     avgPrice,
     avgPriceWith,
     assetRows,
+    soldRows,
     removal: (book: Book, op: Op, byCategory: boolean) => removal(book, op, byCategory, dayNow()),
     shortfallsWith: (book: Book, op: Op, byCategory: boolean) => shortfallsWith(book, op, byCategory, dayNow()),
     setEntryPrice: (book: Book, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),

@@ -119,6 +119,22 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
   });
 }
 
+/** What was sold out since the last close has no row any more, and is still part of the day. */
+export type SoldRow = Pick<AssetRow, 'id' | 'asset'> & { dayAbs: number; dayPct: number };
+
+export function soldRows(book: Book, view: LiveView, cur?: string | null): SoldRow[] {
+  const money = moneyOf(book, view, cur);
+  const baseOf = dayBases(book, view);
+  if (!baseOf) return [];
+  return book.doc.assets.flatMap((asset) => {
+    if (view.a[asset.id]) return [];
+    const base = baseOf(asset.id);
+    const before = (base.before * money.now) / money.before;
+    const dayAbs = withoutCrumbs(-before - base.money);
+    return dayAbs ? [{ id: asset.id, asset, dayAbs, dayPct: dayReturn(dayAbs, before, base.joined) }] : [];
+  });
+}
+
 const KEYS = new Map<string, (row: AssetRow) => number | null>([
   ['dayPct', (row) => row.dayPct],
   ['dayAbs', (row) => row.dayAbs],

@@ -1,4 +1,4 @@
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow, SoldRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
@@ -35,4 +35,10 @@ function item(row: AssetRow, live: LiveView): Markup {
 
 export function assetListItem(row: AssetRow, live: LiveView, inside = atOnce): Markup {
   return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${ruleLength(row.share)}">${inside(row.id, () => item(row, live))}</button>`;
+}
+
+export function soldListItem(row: SoldRow, live: LiveView): Markup {
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:0">${coin(row.asset)}
+    <span><span class="row-t"><span class="ell">${tickerOf(row)}</span></span><span class="row-s ell">${T('Позиция закрыта')}</span></span>
+    <span class="row-r"><small class="num">${pct(row.dayPct)}</small> ${moneyPill(row.dayAbs, live)}</span></button>`;
 }

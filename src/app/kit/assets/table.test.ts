@@ -150,6 +150,12 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
     ['SBER', null],
   ]);
   expect(assetTotals(rows, after)).toMatchObject({ dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
+  // Its own line makes the day add up.
+  const sold = () =>
+    textOf(assetsBlock(rows, after, null, null, assetTotals(rows, after)), '[data-asset=BTC]').join('');
+  expect(sold()).toMatch(/Позиция закрыта.*\+30,00 \$.*\+30,00%/);
+  media(false);
+  expect(sold()).toMatch(/Позиция закрыта.*\+30,00%.*\+30,00 \$/);
 });
 
 it('a press sorts, the same again turns the order round, and the diary is saved', () => {

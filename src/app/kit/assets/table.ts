@@ -1,5 +1,5 @@
 import { engine } from '../../../diary/engine';
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow, SoldRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
@@ -8,7 +8,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { shownSign, fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
-import { conv, money, price, sym } from '../money-shown';
+import { cents, conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
 import './tables.css';
@@ -24,9 +24,11 @@ export interface AssetTotals {
   cost: number;
   gain: number;
   gainPct: number | null;
+  /** What the day of the sold out assets adds to that of the rows. */
+  sold: readonly SoldRow[];
 }
 
-/** The day of all assets, with those that were sold out since the last close: they have no row any more. */
+/** The day of all assets, with those that were sold out since the last close. */
 export function dayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
   if (state.catchingUp) return { dayAbs: null, dayPct: null };
   const cur = displayCur();
@@ -40,7 +42,8 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
+  const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => cents(dayAbs));
+  return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null, sold };
 }
 
 function head(key: string, label: string, attributes?: Markup): Markup {
@@ -60,7 +63,7 @@ function heads(): Markup {
     <tr>${head('dayAbs', sym())}${head('dayPct', '%')}${head('gain', sym())}${head('gainPct', '%')}</tr></thead>`;
 }
 
-type Changes = Pick<AssetTotals, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'> | AssetRow;
+type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
 
 /** The four cells of what changed: today and since the purchase, in money and in per cent. */
 function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Markup {
@@ -83,6 +86,11 @@ function cells(row: AssetRow, live: LiveView): Markup {
 
 function line(row: AssetRow, live: LiveView, inside: RowWriter): Markup {
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">${inside(row.id, () => cells(row, live))}</tr>`;
+}
+
+function soldLine(row: SoldRow, live: LiveView): Markup {
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:0"><td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${tickerOf(row)}</b><small>${T('Позиция закрыта')}</small></span></span></td>
+    <td class="q"></td><td class="v"></td><td></td>${changes({ ...row, gain: null, gainPct: null }, live)}<td class="s"></td></tr>`;
 }
 
 /** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
@@ -114,7 +122,7 @@ export function assetTable(
     totals &&
     html`<tfoot><tr>
     <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, inside))}</tbody>${foot}</table>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, inside))}${totals?.sold.map((row) => soldLine(row, live))}</tbody>${foot}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */
