@@ -57,7 +57,7 @@ import {
   stateBefore,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
-import { follow, get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
+import { changedSince, follow, get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
 import { OP_TYPES, opPrice, tradeCat } from './ledger/operations';
 import { feeSplit, feeUsd, tradeMoney, tradeUnits, unitWorth } from './ledger/trade-money';
 import type { Allocation, LedgerState, NewOp, Op } from './types';
@@ -125,6 +125,7 @@ export const engine = {
   set,
   rebuild,
   rev,
+  changedSince,
   touch,
   isStable,
   isStablecoin,

@@ -7,6 +7,7 @@ import { HOUR } from '../foundation/time/durations';
 import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
+import { forgetPastHours } from './portfolio/hours';
 import type { PortfolioCandle } from './portfolio/valuation';
 
 const device = process.env['TZ'];
@@ -114,6 +115,12 @@ const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 /** The 5th was closed at 1070 where the market says 950 + 124: it glides towards 4 dollars less. */
 const glide = (hour: number): number => (-4 * hour) / 24;
 
+const everyHour = async () => [
+  await series.portfolio('1h'),
+  await series.portfolio('1D'),
+  await series.portfolio('4h'),
+];
+
 describe('the portfolio by the hour', () => {
   it('values a history too large for one go in pieces, and comes to the same candles', async () => {
     const whole = await series.portfolio('1h');
@@ -146,6 +153,16 @@ describe('the portfolio by the hour', () => {
     expect(hours.at(-1)).toMatchObject({ t: at('2024-03-06T10:00'), live: true });
     expect(hours.at(-1)?.c).toBeCloseTo(950 + 134.5, 9);
     expect(hours.filter(({ live }) => live)).toHaveLength(1);
+  });
+
+  it('values anew only what an entry touches, and comes to the same candles', async () => {
+    for (const day of ['2024-03-05', '2024-03-04', '2024-03-06']) {
+      await everyHour();
+      engine.addOp(op(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }));
+      const followed = await everyHour();
+      forgetPastHours();
+      expect(followed).toEqual(await everyHour());
+    }
   });
 
   it('groups hours into local days and four-hour candles, with the income of each day', async () => {

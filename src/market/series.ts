@@ -6,7 +6,6 @@ import { ensureHourly, hourly, hourlyReady, repair } from './portfolio/hourly-up
 import { fineRows, forgetFineRows } from './portfolio/minute-rows';
 import {
   fineWait,
-  forgetPastHours,
   hourWait,
   liveCandle,
   older,
@@ -15,6 +14,7 @@ import {
   portfolioStored,
   prefetch,
 } from './portfolio/candles';
+import { forgetPastHours } from './portfolio/hours';
 import { align, TF, TF_LIST, tfLabel } from './portfolio/timeframes';
 import type { Day } from '../diary/types';
 import type { MarketKey } from './types';

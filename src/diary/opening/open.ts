@@ -1,18 +1,20 @@
 import { QZ } from '../../foundation/qz';
 import type { Book } from '../document/book';
+import { NEVER } from '../document/doc-index';
 import { marketNow } from '../rates/market-now';
 import { migrate } from './migrate';
-import type { Diary } from '../types';
+import type { Day, Diary } from '../types';
 import { followJournal, rebuildBook } from '../days/rebuild';
 
 /** The diary that is open, and how often its figures were made anew. */
 let open: Book | null = null;
-let rebuilds = 0;
+/** For each time the first day that was made anew; empty for all days. */
+const rebuilds: Day[] = [];
 
 /** Figures made anew take the place of those before. */
 export function show(book: Book): void {
   open = book;
-  rebuilds++;
+  rebuilds.push(book.former?.since ?? '');
   QZ.emit('db:rebuilt');
 }
 
@@ -48,7 +50,12 @@ export function follow(): void {
 
 /** Grows with every change of the figures: whoever keeps something made from them keeps this too. */
 export function rev(): number {
-  return rebuilds;
+  return rebuilds.length;
+}
+
+/** The first day whose figures may be others than at an earlier `rev`: empty for all, later than any day for none. */
+export function changedSince(revision: number): Day {
+  return rebuilds.slice(revision).reduce((first, day) => (day < first ? day : first), NEVER);
 }
 
 export function touch(): void {

@@ -1,8 +1,7 @@
 /** The portfolio's candles in dollars: hours and days from the device's hours, minutes from candles fetched when asked. */
 import { engine } from '../../diary/engine';
-import type { Day, LiveView } from '../../diary/types';
-import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import type { LiveView } from '../../diary/types';
+import { MINUTE } from '../../foundation/time/durations';
 import { pause, withTimeLimit } from '../../foundation/time/waiting';
 import { archive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
@@ -13,112 +12,17 @@ import { failed, pool } from '../asking/pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
 import { aggregate, toRow, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
+import { closedDays, grouped, markLive } from './days';
+import { days, hours, type Rows, valuation } from './hours';
 import { isUnlisted } from './unlisted';
-import { Valuation, type PortfolioCandle, type PortfolioCandles } from './valuation';
-import { addDays, isoDate, dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { type PortfolioCandle, type PortfolioCandles } from './valuation';
+import { addDays, isoDate } from '../../foundation/time/days';
 
-type Rows = Map<MarketKey, readonly StoredRow[]>;
 type Moment = number | null | undefined;
 
 /** How long a chart waits for the hours, and for the minutes of a slow market. */
 export const hourWait = 1500;
 export const fineWait = 8000;
-
-function valuation(now: number): Valuation {
-  return new Valuation(engine, {
-    now,
-    live: QZ.app?.live ?? null,
-    prices: QZ.app?.prices ?? {},
-    dayClose: (key, day) => hourly.dayClose(key, day),
-  });
-}
-
-function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): PortfolioCandle[] {
-  const groups: PortfolioCandle[] = [];
-  let group: PortfolioCandle | undefined;
-  for (const candle of candles) {
-    // An hour knows its day; asking the calendar for each of them is most of the work.
-    if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
-      if (candle.h > group.h) group.h = candle.h;
-      if (candle.l < group.l) group.l = candle.l;
-      group.c = candle.c;
-    } else groups.push((group = { ...candle, t: align(candle.t, tf) }));
-  }
-  return groups;
-}
-
-function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: number): PortfolioCandle[] {
-  const t0 = align(now, tf);
-  return candles.map((candle) => (candle.t === t0 ? { ...candle, live: true } : candle));
-}
-
-const REMEMBERED = 4;
-/** Days times assets that are valued in one go: about ten milliseconds. */
-const AT_ONCE = 2000;
-/** The same for one piece among many: the person works with the page meanwhile. */
-const IN_A_PIECE = 600;
-/** `next`: the first hour that isn't valued yet. */
-let past: { signature: string; candles: PortfolioCandle[]; next: number }[] = [];
-
-/**
- * Past hours change only with the diary or with the stored hours. Years of them would hold the page for a second,
- * so each call values a piece more; null until the last one. Whoever asks only `once` begins no piece but the last.
- */
-function pastHours(rows: Rows, from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
-  const signature = [engine.rev(), hourly.revision, from, to].join('|');
-  let known = past.find((one) => one.signature === signature);
-  if (!known) {
-    known = { signature, candles: [], next: from };
-    past = [known, ...past].slice(0, REMEMBERED);
-  }
-  if (known.next < to) {
-    const days = Math.ceil((once ? AT_ONCE : IN_A_PIECE) / (5 + (engine.get()?.assets.length ?? 0)));
-    const end = Math.min(to, known.next + days * DAY);
-    if (once && end < to) return null;
-    for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.candles.push(candle);
-    known.next = end;
-  }
-  return known.next < to ? null : known.candles;
-}
-
-export function forgetPastHours(): void {
-  past = [];
-}
-
-/** The hour of a moment. In some zones midnight lies within an hour, which then belongs to the day before. */
-function firstHour(from: number): number {
-  const hour = Math.floor(from / HOUR) * HOUR;
-  return align(hour, '1D') === align(from, '1D') ? hour : hour + HOUR;
-}
-
-function hours(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
-  const rows: Rows = new Map(marketKeys().map((key) => [key, hourly.rows(key)]));
-  const start = firstHour(from);
-  const today = Math.floor(dayStartMs(isoDate(new Date(now))) / HOUR) * HOUR;
-  if (start >= today || to <= today) return valuation(now).build(rows, start, to, HOUR);
-  const earlier = pastHours(rows, start, today, now, once);
-  return earlier && earlier.concat(valuation(now).build(rows, today, to, HOUR));
-}
-
-/** Candles made of the diary's own closes. */
-function closedDays(since: Day | null, until: Day): PortfolioCandle[] {
-  return engine.candles(since, until, 'USD', null).map(({ t, o, h, l, c, d, pnl }) => ({ t, o, h, l, c, d, b: pnl }));
-}
-
-/** A closed day whose hours are missing, or stop before its end, is still known by its close. */
-function withCloses(
-  days: PortfolioCandle[],
-  hourCandles: PortfolioCandle[],
-  from: number,
-  to: number,
-): PortfolioCandle[] {
-  const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
-  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, dayEndMs(d))).map(({ d }) => d));
-  const byDay = new Map(days.map((candle) => [candle.d, candle]));
-  for (const candle of closedDays(isoDate(new Date(from)), isoDate(new Date(to - 1))))
-    if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
-  return [...byDay.values()].toSorted((a, b) => a.t - b.t);
-}
 
 /** Days of an imported report from before quantities were recorded. */
 function reportDays(from: Moment): PortfolioCandle[] {
@@ -137,17 +41,12 @@ function hourlyCandles(
 ): PortfolioCandle[] | null {
   const start = startMs();
   const since = Math.max(from ?? start, start);
+  if (tf === '1D') {
+    const candles = days(since, to, now, once);
+    return candles && (from == null || from < start) ? [...reportDays(from), ...candles] : candles;
+  }
   const candles = hours(since, to, now, once);
-  if (!candles) return null;
-  if (tf === '1h') return markLive(candles, tf, now);
-  const longer = markLive(grouped(candles, tf), tf, now);
-  if (tf !== '1D') return longer;
-  const priced = longer.map((candle) => {
-    const view = engine.view(candle.d);
-    return view ? { ...candle, b: view.pnl } : candle;
-  });
-  const days = withCloses(priced, candles, since, to);
-  return from == null || from < start ? [...reportDays(from), ...days] : days;
+  return candles && markLive(tf === '1h' ? candles : grouped(candles, tf), tf, now);
 }
 
 function fineCandles(tf: PortfolioTimeframe, rows: Rows, from: number, to: number, now: number): PortfolioCandle[] {

@@ -36,7 +36,7 @@ function marksBy(marksOf: (op: Op) => Untimed[]): Mark[] {
   const marks = operations().flatMap((op) => {
     const own = marksOf(op);
     const t = own.length > 0 ? engine.opMoment(op) : null;
-    return t === null ? [] : own.map((mark) => ({ ...mark, t, op: op.id }));
+    return t === null ? [] : own.map((mark) => Object.assign(mark, { t, op: op.id }));
   });
   return marks.toSorted((a, b) => a.t - b.t);
 }
@@ -81,8 +81,17 @@ export function portfolioMarks(): Mark[] {
   return marksBy((op) => {
     const side = SIDE[op.type];
     if (!side) return [];
-    const price = engine.unitWorth(op.price, engine.isStable(engine.asset(op.asset ?? '')), () => 0);
-    return [{ side, text: textOf(op, (op.qty ?? 0) * price) }];
+    const dollars = (): number =>
+      (op.qty ?? 0) * engine.unitWorth(op.price, engine.isStable(engine.asset(op.asset ?? '')), () => 0);
+    // Of thousands the person points at one.
+    return [
+      {
+        side,
+        get text() {
+          return textOf(op, dollars());
+        },
+      },
+    ];
   });
 }
 

@@ -1,0 +1,55 @@
+/** The portfolio's days, made of its hours and of the diary's own closes. */
+import { engine } from '../../diary/engine';
+import type { Day } from '../../diary/types';
+import { HOUR } from '../../foundation/time/durations';
+import { dayEndMs, isoDate } from '../../foundation/time/days';
+import { align, type PortfolioTimeframe } from './timeframes';
+import type { PortfolioCandle } from './valuation';
+
+export function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): PortfolioCandle[] {
+  const groups: PortfolioCandle[] = [];
+  let group: PortfolioCandle | undefined;
+  for (const candle of candles) {
+    // An hour knows its day; asking the calendar for each of them is most of the work.
+    if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
+      if (candle.h > group.h) group.h = candle.h;
+      if (candle.l < group.l) group.l = candle.l;
+      group.c = candle.c;
+    } else groups.push((group = { ...candle, t: align(candle.t, tf) }));
+  }
+  return groups;
+}
+
+export function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: number): PortfolioCandle[] {
+  const t0 = align(now, tf);
+  return candles.map((candle) => (candle.t === t0 ? { ...candle, live: true } : candle));
+}
+
+/** Candles made of the diary's own closes. */
+export function closedDays(since: Day | null, until: Day): PortfolioCandle[] {
+  return engine.candles(since, until, 'USD', null).map(({ t, o, h, l, c, d, pnl }) => ({ t, o, h, l, c, d, b: pnl }));
+}
+
+/** A closed day whose hours are missing, or stop before its end, is still known by its close. */
+function withCloses(
+  days: PortfolioCandle[],
+  hourCandles: PortfolioCandle[],
+  from: number,
+  to: number,
+): PortfolioCandle[] {
+  const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
+  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, dayEndMs(d))).map(({ d }) => d));
+  const byDay = new Map(days.map((candle) => [candle.d, candle]));
+  for (const candle of closedDays(isoDate(new Date(from)), isoDate(new Date(to - 1))))
+    if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
+  return [...byDay.values()].toSorted((a, b) => a.t - b.t);
+}
+
+/** Every day has the income that the diary counts for it. */
+export function daysOf(hourCandles: PortfolioCandle[], from: number, to: number, now: number): PortfolioCandle[] {
+  const days = markLive(grouped(hourCandles, '1D'), '1D', now).map((candle) => {
+    const view = engine.view(candle.d);
+    return view ? { ...candle, b: view.pnl } : candle;
+  });
+  return withCloses(days, hourCandles, from, to);
+}
