@@ -6,7 +6,7 @@ import { createDialog } from './sheets/new-portfolio';
 import { pickerSheet } from './sheets/picker';
 import { count, current, entry, followRegistry, list, registry, stamp } from './registry/registry';
 import { kept } from './portfolios/kept';
-import { restoreSet } from './portfolios/restore';
+import { preparing, restorePrepared, restoreSet } from './portfolios/restore';
 import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './sheets/rows';
 import { OWN } from './registry/shared-settings';
 import { menu } from './sheets/menu';
@@ -28,6 +28,8 @@ export const pf = {
   rename,
   remove,
   others,
+  preparing,
+  restorePrepared,
   restoreSet,
   wipeAll,
   rowsHtml,

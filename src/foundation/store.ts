@@ -1,7 +1,7 @@
 /** The device's storage: the open diary, the records beside it, and files handed to the person. */
 import { native } from './native';
 import { QZ } from './qz';
-import { clearAux, discardAux, loadAux, portfolioFiles, saveAux } from './storage/aux-records';
+import { auxText, clearAux, discardAux, loadAux, portfolioFiles, saveAux, saveAuxText } from './storage/aux-records';
 import { bigNames, clearBig, loadBig, saveBig } from './storage/big';
 import { openCaches } from './storage/caches';
 import { putAuxAside } from './storage/damaged';
@@ -40,7 +40,9 @@ export const store = {
   putAuxAside,
   clear,
   loadAux,
+  auxText,
   saveAux,
+  saveAuxText,
   clearAux,
   discardAux,
   portfolioFiles,

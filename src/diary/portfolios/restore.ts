@@ -1,10 +1,12 @@
 /** A set of portfolios comes back from a copy: all of it, or nothing. */
 import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { atOnce, type Steps } from '../../foundation/time/slices';
 import { get } from '../opening/open';
 import { type Backup, type Incoming, readBackup } from '../registry/backup';
-import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
+import { deletePortfolio, readPortfolioText, textOf, writePortfolioText } from '../registry/files';
 import {
   current,
   FIRST_NAME,
@@ -29,13 +31,21 @@ export interface RestoreOptions {
   preserveCurrent?: boolean;
 }
 
+/** A copy that is read, with the files that its portfolios will have. */
+export interface Prepared {
+  incoming: readonly [Incoming, ...Incoming[]];
+  unusable: readonly string[];
+  /** The portfolio to open. It needs no file of its own. */
+  opening: Incoming;
+}
+
 interface Plan {
   /** When the main file was written that this one replaces. */
   over: Ms | null;
   registry: Registry;
   /** The portfolio to open. */
   chosen: string;
-  docs: { id: string; db: Diary }[];
+  docs: Incoming[];
 }
 
 /** On the disk while a restore is at work: the next start finishes what a kill cut short. */
@@ -69,25 +79,34 @@ function merging([opened, ...rest]: readonly [Incoming, ...Incoming[]]): Portfol
   return entries;
 }
 
-function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, open: Diary): Plan {
-  const { incoming, unusable } = readBackup(backup);
+/** Changes nothing yet. A copy of many portfolios takes seconds. */
+export function* preparing(backup: Backup, { replace, preserveCurrent }: RestoreOptions = {}): Steps<Prepared> {
+  const { incoming, unusable } = yield* readBackup(backup);
   const [opened] = incoming;
   if (replace) for (const { db } of incoming) if (db !== opened.db) carry(opened.db, db);
-  const chosen = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
+  const opening = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
+  for (const one of incoming) {
+    if (one !== opening) one.text = textOf(one.id, one.db);
+    yield;
+  }
+  return { incoming, unusable, opening };
+}
+
+function planFor({ incoming, unusable, opening }: Prepared, replace: boolean, open: Diary): Plan {
   // The address of the server and this device's id are no part of a copy.
-  if (open.settings.server) chosen.db.settings.server = open.settings.server;
+  if (open.settings.server) opening.db.settings.server = open.settings.server;
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
-  const docs = incoming.map(({ id, db }) => ({ id, db }));
+  const docs = [...incoming];
   if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: filed(open) });
   return {
     over: store.savedAt(),
-    chosen: chosen.id,
+    chosen: opening.id,
     docs,
     registry: {
       v: 1,
-      current: chosen.id,
+      current: opening.id,
       list: entries,
       gone: list()
         .map(({ id }) => id)
@@ -96,10 +115,10 @@ function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, o
   };
 }
 
-function putBack(files: ReadonlyMap<string, Diary | null>, before: Registry): void {
+function putBack(files: ReadonlyMap<string, string | null>, before: Registry): void {
   // In the opposite order each step finds the room that it had.
-  for (const [id, doc] of [...files].toReversed()) {
-    if (doc) writePortfolio(id, doc);
+  for (const [id, text] of [...files].toReversed()) {
+    if (text) writePortfolioText(id, text);
     else deletePortfolio(id);
   }
   setRegistry(before);
@@ -117,12 +136,11 @@ function carryOut({ docs, chosen, registry: next }: Plan): () => void {
   const before = registry();
   const closing = get();
   const closingId = current();
-  const files = new Map<string, Diary | null>();
+  const files = new Map<string, string | null>();
   try {
-    for (const { id, db } of docs) {
-      if (id === chosen) continue;
-      files.set(id, readPortfolio(id));
-      hold(writePortfolio(id, db));
+    for (const { id, db, text = textOf(id, db) } of docs.filter((one) => one.id !== chosen)) {
+      files.set(id, readPortfolioText(id));
+      hold(writePortfolioText(id, text));
     }
     setRegistry({ ...next });
     // A list that names the same portfolios can wait for the room that the main file gives up.
@@ -133,7 +151,7 @@ function carryOut({ docs, chosen, registry: next }: Plan): () => void {
     putBack(files, before);
     throw error;
   }
-  for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolio(id));
+  for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolioText(id));
   writeRegistry();
   deletePortfolio(chosen);
   sweep();
@@ -143,8 +161,15 @@ function carryOut({ docs, chosen, registry: next }: Plan): () => void {
   };
 }
 
+/** As `finishRestore` reads it. */
+function noteOf({ docs, ...plan }: Plan): string {
+  const texts = docs.map(({ id, db, text = textOf(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`);
+  return `${JSON.stringify(plan).slice(0, -1)},"docs":[${texts.join()}]}`;
+}
+
 function carryOutNoted(plan: Plan): () => void {
-  const noted = store.saveAux(NOTE, plan);
+  // A browser's disk takes what one task has written as a whole.
+  const noted = native.available && store.saveAuxText(NOTE, noteOf(plan));
   try {
     return carryOut(plan);
   } catch (error) {
@@ -161,14 +186,14 @@ function carryOutNoted(plan: Plan): () => void {
  * Completes when the set is on the disk, with the diary that is open now; the caller draws the screens. Fails when it
  * couldn't be written, and all is as it was.
  */
-export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
+export async function restorePrepared(prepared: Prepared, { replace = false }: RestoreOptions = {}): Promise<Diary> {
   const open = get();
   if (!open) throw new Error('No diary is open');
   hold(store.leads());
   // A copy may be the way out of a full storage: it doesn't wait for the diary that it replaces.
   store.save();
   store.tryFlush();
-  const undo = carryOutNoted(planFor(backup, options, open));
+  const undo = carryOutNoted(planFor(prepared, replace, open));
   const restored = get() ?? open;
   const written = await store.written();
   if (!written) {
@@ -177,6 +202,11 @@ export async function restoreSet(backup: Backup, options: RestoreOptions = {}): 
   }
   hold(written);
   return restored;
+}
+
+/** The same with a copy that is still to be read. */
+export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
+  return restorePrepared(atOnce(preparing(backup, options)), options);
 }
 
 /** After a start: only as long as nobody has written into the diary since. */

@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { entry, FIRST, freshId } from './registry';
 import type { Diary } from '../types';
+import type { Steps } from '../../foundation/time/slices';
 import { isRecord } from '../../foundation/untrusted';
 import { deepCopy } from '../../foundation/helpers';
 
@@ -15,6 +16,8 @@ export interface Incoming {
   id: string;
   name?: string;
   db: Diary;
+  /** What its file will hold, where that was made already. */
+  text?: string;
 }
 
 interface Named {
@@ -41,8 +44,7 @@ function idOf(one: Named): string {
 }
 
 /** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */
-export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]; unusable: string[] } {
-  const backup = deepCopy(given);
+export function* readBackup(backup: Backup): Steps<{ incoming: [Incoming, ...Incoming[]]; unusable: string[] }> {
   const opened = documentOf(backup);
   if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
   const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(isRecord) as Named[]) : [];
@@ -53,6 +55,11 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
     const db = documentOf(one);
     if (!isDiary(db)) unusable.push(id);
     else if (!found.has(id)) found.set(id, { id: '', db, ...(typeof one.name === 'string' && { name: one.name }) });
+  }
+
+  for (const one of found.values()) {
+    one.db = deepCopy(one.db);
+    yield;
   }
 
   const taken = new Set(found.keys());

@@ -16,9 +16,24 @@ export function readPortfolio(id: string): Diary | null {
   return doc?.settings ? doc : null;
 }
 
+/** What the portfolio's file will hold. */
+export function textOf(id: string, doc: Diary): string {
+  doc.pfId = id;
+  return JSON.stringify(filed(doc));
+}
+
 export function writePortfolio(id: string, doc: Diary): boolean {
   doc.pfId = id;
   return store.saveAux(fileOf(id), filed(doc));
+}
+
+export function writePortfolioText(id: string, text: string): boolean {
+  return store.saveAuxText(fileOf(id), text);
+}
+
+/** What its file holds, whatever that is. */
+export function readPortfolioText(id: string): string | null {
+  return store.auxText(fileOf(id));
 }
 
 export function deletePortfolio(id: string): void {

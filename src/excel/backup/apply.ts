@@ -8,6 +8,7 @@ import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { atOnce, inSlices } from '../../foundation/time/slices';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
 
 export interface ApplyOptions {
@@ -17,6 +18,8 @@ export interface ApplyOptions {
   cloud?: boolean;
   /** It came by itself while the person works: the open portfolio and the screen stay. */
   live?: boolean;
+  /** The copy, where it was looked through before. The person waits for it behind a veil, and the page answers meanwhile. */
+  checked?: CheckedCopy;
 }
 
 const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'] as const;
@@ -57,15 +60,18 @@ function show(withShell: boolean): Promise<boolean> {
  */
 export async function applyBackup(
   given: unknown,
-  { guard = () => true, cloud = false, live = false }: ApplyOptions = {},
+  { guard = () => true, cloud = false, live = false, checked }: ApplyOptions = {},
 ): Promise<boolean> {
   if (!store.leads()) await new Promise<void>(whenLeading);
   if (!guard()) return false;
-  const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
-  const copy = checkedCopy(given);
+  const copy = checked ?? checkedCopy(given);
   // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
-  const restoring = pf.restoreSet(toRestore(copy, cloud), { replace: cloud, preserveCurrent: live });
+  const options = { replace: cloud, preserveCurrent: live };
+  const preparing = pf.preparing(toRestore(copy, cloud), options);
+  const prepared = checked ? await inSlices(preparing) : atOnce(preparing);
+  const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
+  const restoring = pf.restorePrepared(prepared, options);
   // The copy is open while it is still being written, and a tick may come meanwhile.
   if (engine.get() !== before.doc) app.forgetLive();
   const doc = await restoring;

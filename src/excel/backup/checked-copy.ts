@@ -4,7 +4,8 @@ import { FIRST } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { GREY } from '../../foundation/pictures/colors';
-import { isRecord, recordOr } from '../../foundation/untrusted';
+import { atOnce, type Steps } from '../../foundation/time/slices';
+import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 import { isSoundDiary } from './shapes';
 
 export interface Copied {
@@ -61,10 +62,18 @@ function distinct(db: Diary, others: readonly Copied[]): Copied[] {
 }
 
 /** Takes a backup object or a bare diary. A damaged portfolio beside the open one doesn't spoil the rest. */
-export function checkedCopy(given: unknown): CheckedCopy {
+export function* checking(given: unknown): Steps<CheckedCopy> {
   const copy = recordOr(given);
   const db = copy['db'] ?? copy;
   if (!isSoundDiary(db)) throw new Error(T('Неверный формат резервной копии'));
-  const others = copy['portfolios'];
-  return { db: cleaned(db), others: Array.isArray(others) ? distinct(db, others.map(copied)) : [] };
+  const others: Copied[] = [];
+  for (const one of listOr(copy['portfolios'])) {
+    yield;
+    others.push(copied(one));
+  }
+  return { db: cleaned(db), others: distinct(db, others) };
+}
+
+export function checkedCopy(given: unknown): CheckedCopy {
+  return atOnce(checking(given));
 }

@@ -5,8 +5,10 @@ import { sum } from '../../foundation/lists';
 import { store } from '../../foundation/store';
 import { MOST_OF_ENTRY, tooLarge } from '../zip/allowance';
 import { applyBackup } from './apply';
-import { type CheckedCopy, checkedCopy } from './checked-copy';
+import { type CheckedCopy, checking } from './checked-copy';
+import { parsing } from './parse';
 import { tellOutcome } from './tell';
+import { inSlices } from '../../foundation/time/slices';
 import { painted } from '../../foundation/time/waiting';
 import { loading } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
@@ -17,10 +19,10 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/untrusted';
 
 /** Bytes that aren't UTF-8 would come back as names and notes full of replacement signs. */
-function parsed(bytes: Uint8Array): unknown {
+async function parsed(bytes: Uint8Array): Promise<unknown> {
   if (bytes.length > MOST_OF_ENTRY) throw tooLarge();
   try {
-    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
+    return await inSlices(parsing(bytes));
   } catch (cause) {
     throw new Error(T('Файл не похож на резервную копию'), { cause });
   }
@@ -62,8 +64,8 @@ async function agreed(given: unknown, copy: CheckedCopy): Promise<boolean> {
   return yes && (pf.current() === open || agreed(given, copy));
 }
 
-/** A copy of many years takes the page's thread for seconds: the person sees beforehand that it is at work. */
-async function veiled<Result>(text: string, work: () => Result | Promise<Result>): Promise<Result> {
+/** A copy of many portfolios takes seconds: the person sees that it is at work. */
+async function veiled<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   loading(true, text);
   try {
     await painted();
@@ -77,12 +79,12 @@ export async function restoreBackup(): Promise<void> {
   try {
     const [file] = await store.openFiles('.json,application/json', false);
     if (!file) return;
-    const { given, copy } = await veiled(T('Читаем копию…'), () => {
-      const read = parsed(file.bytes);
-      return { given: read, copy: checkedCopy(read) };
+    const { given, copy } = await veiled(T('Читаем копию…'), async () => {
+      const read = await parsed(file.bytes);
+      return { given: read, copy: await inSlices(checking(read)) };
     });
     if (!(await agreed(given, copy))) return;
-    await veiled(T('Восстанавливаем данные…'), () => applyBackup(given));
+    await veiled(T('Восстанавливаем данные…'), () => applyBackup(given, { checked: copy }));
     const damaged = copy.others.filter(({ db }) => !db);
     tellOutcome(damaged, T('Данные восстановлены'), (n) =>
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),

@@ -20,20 +20,32 @@ export function portfolioFiles(): string[] {
   return shelvedNames().filter(isPortfolios);
 }
 
-export function loadAux<Value = unknown>(name: string): Value | null {
-  return parsed<Value>(isSealed(name) ? readSealed(name) : readText(name)) ?? (openElsewhere(name) as Value | null);
+export function auxText(name: string): string | null {
+  return isSealed(name) ? readSealed(name) : readText(name);
 }
 
-/** Only the tab that leads changes the portfolios' files. In a browser `written` answers whether they reached the disk. */
-export function saveAux(name: string, value: unknown): boolean {
+export function loadAux<Value = unknown>(name: string): Value | null {
+  return parsed<Value>(auxText(name)) ?? (openElsewhere(name) as Value | null);
+}
+
+function put(name: string, text: () => string): boolean {
   if (isPortfolios(name) && !leads()) return false;
   const open = isPortfolios(name) ? diary().get() : null;
   // Its notes are for the main file, and mustn't be made again in what is written here.
   if (open && name === `pf-${idOf(open)}`) takeIn();
-  const text = JSON.stringify(value) ?? 'null';
-  const written = isSealed(name) ? writeSealed(name, text) : writeText(name, text);
+  const written = isSealed(name) ? writeSealed(name, text()) : writeText(name, text());
   if (written && isPortfolios(name)) diary().changed();
   return written;
+}
+
+/** Only the tab that leads changes the portfolios' files. In a browser `written` answers whether they reached the disk. */
+export function saveAux(name: string, value: unknown): boolean {
+  return put(name, () => JSON.stringify(value) ?? 'null');
+}
+
+/** A record that is JSON already. */
+export function saveAuxText(name: string, text: string): boolean {
+  return put(name, () => text);
 }
 
 export function clearAux(name: string): void {

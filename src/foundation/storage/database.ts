@@ -56,6 +56,18 @@ export interface Condition {
   holds(value: unknown): boolean;
 }
 
+/** In letters: so much at once keeps the page from answering. */
+const MUCH = 1 << 24;
+const PART = 1 << 22;
+
+const lettersIn = (changes: readonly Change[]): number =>
+  changes.reduce((all, [, text]) => all + (text?.length ?? 0), 0);
+
+/** Whether these changes are put one after another. Until the last one is, a page that closes leaves all as it was. */
+export function isMuch(changes: readonly Change[]): boolean {
+  return lettersIn(changes) > MUCH;
+}
+
 /** All of the changes or none. Completes when they are on the disk. */
 export function writeAll(database: IDBDatabase, changes: readonly Change[], condition?: Condition): Promise<void> {
   return new Promise((done, fail) => {
@@ -68,11 +80,14 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[], cond
     transaction.addEventListener('abort', () => fail(transaction.error));
     for (const end of ['complete', 'abort'])
       transaction.addEventListener(end, () => database.removeEventListener('close', closed));
-    const put = (): void => {
+    const most = isMuch(changes) ? PART : Infinity;
+    const put = (from = 0): void => {
       try {
-        for (const [name, text] of changes) {
-          if (text === null) table.delete(name);
-          else table.put(text, name);
+        for (let i = from, letters = 0; i < changes.length; i++) {
+          const [name = '', text = null] = changes[i] ?? [];
+          const request = text === null ? table.delete(name) : table.put(text, name);
+          letters += text?.length ?? 0;
+          if (letters > most) return request.addEventListener('success', () => put(i + 1));
         }
         // A page that closes now wouldn't hear that all were put.
         transaction.commit();

@@ -7,7 +7,7 @@
  * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
  */
 import { copyNumber } from './copy';
-import { type Change, Overtaken } from './database';
+import { type Change, isMuch, Overtaken } from './database';
 import { type Disk, openDisk, smallStorage } from './disk';
 import { DIARY, isNote, isSmall } from './keys';
 import { hasLocks, leads } from './lead';
@@ -43,6 +43,8 @@ const unwanted = new Set<string>();
 let writes = 0;
 let planned: Promise<boolean> | null = null;
 let last = Promise.resolve(true);
+/** A write that takes seconds, as that of a restored copy. */
+let long: Promise<unknown> | null = null;
 /** Of the last write that this tab knows of, and of the last one that it has read from the disk. */
 let number = 0;
 let numberRead = 0;
@@ -162,6 +164,8 @@ async function followOvertaker(): Promise<boolean> {
 }
 
 async function write(mayReopen: boolean): Promise<boolean> {
+  // Else all that it writes would be written once more.
+  if (long) await long;
   planned = null;
   if (leads()) waiting.push(...unwritten.splice(0).map((name): Change => [name, shelved(name)]));
   // The transaction before this one may still fail, so its files are written again. A note stands for itself.
@@ -173,7 +177,9 @@ async function write(mayReopen: boolean): Promise<boolean> {
   const notes = numbered === null || hasLocks() ? [] : changes.filter(([name, text]) => isNote(name) && text !== null);
   const writing = notes.length > 0 ? taken(notes, null).then(() => taken(changes, numbered)) : taken(changes, numbered);
   if (closing) tell(changes, numbered);
+  if (isMuch(changes)) long = writing;
   const ok = await writing;
+  if (long === writing) long = null;
   for (const change of changes) underWay.delete(change);
   if (ok === null) return followOvertaker();
   if (!ok && mayReopen && (await reopened())) return plan(false);
