@@ -35,7 +35,8 @@ export async function postsPage(
   viewer: Viewer,
 ): Promise<Page<FeedItem>> {
   const coin = about ? coinOf(about) : null;
-  const question = coin ? questionAbout(selection.feed, coin) : undefined;
+  // Important posts are few, and have an index of their own.
+  const question = coin && !selection.important ? questionAbout(selection.feed, coin) : undefined;
   if (question === null) return { items: [], next: null };
   const wanted = coin ? speaksOf(coin) : () => true;
   const pause = pace();

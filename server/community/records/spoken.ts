@@ -20,25 +20,25 @@ export function spokenIn({
   return [feedMark(feed), ...tickers, title, text].join(' ').replaceAll('\0', ' ');
 }
 
-function threes(word: string): string {
+/** Of all words of a question together. For each the index looks at every post that has it. */
+const MOST_THREES = 60;
+
+/** Those of the word that lead to it, at most so many. */
+function threes(word: string, most: number): string {
   const signs = [...word.replaceAll('\0', ' ')];
-  return signs
-    .flatMap((_, at) =>
-      signs[at + 2]
-        ? [
-            `"${signs
-              .slice(at, at + 3)
-              .join('')
-              .replaceAll('"', '""')}"`,
-          ]
-        : [],
-    )
+  const found = signs.slice(2).map((last, at) => `${signs[at]}${signs[at + 1]}${last}`);
+  return [...new Set(found)]
+    .slice(0, most)
+    .map((three) => `"${three.replaceAll('"', '""')}"`)
     .join(' AND ');
 }
 
 /** In the index's own language; null for words of which it knows nothing. */
 export function questionAbout(feed: string, { sym, words }: CoinWords): string | null {
   const { tickers, names } = soughtFor({ words });
-  const any = [...new Set([sym, ...tickers])].map(marked).concat(names).map(threes).filter(Boolean);
-  return any.length > 0 ? `${threes(feedMark(feed))} AND (${any.map((word) => `(${word})`).join(' OR ')})` : null;
+  const sought = [...new Set([sym, ...tickers])].map(marked).concat(names);
+  const any = sought.map((word) => threes(word, MOST_THREES / sought.length)).filter(Boolean);
+  return any.length > 0
+    ? `${threes(feedMark(feed), MOST_THREES)} AND (${any.map((word) => `(${word})`).join(' OR ')})`
+    : null;
 }
