@@ -8,6 +8,17 @@ declare const QZ: Required<Namespace>;
 
 const sheets = (page: Page) => page.locator('.sheet:not([inert])');
 
+/** Both at the same moment, however busy the machine is. Neither reaches what has the focus. */
+async function pressEnterTwice(page: Page): Promise<void> {
+  const taken = await page.evaluate(() => {
+    const presses = Array.from({ length: 2 }, () => {
+      return new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    });
+    return presses.map((event) => !document.activeElement?.dispatchEvent(event));
+  });
+  expect(taken).toEqual([true, true]);
+}
+
 it('a second Enter after saving opens no empty form', async () => {
   const page = await open({ width: 1000, path: '#operations' });
   await page.evaluate(() => {
@@ -16,8 +27,7 @@ it('a second Enter after saving opens no empty form', async () => {
   });
   await page.locator('[data-action=deposit]').click();
   await page.getByLabel('Количество', { exact: true }).fill('5');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
+  await pressEnterTwice(page);
   await expect.poll(() => page.evaluate(() => QZ.engine.get()?.ops.length)).toBe(1);
   expect(await sheets(page).count()).toBe(0);
 });
@@ -35,12 +45,7 @@ it('a second Enter answers no question that came up meanwhile', async () => {
   });
   await page.evaluate((id) => QZ.forms.opForm?.(null, id), first);
   await page.getByLabel('Количество', { exact: true }).fill('600');
-  // Both at once, however busy the machine is.
-  const taken = await page.evaluate(() => {
-    const press = () => new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
-    return [press(), press()].map((event) => !document.activeElement?.dispatchEvent(event));
-  });
-  expect(taken).toEqual([true, true]);
+  await pressEnterTwice(page);
   const question = page.getByRole('dialog', { name: 'Сохранить операцию?' });
   await question.getByRole('button', { name: 'Отмена' }).click();
   await question.waitFor({ state: 'detached' });

@@ -43,8 +43,8 @@ function plainEnter(event: KeyboardEvent): boolean {
 const SECOND_PRESS_MS = 1000;
 let sent: { sheet: Sheet; at: number } | null = null;
 
-function isSecondPress({ key, timeStamp }: KeyboardEvent): boolean {
-  return key === 'Enter' && sent !== null && timeStamp - sent.at <= SECOND_PRESS_MS && topSheet() !== sent.sheet;
+function isSecondPress({ timeStamp }: KeyboardEvent): boolean {
+  return sent !== null && timeStamp - sent.at <= SECOND_PRESS_MS && topSheet() !== sent.sheet;
 }
 
 function pressMain(event: KeyboardEvent, sheet: Sheet): void {
@@ -77,6 +77,7 @@ export function watchSheetKeys(): void {
   addEventListener(
     'keydown',
     (event) => {
+      if (event.key !== 'Enter') sent = null;
       if (!isSecondPress(event)) return;
       event.preventDefault();
       event.stopPropagation();
