@@ -145,9 +145,10 @@ export function runningPrice(inst: Instrument): RunningPrice {
   return price;
 }
 
-/** Hears every price of every instrument that somebody shows or trades. */
-export function onRunningPrice(hear: Listener): void {
+/** Hears every price of every instrument that somebody shows or trades, until the returned function is called. */
+export function onRunningPrice(hear: Listener): () => void {
   listeners.add(hear);
+  return () => listeners.delete(hear);
 }
 
 for (const event of ['live', 'quotes'] as const)

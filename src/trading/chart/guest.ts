@@ -6,6 +6,7 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Guest } from '../../charts/widgets/asset/types';
 import { ICON_TRADE, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
+import { onRunningPrice } from '../../market/ticks/running-price';
 import { on } from '../account/notices';
 import { lines } from '../account/texts';
 import { attach } from './layer';
@@ -33,6 +34,8 @@ function flipWindow({ ct }: AssetChart): void {
 export function tradingGuest(widget: AssetChart): Guest {
   const life = new AbortController();
   const unlisten = on((account) => account === widget.tradeAccount() && widget.refreshLines());
+  // What stands on the buttons is what is traded at.
+  const unhear = onRunningPrice((key) => key === widget.paperKey() && !document.hidden && widget.ct?.refresh());
   if (widget.opts.fullscreen) {
     widget.ct = attach(widget);
     onPresses(widget.host, life.signal, { atrade: () => flipWindow(widget) });
@@ -52,6 +55,7 @@ export function tradingGuest(widget: AssetChart): Guest {
     destroy() {
       life.abort();
       unlisten();
+      unhear();
       widget.ct?.destroy();
     },
   };

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { minutes } from '../../charts/fixture';
+import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { openDiary } from '../../charts/indicators/fixture';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -26,8 +27,8 @@ let price: number;
 let widgets: AssetChart[];
 let tests = 0;
 
-function openChart(): AssetChart {
-  const widget = new AssetChart(document.createElement('div'), { sym: `C${tests}USDT`, tf: '1m' });
+function openChart(options: AssetChartOptions = {}): AssetChart {
+  const widget = new AssetChart(document.createElement('div'), { sym: `C${tests}USDT`, tf: '1m', ...options });
   widgets.push(widget);
   return widget;
 }
@@ -106,6 +107,26 @@ it('trades that run ahead of the quotes make nobody rich', async () => {
     paper.demo().close(desk.key, desk.mkt);
   }
   expect(paper.demo().d.cash).toBeCloseTo(1000);
+});
+
+it('the buttons show what is traded at, also between two quotes and over another exchange', async () => {
+  const widget = openChart({ fullscreen: true });
+  const desk = new Desk(widget.tradeCtx());
+  await pass(0);
+  quote();
+  widget.setTrade(true);
+  trade();
+  await pass(SECOND);
+  for (const venue of [null, { ex: 'okx', sym: 'X-USDT' }]) {
+    widget.setVenue(venue);
+    await pass(SECOND);
+    price += 0.5;
+    trade();
+    await pass(300);
+    expect(desk.mkt).toBeCloseTo(price);
+    const buttons = Array.from(widget.host.querySelectorAll('[data-twside] small'), (shown) => shown.textContent);
+    expect(buttons).toEqual([desk.fmt(price), desk.fmt(price)]);
+  }
 });
 
 it('quotes that come late make no wave in the price, which a person could foresee', async () => {
