@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { html } from '../../foundation/text/markup';
+import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { views } from '../views';
@@ -100,8 +101,15 @@ test('under the lock only its own sheets close', () => {
 
 test('the setup and a chart tab keep the page where it is', () => {
   state.view = 'assets';
-  Object.assign(QZ, { term: { back: () => true } });
+  const home = vi.fn<() => void>();
+  Object.assign(QZ, { term: { back: () => true, home } });
   expect([onBack(), state.view]).toEqual([true, 'assets']);
+  // Only a browser's way back leads from the chart to the diary.
+  expect(home).toHaveBeenCalledTimes(1);
+  const host = vi.spyOn(native, 'available', 'get').mockReturnValue(true);
+  expect([onBack(), state.view]).toEqual([true, 'assets']);
+  expect(home).toHaveBeenCalledTimes(1);
+  host.mockRestore();
   Object.assign(QZ, { setup: { isOpen: () => true, back: () => true } });
   expect([onBack(), state.view]).toEqual([true, 'assets']);
 });

@@ -1,4 +1,5 @@
 /** One step back: what lies on top closes first, then the page steps back. */
+import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { go } from '../pages/go';
 import { ENVS, parentView, PLACES } from '../pages/pages';
@@ -28,6 +29,13 @@ function pageBack(): boolean {
   const before = pageBefore(state.view);
   if (before !== null) go(before, { dir: -1 });
   return before !== null;
+}
+
+/** A chart's tab covers the diary. In a browser, whose way back leads to where one was, the diary comes out again. */
+function chartsBack(): boolean {
+  if (!QZ.term?.back()) return false;
+  if (!native.available) QZ.term.home();
+  return true;
 }
 
 /** How many steps back there are before the app would be left. */
@@ -60,5 +68,5 @@ export function onBack(): boolean {
   }
   if (closeTopSheet()) return true;
   if (QZ.setup?.isOpen()) return QZ.setup.back();
-  return QZ.term?.back() || pageBack();
+  return chartsBack() || pageBack();
 }
