@@ -29,6 +29,7 @@ export class Layer implements TradeLayer {
   private readonly menu: OrderMenu;
   private readonly marks: FillMarks;
   private window: TradeWindow | null = null;
+  private taken = 0;
 
   constructor(private readonly widget: AssetChart) {
     this.trader = new Trader(widget, () => this.refresh());
@@ -57,7 +58,7 @@ export class Layer implements TradeLayer {
 
   ticket(on: boolean): void {
     if (this.life.signal.aborted || on === this.on()) return this.window?.draw();
-    if (on) this.window = new TradeWindow(this.trader, this.pick);
+    if (on) this.window = new TradeWindow(this.trader, this.pick, this.taken);
     else this.hideWindow();
     $('[data-atrade]', this.widget.host)?.setAttribute('aria-pressed', String(on));
     this.trader.show();
@@ -68,8 +69,9 @@ export class Layer implements TradeLayer {
     this.sync();
   }
 
-  seat(): void {
-    this.window?.seat();
+  seat(taken = 0): void {
+    this.taken = taken;
+    this.window?.seat(taken);
   }
 
   fresh(): void {

@@ -32,8 +32,8 @@ export interface TradeLayer {
   ticket(on: boolean): void;
   on(): boolean;
   refresh(): void;
-  /** Puts the window in its place again. */
-  seat(): void;
+  /** Puts the window in its place again, right of so many pixels that something else covers. */
+  seat(taken?: number): void;
   /** Another account is traded now: what was prepared is dropped. */
   fresh(): void;
   destroy(): void;

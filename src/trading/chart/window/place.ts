@@ -14,10 +14,12 @@ export function putAt(pane: HTMLElement, x: number, y: number): void {
   pane.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
-export function seat(pane: HTMLElement): void {
+/** Where the person has put it, else clear of what is taken at the left, if it fits beside that. */
+export function seat(pane: HTMLElement, taken: number): void {
   const { x, y } = remembered();
   const [w, h] = room(pane);
-  putAt(pane, finite(x) ? x * w : 14, finite(y) ? y * h : clamp(h, 40, 90));
+  const left = taken > 0 && taken <= w ? taken : 14;
+  putAt(pane, finite(x) ? x * w : left, finite(y) ? y * h : clamp(h, 40, 90));
 }
 
 /** From a press on the head until its release, the pointer keeps its place in the window. */

@@ -16,8 +16,8 @@ import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { renew } from '../../../foundation/ui/renew';
 
-/** In a smaller chart the window is minimised, until the person has chosen. */
-const ROOMY = { w: 520, h: 300 };
+/** In a smaller chart the window is minimised, until the person has chosen: whole, it would hide a third of the candles. */
+const ROOMY = { w: 520, h: 300, area: 300_000 };
 const NEXT_UNIT: Readonly<Record<Unit, Unit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
 const KEPT_INSIDE = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
 
@@ -42,6 +42,7 @@ export class TradeWindow {
   constructor(
     private readonly trader: Trader,
     private readonly pick: PricePick,
+    private taken: number,
   ) {
     const chart = trader.widget.chart.el;
     this.el.classList.toggle('pinned', remembered().pin === true);
@@ -91,11 +92,14 @@ export class TradeWindow {
     }
   }
 
-  seat(): void {
+  /** `taken`: so many pixels at the chart's left are covered by something else. */
+  seat(taken = this.taken): void {
+    this.taken = taken;
     const { clientWidth, clientHeight } = this.trader.widget.chart.el;
-    const cramped = clientWidth < ROOMY.w || clientHeight < ROOMY.h;
+    const width = clientWidth - taken;
+    const cramped = width < ROOMY.w || clientHeight < ROOMY.h || width * clientHeight < ROOMY.area;
     this.el.classList.toggle('min', typeof this.minimised === 'boolean' ? this.minimised : cramped);
-    seat(this.el);
+    seat(this.el, taken);
   }
 
   private keepInside(): void {

@@ -18,7 +18,7 @@ import { settings } from '../settings';
 import { allTrades } from './all-trades';
 import { form, readField, running } from './form';
 import { marks } from './marks';
-import { dragByHead, makeWay } from './place';
+import { Place } from './place';
 import './panel.css';
 import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
 import { fitAll } from '../../../foundation/ui/fitting';
@@ -32,7 +32,7 @@ export class Panel {
   readonly bot: Bot;
   private min = false;
   private sheet: Sheet | null = null;
-  private readonly wayMaker: MutationObserver | null;
+  private readonly place: Place | null = null;
   private readonly narrow = (innerWidth || 1200) < NARROW;
   private readonly el = el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
   private readonly layer = el(html`<div class="lb-marks"></div>`);
@@ -56,10 +56,16 @@ export class Panel {
     } else {
       host.classList.add('lb-host');
       host.append(this.el);
-      dragByHead(this.el, host);
+      this.place = new Place(this.el, widget, () => this.placed());
     }
     this.show();
-    this.wayMaker = this.narrow ? null : makeWay(this.el, host, chart.el);
+  }
+
+  /** What a running bot says stays in sight. */
+  private placed(): void {
+    const { bot, el } = this;
+    if ((bot.live || bot.sim) && !$('input:focus, select:focus', el))
+      $('.lb-state', el)?.scrollIntoView({ block: 'nearest' });
   }
 
   private title(): string {
@@ -149,8 +155,9 @@ export class Panel {
       lb: (action) => this.act(action),
       lbclose: () => this.destroy(),
       lbmin: () => {
-        this.min = !this.min;
+        this.min = this.el.classList.toggle('min');
         this.draw();
+        this.place?.measure();
       },
       lbmode: (mode) => (mode === 'test' || toolTry(mode)) && this.set({ mode }, true),
       lbrisk: (risk) => this.set({ risk }, true),
@@ -173,7 +180,7 @@ export class Panel {
   destroy(): void {
     const { chart, host } = this.widget;
     this.bot.destroy();
-    this.wayMaker?.disconnect();
+    this.place?.end();
     chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawMarks);
     for (const part of [this.layer, this.opener, this.el]) part.remove();
     host.classList.remove('lb-host');

@@ -1,47 +1,118 @@
-/** Where the bot's box stands over its chart. */
+/** Where the bot's box stands over its chart, whatever becomes of the room: the window, the layout, the replay's bar. */
+import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { clamp } from '../../../foundation/helpers';
 
-/** So much of the box stays inside at the bottom. */
-const HEAD = 40;
+/** With less, the log or the stop button would be out of sight. */
+const LEAST = 240;
+const HEAD = 44;
 const GAP = 8;
-/** With less room under the trading window the form couldn't be used. */
-const LEAST_ROOM = 280;
+/** Under the chart's legend, and clear of the trading window's usual place. */
+const USUAL = { x: 12, y: 44 };
 
-/** The box follows a drag of its head, inside its host. */
-export function dragByHead(box: HTMLElement, host: HTMLElement): void {
-  let grip: { x: number; y: number } | null = null;
-  box.addEventListener('pointerdown', ({ target, button, pointerId, clientX, clientY }) => {
-    if (button !== 0 || !(target instanceof Element) || !target.closest('.lb-head') || target.closest('button')) return;
-    grip = { x: clientX - box.offsetLeft, y: clientY - box.offsetTop };
-    box.setPointerCapture(pointerId);
-  });
-  box.addEventListener('pointermove', ({ clientX, clientY }) => {
-    if (!grip) return;
-    box.style.setProperty('--x', `${clamp(clientX - grip.x, 0, host.clientWidth - box.offsetWidth)}px`);
-    box.style.setProperty('--y', `${clamp(clientY - grip.y, 0, host.clientHeight - HEAD)}px`);
-  });
-  box.addEventListener('lostpointercapture', () => (grip = null));
+/** In the host of the chart. */
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
 }
 
-/** The trading window opens in the same corner: whenever it comes to lie under the box, the box steps below it. */
-export function makeWay(box: HTMLElement, host: HTMLElement, chart: HTMLElement): MutationObserver {
-  let known: Element | null = null;
-  const step = (): void => {
-    const pane = chart.querySelector('.tw');
-    if (pane === known) return;
-    known = pane;
-    if (!pane) return;
-    const [own, other, room] = [
-      box.getBoundingClientRect(),
-      pane.getBoundingClientRect(),
-      host.getBoundingClientRect(),
-    ];
-    const covers = own.left < other.right && other.left < own.right && own.top < other.bottom && other.top < own.bottom;
-    if (covers && room.bottom - other.bottom >= LEAST_ROOM)
-      box.style.setProperty('--y', `${other.bottom - room.top + GAP}px`);
-  };
-  step();
-  const watch = new MutationObserver(step);
-  watch.observe(chart, { childList: true });
-  return watch;
+export interface Spot {
+  x: number;
+  y: number;
+  h: number;
+}
+
+/** Clear of the trading window where that leaves room enough, else over it. */
+export function spotFor(chart: Box, trading: Box | null, width: number, least: number): Spot {
+  const bottom = chart.bottom - GAP;
+  const from = (x: number, y: number): Spot => ({ x, y, h: bottom - y });
+  const top = clamp(bottom - least, chart.top + GAP, chart.top + USUAL.y);
+  const usual = from(chart.left + USUAL.x, top);
+  if (!trading) return usual;
+  const beside = [usual, from(trading.right + GAP, top), from(trading.left - GAP - width, top)];
+  const free = [...beside, from(usual.x, trading.bottom + GAP)].find(
+    ({ x, y, h }) =>
+      h >= least &&
+      x >= chart.left &&
+      x + width <= chart.right &&
+      (x >= trading.right || x + width <= trading.left || y >= trading.bottom || y + least <= trading.top),
+  );
+  return free ?? usual;
+}
+
+export class Place {
+  private readonly life = new AbortController();
+  private readonly sizes = new ResizeObserver(() => this.measure());
+  private readonly windows = new MutationObserver(() => this.measure());
+  /** Where the person has put it. */
+  private own: { x: number; y: number } | null = null;
+
+  /** `onMeasured`: the box may have another height now. */
+  constructor(
+    private readonly box: HTMLElement,
+    private readonly widget: AssetChart,
+    private readonly onMeasured: () => void,
+  ) {
+    const { host, chart } = widget;
+    this.dragByHead(host);
+    for (const sized of [host, chart.el]) this.sizes.observe(sized);
+    this.windows.observe(chart.el, { childList: true });
+    this.measure();
+  }
+
+  end(): void {
+    this.life.abort();
+    this.sizes.disconnect();
+    this.windows.disconnect();
+    this.widget.ct?.seat();
+  }
+
+  private boxOf(element: Element): Box {
+    const { left, top } = this.widget.host.getBoundingClientRect();
+    const own = element.getBoundingClientRect();
+    return { left: own.left - left, top: own.top - top, right: own.right - left, bottom: own.bottom - top };
+  }
+
+  measure(): void {
+    const { box, own, widget } = this;
+    const chart = this.boxOf(widget.chart.el);
+    // Off the page there is nothing to measure, and in a sheet the two stand side by side.
+    if (chart.right <= chart.left || (!own && widget.host.closest('.sheet'))) return;
+    const least = box.classList.contains('min') ? HEAD : LEAST;
+    // The trading window steps aside first, unless the person has given it its place.
+    widget.ct?.seat(own ? 0 : USUAL.x + box.offsetWidth + GAP);
+    const trading = widget.chart.el.querySelector('.tw');
+    const spot = own
+      ? { ...own, y: clamp(own.y, 0, Math.max(0, chart.bottom - GAP - least)) }
+      : spotFor(chart, trading && this.boxOf(trading), box.offsetWidth, least);
+    box.style.setProperty('--x', `${spot.x}px`);
+    box.style.setProperty('--y', `${spot.y}px`);
+    box.style.setProperty('--h', `${chart.bottom - GAP - spot.y}px`);
+    this.onMeasured();
+  }
+
+  /** The box follows a drag of its head, inside its host. */
+  private dragByHead(host: HTMLElement): void {
+    const { box } = this;
+    const { signal } = this.life;
+    let grip: { x: number; y: number } | null = null;
+    const press = ({ target, button, pointerId, clientX, clientY }: PointerEvent): void => {
+      if (button !== 0 || !(target instanceof Element) || !target.closest('.lb-head') || target.closest('button'))
+        return;
+      grip = { x: clientX - box.offsetLeft, y: clientY - box.offsetTop };
+      box.setPointerCapture(pointerId);
+    };
+    const move = ({ clientX, clientY }: PointerEvent): void => {
+      if (!grip) return;
+      this.own = {
+        x: clamp(clientX - grip.x, 0, host.clientWidth - box.offsetWidth),
+        y: clamp(clientY - grip.y, 0, host.clientHeight - HEAD),
+      };
+      this.measure();
+    };
+    box.addEventListener('pointerdown', press, { signal });
+    box.addEventListener('pointermove', move, { signal });
+    box.addEventListener('lostpointercapture', () => (grip = null), { signal });
+  }
 }

@@ -1,0 +1,69 @@
+/** On small screens the trading window, the bot's box, the replay's bar and the account leave each other room. */
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { atDesk, button, candlesShown } from '../workspace/steps';
+
+declare const QZ: Required<Namespace>;
+
+/** Those whose middle is in sight, with nothing over it. */
+function inReach(parts: Record<string, Locator>): Promise<string[]> {
+  const reached = Object.entries(parts).map(async ([name, part]) => {
+    const free = await part.first().evaluate((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+    });
+    return free ? name : `${name} is covered`;
+  });
+  return Promise.all(reached);
+}
+
+async function openBitcoin(page: Page): Promise<void> {
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await candlesShown(page);
+}
+
+test('on a small laptop the trading window begins minimised, and a position can be closed in the table', async () => {
+  const page = await atDesk({ width: 1280, height: 800 });
+  await openBitcoin(page);
+  await page.evaluate(() => {
+    const chart = QZ.term.activeWidget();
+    const account = QZ.paper.demo();
+    account.fund(10_000);
+    account.place({ key: chart?.paperKey() ?? '', side: 'buy', qty: 0.01, mkt: chart?.tradePrice() });
+  });
+  await button(page, 'Демотрейдинг').click();
+  await page.locator('.tw.min').waitFor();
+  await expect.poll(() => inReach({ close: page.locator('[data-ppclose]') })).toEqual(['close']);
+  await page.setViewportSize({ width: 1600, height: 900 });
+  await page.locator('.tw:not(.min)').waitFor();
+});
+
+test("a running bot's stop, state and log stay in reach beside the replay's controls, whatever becomes of the room", async () => {
+  const page = await atDesk({ width: 1600, height: 900 });
+  await openBitcoin(page);
+  await button(page, 'Бот').click();
+  await button(page, 'Симулятор').click();
+  await button(page, 'Запустить в симуляторе').click();
+  await page.locator('[data-rp=rand]').click();
+  await page.locator('.tw').waitFor();
+  const parts = {
+    stop: page.locator('[data-lb=simstop]'),
+    state: page.locator('.lb-status'),
+    log: page.locator('.lb-log li'),
+    play: page.locator('[data-rp=play]'),
+  };
+  const all = Object.keys(parts);
+  await expect.poll(() => inReach(parts)).toEqual(all);
+  for (const [width, height] of [
+    [1440, 900],
+    [1280, 800],
+    [1000, 800],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await expect.poll(() => inReach(parts)).toEqual(all);
+  }
+  await button(page, 'Панель актива').click();
+  const trade = page.locator('.tw [data-twside=buy]');
+  await expect.poll(() => inReach({ ...parts, trade })).toEqual([...all, 'trade']);
+});
