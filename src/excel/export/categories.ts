@@ -1,11 +1,11 @@
 /** The sheet of the categories' values: in dollars with their changes, in rubles, in bitcoin. */
 import type { Allocation, DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { SHEETS, WORDS } from '../monthly/layout';
+import { HEADER_ROW, SHEETS, WORDS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
 import { DayTable, type Figures } from './day-table';
 import { bitcoinPrice, type Period, rubleRate } from './period';
-import { banner, F_BTC, F_CHG, F_PCT, F_RUB, F_USD, nameWidth } from './styles';
+import { banner, F_BTC, F_CHG, F_PCT, F_RUB, F_USD, isLongName, nameWidth, TWO_LINES_HIGH } from './styles';
 
 /** Of a category's value in dollars; its two changes follow. */
 export function dollarColumn(place: number): number {
@@ -97,6 +97,7 @@ export function categoriesSheet(workbook: Workbook, period: Period): void {
   const table = new DayTable(workbook.sheet(SHEETS.categories), period.rows);
   const { categories } = period;
   table.sheet.tab = '26A17B';
+  if (categories.some(isLongName)) table.sheet.heights.set(HEADER_ROW, TWO_LINES_HIGH);
   dollarBlock(table, period);
   // An empty column lies before each block.
   convertedBlock(table, 3 * categories.length + 2, categories, RUBLES);

@@ -3,18 +3,37 @@ import type { DayView } from '../../diary/types';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { FIRST_DAY_ROW, SHEETS, WORDS } from '../monthly/layout';
+import type { Chart } from '../write/chart';
 import { quoteSheet, ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { rgb } from '../write/xml';
 import { dollarColumn, worthOf } from './categories';
 import { inRubles, type Period } from './period';
+import { firstMonthRow, MONTH, monthsOf, RESULTS } from './results';
 import { NAVY } from './styles';
 import { TOTALS } from './totals';
+
+/** The days of more than these would be one thick line. */
+const FEW_MONTHS = 3;
+
+function incomeByMonth(period: Period): Pick<Chart, 'title' | 'cat' | 'series' | 'bars'> {
+  const months = monthsOf(period);
+  const from = firstMonthRow(period);
+  const range = (at: number): string =>
+    `${quoteSheet(SHEETS.results)}!${ref(from, at, true, true)}:${ref(from + months.length - 1, at, true, true)}`;
+  return {
+    title: 'Доход по месяцам, $',
+    bars: true,
+    cat: { ref: range(RESULTS.dates), vals: months.map((month) => isoToExcelSerial(month.from)), fmt: MONTH },
+    series: [{ name: 'Доход, $', color: '2E7D5B', ref: range(RESULTS.income), vals: months.map(({ pnl }) => pnl) }],
+  };
+}
 
 const serial = ({ d }: DayView): number => isoToExcelSerial(d);
 
 // As written: the workbook's own words.
-export function chartsSheet(workbook: Workbook, { rows, first, last, categories, colorOf }: Period): void {
+export function chartsSheet(workbook: Workbook, period: Period): void {
+  const { rows, first, last, categories, colorOf } = period;
   const sheet = workbook.sheet(SHEETS.charts);
   const range = (name: string, at: number, of: (day: DayView) => number | null | undefined) => ({
     ref: `${quoteSheet(name)}!${ref(FIRST_DAY_ROW, at, true, true)}:${ref(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
@@ -57,11 +76,15 @@ export function chartsSheet(workbook: Workbook, { rows, first, last, categories,
       yFmt,
     },
     {
-      title: 'Доход по дням, $',
       anchor: { c1: 1, r1: 48, c2: 22, r2: 66 },
-      cat: days,
-      series: [{ name: WORDS.changeUsd, color: 'FF4D5E', width: 19_050, ...incomes }],
       yFmt,
+      ...(monthsOf(period).length > FEW_MONTHS
+        ? incomeByMonth(period)
+        : {
+            title: 'Доход по дням, $',
+            cat: days,
+            series: [{ name: WORDS.changeUsd, color: 'FF4D5E', width: 19_050, ...incomes }],
+          }),
     },
   ];
 }

@@ -8,7 +8,7 @@ import { SHEETS, WORDS } from '../monthly/layout';
 import type { Value } from '../write/sheet';
 import type { Style } from '../write/styles';
 import type { Workbook } from '../write/workbook';
-import type { Period } from './period';
+import type { Entered } from './period';
 import { DATE, F_CHG, F_PX, F_QTY, F_USD, figure, fittingWidth, HDR, REMARK } from './styles';
 
 /** What the journal on the screen says of an operation; the diary alone can't tell. */
@@ -32,7 +32,7 @@ const LINE_HEIGHT = 15;
 
 type Column = [head: string, width: number, style: Style, of: (op: Op) => Value];
 
-function columnsOf({ asset }: Period, journal: Journal): Column[] {
+function columnsOf({ asset }: Entered, journal: Journal): Column[] {
   const ticker = (id: string | undefined): string | undefined => id && (asset(id)?.ticker ?? id);
   const otherSide = ({ type, qty, toAsset, toQty, fund }: Op): string | undefined =>
     type === 'transfer'
@@ -56,7 +56,7 @@ function columnsOf({ asset }: Period, journal: Journal): Column[] {
   ];
 }
 
-export function operationsSheet(workbook: Workbook, period: Period, journal: Journal): void {
+export function operationsSheet(workbook: Workbook, period: Entered, journal: Journal): void {
   const sheet = workbook.sheet(SHEETS.operations);
   const columns = columnsOf(period, journal);
   sheet.tab = '8FA1C4';

@@ -7,7 +7,14 @@ import { allocAt } from '../../diary/ledger/ledger';
 import type { Allocation, Asset, Day, DayView, LiveView, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
-export interface Period {
+/** What the person entered. */
+export interface Entered {
+  /** They may go further back than the days that are valued. */
+  ops: readonly Op[];
+  asset(id: string): Asset | null;
+}
+
+export interface Period extends Entered {
   /** Its days, after the day before them when the diary has one: the first day's change needs it. */
   rows: readonly DayView[];
   first: DayView;
@@ -16,9 +23,6 @@ export interface Period {
   categories: readonly string[];
   /** Plan against fact on the last day. */
   plan: readonly AllocationRow[];
-  /** They may go further back than the days that are valued. */
-  ops: readonly Op[];
-  asset(id: string): Asset | null;
   colorOf(category: string): string;
   /** Which category held what at the end of a day. */
   heldAt(day: Day): Allocation;
@@ -28,6 +32,16 @@ function categoriesOf({ doc }: Book, rows: readonly DayView[]): string[] {
   const met = new Set<string>();
   for (const { cats } of rows) for (const [name, value] of Object.entries(cats ?? {})) if (value > 0) met.add(name);
   return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => met.has(name)), ...met])];
+}
+
+/** An empty bound is open. */
+export function enteredIn({ doc, index }: Book, from?: Day | null, to?: Day | null): Entered {
+  return {
+    ops: doc.ops
+      .filter(({ d }) => d >= (from || '') && d <= (to || '~'))
+      .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
+    asset: (id) => index.asset(id) ?? null,
+  };
 }
 
 /** An empty bound is open. */
@@ -43,10 +57,7 @@ export function periodOf(book: Book, from?: Day | null, to?: Day | null, live?: 
     last,
     categories: categoriesOf(book, rows),
     plan: allocation(book, last).rows,
-    ops: book.doc.ops
-      .filter(({ d }) => d >= (from || '') && d <= last.d)
-      .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
-    asset: (id) => book.index.asset(id) ?? null,
+    ...enteredIn(book, from, last.d),
     colorOf: (category) => catColor(book.doc, category),
     heldAt: (day) => allocAt(book, day),
   };

@@ -7,7 +7,21 @@ import { SHEETS, WORDS } from '../monthly/layout';
 import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { type Period, rubleRate } from './period';
-import { F_CHG, F_RUB, F_RUBCHG, F_USD, figure, HDR, nameWidth, NAVY, redBelowZero, REMARK, TOT } from './styles';
+import {
+  F_CHG,
+  F_RUB,
+  F_RUBCHG,
+  F_USD,
+  figure,
+  HDR,
+  isLongName,
+  nameWidth,
+  NAVY,
+  redBelowZero,
+  REMARK,
+  TOT,
+  TWO_LINES_HIGH,
+} from './styles';
 
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
@@ -40,6 +54,7 @@ export function planSheet(workbook: Workbook, { plan, last }: Period): void {
   sheet.tab = 'D4AF37';
   sheet.set(TITLE, LABELS, SAID.title(fmtDate(last.d)), { bold: true, size: 13, color: NAVY });
   sheet.set(NAMES, LABELS, null, HDR).set(NAMES, totalAt, WORDS.total, HDR).width(totalAt, 14);
+  if (plan.some(({ name }) => isLongName(name))) sheet.heights.set(NAMES, TWO_LINES_HIGH);
   for (const [i, { name }] of plan.entries())
     sheet.set(NAMES, FIRST_CATEGORY + i, name, HDR).width(FIRST_CATEGORY + i, nameWidth(name, 15));
 

@@ -8,6 +8,8 @@ export const HDR: Style = {
   color: 'FFFFFF',
   fill: NAVY,
   align: 'center',
+  valign: 'center',
+  wrap: true,
   border: true,
   borderColor: '2B4C8C',
 };
@@ -29,9 +31,20 @@ export function redBelowZero(fmt: string): string {
   return `${fmt};[Red]-${fmt}`;
 }
 
+/** In letters. */
+const ONE_LINE = 18;
+export const TWO_LINES_HIGH = 30;
+
+/** Whether a name stands in two lines: in one, its figures would lie far apart. */
+export function isLongName(name: string): boolean {
+  return name.length > ONE_LINE && /\s/.test(name);
+}
+
 /** A centred name that doesn't fit is cut at both ends. */
 export function nameWidth(name: string, usual: number): number {
-  return Math.max(usual, Math.ceil(name.length * 1.2) + 2);
+  const longest = Math.max(...name.split(/\s/).map(({ length }) => length));
+  const letters = isLongName(name) ? (name.length + longest) / 2 : name.length;
+  return Math.max(usual, Math.ceil(letters * 1.2) + 2);
 }
 
 /** A column keeps its usual width unless a figure wouldn't fit: a spreadsheet shows "###" in its place then. */

@@ -78,7 +78,9 @@ describe('the workbook of a period', () => {
 
   it('of reports without quantities has no sheets of assets, and no change over a gap', () => {
     const workbook = exported(diary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
-    expect(names(workbook)).toEqual([SHEETS.categories, SHEETS.totals, SHEETS.plan, SHEETS.operations, SHEETS.charts]);
+    expect(names(workbook)).toEqual(
+      ['categories', 'totals', 'plan', 'results', 'operations', 'charts'].map((key) => Reflect.get(SHEETS, key)),
+    );
     expect(['D4', 'G4', 'J4', 'M4'].map((place) => cell(workbook, 'totals', place)?.v)).toEqual([0, 0, 0, 90]);
     expect(cell(workbook, 'categories', 'C4')?.v).toBe(800);
     expect(cell(workbook, 'operations', 'A2')?.v).toBe('За период операций нет');
@@ -97,6 +99,35 @@ it('a period opens with the day before it, and has today only when it reaches so
   ]);
   expect(periodOf(book, '2024-03-04', '2024-03-05').ops.map(({ d }) => d)).toEqual(['2024-03-04', '2024-03-05']);
   expect(() => periodOf(book, '2024-03-07', null)).toThrow('Нет данных за выбранный период');
+});
+
+it('tells what each year and each month has brought, and draws the months of a longer period', () => {
+  const days = ['2023-11-30', '2023-12-30', '2023-12-31', '2024-01-01', '2024-02-10'];
+  const prices = [100, 120, 110, 99, 132];
+  const doc = diary({
+    ops: [
+      op('2023-11-30', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
+      op('2024-01-01', 'deposit', { asset: 'USDT', qty: 50 }),
+    ],
+    days: days.map((d, i) => closed(d, { BTC: prices[i] ?? 0 })),
+  });
+  const workbook = exported(doc);
+  const row = (number: number) => ['B', 'C', 'D', 'E'].map((at) => cell(workbook, 'results', at + number)?.v);
+  expect([3, 4, 8, 9, 10, 11].map(row)).toEqual(
+    [
+      [100, 10, 0.1, 110],
+      [50, 22, (149 / 160) * (182 / 149) - 1, 182],
+      [100, 0, 0, 100],
+      [0, 10, 0.1, 110],
+      [50, -11, 149 / 160 - 1, 149],
+      [0, 33, 182 / 149 - 1, 182],
+    ].map((figures) => figures.map((figure) => expect.closeTo(figure, 9))),
+  );
+  expect(workbook.sheets.at(-1)?.charts.at(-1)).toMatchObject({
+    bars: true,
+    series: [{ ref: "'Итоги'!$C$8:$C$11", vals: [0, 10, -11, 33] }],
+  });
+  expect(names(exported(doc, '2024-01-01', '2024-01-31'))).not.toContain(SHEETS.results);
 });
 
 it('for all time it has the operations from before the days that are valued, and what a conversion brought', () => {

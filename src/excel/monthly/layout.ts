@@ -14,6 +14,7 @@ export const SHEETS = {
   /** As some of the workbooks spell it. */
   subPlansMisspelt: 'Глубойкий состав',
   notes: 'Комментарии',
+  results: 'Итоги',
   operations: 'Операции',
   charts: 'Графики',
 };

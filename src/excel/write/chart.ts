@@ -1,4 +1,4 @@
-/** A line chart. Beside its ranges it carries their values, so it draws in programs that compute nothing. */
+/** A chart of lines or of columns. Beside its ranges it carries their values, so it draws in programs that compute nothing. */
 import { NS, rgb, type Xml, xml } from './xml';
 
 interface Range {
@@ -25,12 +25,16 @@ export interface Chart {
   cat: Range;
   series: readonly Series[];
   yFmt?: string;
+  /** Columns instead of lines; those below zero are red. */
+  bars?: true;
 }
 
 const YEAR = 366;
+const LOSS = 'FF4D5E';
 
 /** Beyond a year the same day comes twice. The blanks keep long labels apart where a program sets them side by side. */
-function dayFormat({ vals }: Range): string {
+function dayFormat({ vals, fmt }: Range): string {
+  if (fmt) return fmt;
   return (vals.at(-1) ?? 0) - (vals[0] ?? 0) >= YEAR ? '" "dd.mm.yy" "' : 'dd.mm';
 }
 
@@ -61,6 +65,23 @@ function lines({ cat, series, yFmt }: Chart): Xml[] {
   );
 }
 
+function columns({ cat, series, yFmt }: Chart): Xml[] {
+  const days = numbers(cat, dayFormat(cat));
+  return series.map((line, i) => {
+    const losses = line.vals.flatMap((value, at) =>
+      (value ?? 0) < 0
+        ? xml`<c:dPt><c:idx val="${at}"/><c:invertIfNegative val="0"/><c:bubble3D val="0"/><c:spPr>${solid(LOSS)}</c:spPr></c:dPt>`
+        : [],
+    );
+    return xml`<c:ser><c:idx val="${i}"/><c:order val="${i}"/>
+      <c:tx><c:v>${line.name}</c:v></c:tx>
+      <c:spPr>${solid(rgb(line.color, '2F80FF'))}</c:spPr><c:invertIfNegative val="0"/>${losses}
+      <c:cat>${days}</c:cat>
+      <c:val>${numbers(line, yFmt || 'General')}</c:val>
+    </c:ser>`;
+  });
+}
+
 function labels(format: string, place: string): Xml {
   return xml`<c:numFmt formatCode="${format}" sourceLinked="0"/>
     <c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="${place}"/>`;
@@ -85,6 +106,13 @@ function axes(chart: Chart, dayAxis: number, valueAxis: number): Xml {
 export function chartXml(chart: Chart): Xml {
   const dayAxis = 50_010 + Math.floor(Math.random() * 1000);
   const valueAxis = dayAxis + 7;
+  const ofAxes = xml`<c:axId val="${dayAxis}"/><c:axId val="${valueAxis}"/>`;
+  const plot = chart.bars
+    ? xml`<c:barChart><c:barDir val="col"/><c:grouping val="clustered"/><c:varyColors val="0"/>${columns(chart)}
+        <c:gapWidth val="40"/>${ofAxes}</c:barChart>`
+    : xml`<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${lines(chart)}
+        <c:marker val="1"/>${ofAxes}</c:lineChart>`;
+  const legend = xml`<c:legend><c:legendPos val="b"/><c:overlay val="0"/>${SMALL_TEXT}</c:legend>`;
   return xml`<c:chartSpace xmlns:c="${NS.chart}" xmlns:a="${NS.drawing}" xmlns:r="${NS.links}">
     <c:roundedCorners val="0"/>
     <c:chart>
@@ -93,12 +121,10 @@ export function chartXml(chart: Chart): Xml {
       </a:p></c:rich></c:tx><c:overlay val="0"/></c:title>
       <c:autoTitleDeleted val="0"/>
       <c:plotArea><c:layout/>
-        <c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${lines(chart)}
-          <c:marker val="1"/><c:axId val="${dayAxis}"/><c:axId val="${valueAxis}"/>
-        </c:lineChart>
+        ${plot}
         ${axes(chart, dayAxis, valueAxis)}
       </c:plotArea>
-      <c:legend><c:legendPos val="b"/><c:overlay val="0"/>${SMALL_TEXT}</c:legend>
+      ${!chart.bars && legend}
       <c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/>
     </c:chart>
     <c:spPr>${solid('FFFFFF')}${hairline('D9E1EF')}</c:spPr>

@@ -1,0 +1,80 @@
+/** What each year and each month has brought. A period within one month has no such sheet. */
+import type { DayView } from '../../diary/types';
+import { sum } from '../../foundation/lists';
+import { isoToExcelSerial } from '../../foundation/time/days';
+import { SHEETS } from '../monthly/layout';
+import type { Style } from '../write/styles';
+import type { Workbook } from '../write/workbook';
+import { inRubles, type Period } from './period';
+import { banner, F_CHG, F_PCT, F_RUB, F_USD, figure, fittingWidth, HDR } from './styles';
+
+interface Result {
+  /** Its first day: of a year, or of a month. */
+  from: string;
+  flow: number;
+  pnl: number;
+  ret: number;
+  end: DayView;
+}
+
+/** Both tables have these columns. */
+export const RESULTS = { dates: 0, income: 2 };
+export const MONTH = 'mm.yyyy';
+const BOLD = { bold: true, align: 'center', border: true } as const;
+/** The months begin below the years: a title, heads, and an empty row between. */
+const TITLE_ROWS = 2;
+
+// As written: the workbook's own words.
+const WORDS = { years: 'Итоги по годам', year: 'Год', months: 'Итоги по месяцам', month: 'Месяц' };
+// As written: the heads of both tables.
+const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: Result) => number | null][] = [
+  ['Внесено ($)', 15, F_CHG, ({ flow }) => flow],
+  ['Доход ($)', 15, F_CHG, ({ pnl }) => pnl],
+  ['Доходность (%)', 16, F_PCT, ({ ret }) => ret],
+  ['Стоимость на конец ($)', 25, F_USD, ({ end }) => end.usd],
+  ['Стоимость на конец (руб)', 27, F_RUB, ({ end }) => inRubles(end)],
+];
+
+/** `letters`: of a day, so many that all days of one year or month have in common. */
+function resultsOf({ rows, first }: Period, letters: 4 | 7): Result[] {
+  const days = rows.filter(({ d }) => d >= first.d);
+  return [...new Set(days.map(({ d }) => d.slice(0, letters)))].map((name) => {
+    const own = days.filter(({ d }) => d.startsWith(name));
+    return {
+      from: `${name}-01-01`.slice(0, 10),
+      flow: sum(own, ({ flow }) => flow),
+      pnl: sum(own, ({ pnl }) => pnl),
+      ret: own.reduce((grown, { ret }) => grown * (1 + (ret || 0)), 1) - 1,
+      end: own.at(-1) ?? first,
+    };
+  });
+}
+
+export function monthsOf(period: Period): Result[] {
+  return resultsOf(period, 7);
+}
+
+/** The row of the first month. */
+export function firstMonthRow(period: Period): number {
+  return TITLE_ROWS + resultsOf(period, 4).length + 1 + TITLE_ROWS;
+}
+
+export function resultsSheet(workbook: Workbook, period: Period): void {
+  const months = monthsOf(period);
+  if (months.length < 2) return;
+  const sheet = workbook.sheet(SHEETS.results);
+  sheet.tab = '2F80FF';
+  const table = (at: number, title: string, name: string, dates: Style, results: readonly Result[]): void => {
+    for (let c = 0; c <= COLUMNS.length; c++) sheet.set(at, c, c === 0 ? title : null, banner());
+    sheet.merge(at, 0, at, COLUMNS.length).set(at + 1, 0, name, HDR);
+    for (const [i, { from }] of results.entries()) sheet.set(at + TITLE_ROWS + i, 0, isoToExcelSerial(from), dates);
+    for (const [c, [head, width, fmt, of]] of COLUMNS.entries()) {
+      const values = results.map(of);
+      sheet.set(at + 1, 1 + c, head, HDR).width(1 + c, fittingWidth(width, values, fmt));
+      for (const [i, value] of values.entries()) sheet.set(at + TITLE_ROWS + i, 1 + c, value, figure(fmt));
+    }
+  };
+  sheet.width(0, 13);
+  table(0, WORDS.years, WORDS.year, { ...BOLD, fmt: 'yyyy' }, resultsOf(period, 4));
+  table(firstMonthRow(period) - TITLE_ROWS, WORDS.months, WORDS.month, { ...BOLD, fmt: MONTH }, months);
+}
