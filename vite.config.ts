@@ -36,6 +36,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,server,scripts}/**/*.test.ts'],
           environment: 'node',
+          setupFiles: ['tests/same-cases.ts'],
           testTimeout: TEST_PATIENCE,
           hookTimeout: TEST_PATIENCE,
           expect: { poll: { timeout: PATIENCE } },
