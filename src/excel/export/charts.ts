@@ -16,6 +16,7 @@ import { TOTALS } from './totals';
 /** The days of more than these would be one thick line. */
 const FEW_MONTHS = 3;
 
+// As written: the workbook's own words.
 function incomeByMonth(period: Period): Pick<Chart, 'title' | 'cat' | 'series' | 'bars'> {
   const months = monthsOf(period);
   const from = firstMonthRow(period);
