@@ -37,12 +37,19 @@ export function admit(office: Office, request: FastifyRequest, account: Account,
   };
 }
 
+const tokenOf = (answer: { token?: unknown }): string => String(answer.token ?? '');
+
 /**
  * A device that got no answer in time sends the same again, and must not hear that its code is used up or its address
  * taken. `sent` holds something that works only once, so nobody else's request is like it.
  */
-export function repeatable() {
-  const answered = new Recent<object>(REPEAT_MS, 1000, (answer) => 'token' in answer);
-  return <Answer extends object>(sent: object, enter: () => Answer | Promise<Answer>): Promise<Answer> =>
-    answered.get(printOf(sent), async () => enter()) as Promise<Answer>;
+export function repeatable({ sessions }: Office) {
+  const answered = new Recent<object>(REPEAT_MS, 1000, (answer) => tokenOf(answer) !== '');
+  return async <Answer extends object>(sent: object, enter: () => Answer | Promise<Answer>): Promise<Answer> => {
+    const ask = (maxAge?: number) => answered.get(printOf(sent), async () => enter(), maxAge) as Promise<Answer>;
+    const answer = await ask();
+    const token = tokenOf(answer);
+    // A session that was ended since is no way in.
+    return !token || sessions.isOpen(token) ? answer : ask(0);
+  };
 }

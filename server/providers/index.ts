@@ -28,7 +28,7 @@ const FINISH = {
 export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
   const { db, settings, accounts, authenticators, guesses } = office;
   const flows = new Flows();
-  const [finishOnce, registerOnce] = [repeatable(), repeatable()];
+  const [finishOnce, registerOnce] = [repeatable(office), repeatable(office)];
 
   return async (api) => {
     function clientOf(id: ProviderId): ProviderClient {

@@ -71,6 +71,10 @@ export class Sessions {
     return session;
   }
 
+  isOpen(token: string): boolean {
+    return this.sql('SELECT 1 FROM sessions WHERE token = ?').get(hashOf(token)) !== undefined;
+  }
+
   /** The one used last stands first. */
   of(account: string): Session[] {
     return this.sql<Session>(`${SESSION} WHERE account = ? ORDER BY s.rowid DESC`)

@@ -86,6 +86,8 @@ test('a device that lost the answer to its code gets in with the same one, and n
   expect(await server.post('/auth/login', { ...body, legacyKeyPw: 'second' })).toMatchObject({ token });
   expect(await server.post('/auth/login', { ...body, device: 'desk' })).toMatchObject({ code: 'expired' });
   expect(await server.post('/auth/login', { ...body, ...randomKeys() })).toMatchObject({ code: 'bad_login' });
+  await server.as({ token }).post('/auth/signout', {});
+  expect(await server.post('/auth/login', body)).toMatchObject({ code: 'expired' });
 });
 
 test('strangers lock an account for new devices only, and only many together; each locks their own network', async () => {

@@ -53,7 +53,7 @@ export function knownDevice({ accounts, sessions }: Office, body: unknown): stri
 
 export function signIn(office: Office): FastifyPluginAsyncTypebox {
   const { db, codes, guesses, authenticators } = office;
-  const once = repeatable();
+  const once = repeatable(office);
 
   return async (api) => {
     api.post('/auth/login', sent(SIGN_IN), (request) => {

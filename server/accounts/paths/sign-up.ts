@@ -10,7 +10,7 @@ import type { Office } from '../office';
 /** Whether an address has an account is told only to somebody who reads its letters. */
 export function signUp(office: Office): FastifyPluginAsyncTypebox {
   const { db, accounts, codes, people } = office;
-  const once = repeatable();
+  const once = repeatable(office);
   return async (api) => {
     const asking = sent({ email: Mail, purpose: Type.Enum(['register', 'change', 'reset']) });
     api.post('/auth/mail/code', asking, async (request) => {
