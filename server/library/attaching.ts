@@ -2,7 +2,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { VIDEO_BYTES } from '../../src/community/rules/limits';
-import { sent } from '../requests/body';
+import { Maybe, sent } from '../requests/body';
 import type { StoredFile } from '../media/files';
 import { readJpeg, SentPicture } from '../media/jpeg';
 import { gone, Refusal } from '../requests/refusal';
@@ -13,6 +13,7 @@ const MIB = 1024 * 1024;
 const CHUNK = 3 * MIB;
 
 const PICTURE = { ...sent({ image: SentPicture }), bodyLimit: 2 * MIB };
+const VIDEO = sent({ size: Type.Integer({ minimum: 1 }), print: Maybe(Type.String({ maxLength: 64 })) });
 const PART = { ...sent({ at: Type.Integer({ minimum: 0 }), data: Type.String() }), bodyLimit: 5 * MIB };
 
 /** By its first bytes. A MOV file is an MP4 to every browser, and some play it only under that name. */
@@ -43,11 +44,13 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
       return attachmentOf(first ?? files.addPicture(owner, readJpeg(data), print));
     });
 
-    api.post('/library/:id/video', sent({ size: Type.Integer({ minimum: 1 }) }), async (request) => {
+    api.post('/library/:id/video', VIDEO, async (request) => {
       const { id } = articleAt(shelf, request);
-      const { size } = request.body;
+      const { size, print = null } = request.body;
       if (size > VIDEO_BYTES) throw new Refusal(413, 'too_large', 'A video has at most 100 MB');
-      return { upload: files.begin({ article: id }, { size }), chunk: CHUNK };
+      const begun = print ? files.begun({ article: id }, size, print) : undefined;
+      const upload = begun ?? files.begin({ article: id }, { size, print });
+      return { upload, chunk: CHUNK, got: files.held(upload) };
     });
 
     api.post('/library/:id/video/:upload', PART, async (request) => {

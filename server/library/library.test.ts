@@ -140,6 +140,18 @@ test('a video arrives in parts, also repeated ones, and is played by ranges', as
   expect((await server.file(attached.url, { range: `bytes=${size}-` })).statusCode).toBe(416);
 });
 
+test('an upload that a restart broke off goes on with the same file, and with no other', async () => {
+  const { server, editor, path } = await withDraft();
+  const file = { size: 23, print: 'of the file' };
+  const { upload } = await editor.post(`${path}/video`, file);
+  await editor.post(`${path}/video/${upload}`, { at: 0, data: btoa('\0\0\0 ftypisom') });
+  await server.app.close();
+  const again = (await testServer({ dataDir: server.dataDir, admins: [editor.user.mail] })).as(editor);
+  expect(await again.post(`${path}/video`, file)).toMatchObject({ upload, got: 12 });
+  for (const other of [{ size: 23 }, { ...file, size: 24 }, { ...file, print: 'of another' }])
+    expect((await again.post(`${path}/video`, other)).got).toBe(0);
+});
+
 test('what is no video, too long or left unfinished is not kept', async () => {
   const { server, editor, path } = await withDraft();
   const begin = async (size: number) => `${path}/video/${(await editor.post(`${path}/video`, { size })).upload}`;

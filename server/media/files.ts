@@ -56,6 +56,16 @@ export class Files {
     return id;
   }
 
+  /** An upload of the same file that was broken off. */
+  begun(owner: Owner, size: number, print: string): string | undefined {
+    const [column] = Object.keys(owner);
+    return this.store
+      .sql<{ id: string }>(
+        `SELECT id FROM files WHERE ${column} = @${column} AND type IS NULL AND size = @size AND print = @print`,
+      )
+      .get({ ...owner, size, print })?.id;
+  }
+
   /** How many of its bytes are there. */
   held(id: string): number {
     const last = 'SELECT start + length(bytes) AS held FROM file_parts WHERE file = ? ORDER BY start DESC LIMIT 1';

@@ -32,6 +32,11 @@ test.each([
   expect(linesOf(TABLE, NEWEST, since, { lang: 'en', windows, wide }).map(([, text]) => text)).toEqual(lines);
 });
 
+test.each(['ru', 'en', 'zh'] as const)('the newest note shows all that it says (%s)', (lang) => {
+  const shown = linesOf([latest()], latest(), '', { lang, windows: false, wide: true });
+  expect(shown).toEqual(latest().short?.[lang]);
+});
+
 test('a version without a note of its own shows the last one before it, unless that was seen', () => {
   expect([dueNote(TABLE, '2.9.2', '2.3.0')?.v, dueNote(TABLE, '2.9.2', '2.9.1')]).toEqual(['2.9.1', null]);
 });

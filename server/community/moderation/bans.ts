@@ -1,16 +1,19 @@
 /** Who may not write, and what they say to that. A ban has at most one appeal. */
+import { DAY } from '../../../src/foundation/time/durations';
 import type { Store } from '../../database/store';
 
 export interface Ban {
   account: string;
   reason: string;
-  /** Null is for ever. */
+  /** Null is for ever. Of a lifted one, when that was. */
   until: number | null;
   appeal: string | null;
   status: 'new' | 'accepted' | 'rejected' | null;
   answer: string | null;
 }
 
+/** So long a person is led to the good news. */
+const NEWS_MS = 30 * DAY;
 const IN_FORCE = 'SELECT * FROM bans WHERE NOT lifted AND (until IS NULL OR until > ?)';
 
 export class Bans {
@@ -25,6 +28,11 @@ export class Bans {
     return this.store.sql<Ban>('SELECT * FROM bans WHERE account = ?').get(account);
   }
 
+  liftedLately(account: string): boolean {
+    const { status, until } = this.last(account) ?? {};
+    return status === 'accepted' && (until ?? 0) > Date.now() - NEWS_MS;
+  }
+
   appealed(): Ban[] {
     return this.store.sql<Ban>(`${IN_FORCE} AND status = 'new'`).all(Date.now());
   }
@@ -36,8 +44,10 @@ export class Bans {
   /** An appeal against it is thereby accepted. */
   lift(account: string, answer: string | null = null): void {
     this.store
-      .sql(`UPDATE bans SET lifted = 1, status = iif(appeal IS NULL, NULL, 'accepted'), answer = ? WHERE account = ?`)
-      .run(answer, account);
+      .sql(
+        `UPDATE bans SET lifted = 1, until = ?, status = iif(appeal IS NULL, NULL, 'accepted'), answer = ? WHERE account = ?`,
+      )
+      .run(Date.now(), answer, account);
   }
 
   appeal(account: string, text: string): void {

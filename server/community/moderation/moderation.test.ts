@@ -114,6 +114,7 @@ test('a ban stops all writing, has one appeal, and ends by an answer or by itsel
   await appeal();
   server.command('accept Анна Sorry');
   expect(await anna.get('/appeal')).toMatchObject({ banned: null, appeal: { status: 'accepted', answer: 'Sorry' } });
+  expect((await anna.get('/profile')).appealAccepted).toBe(true);
   server.command('ban Анна 1');
   server.command('unban Анна');
   expect((await anna.write('Back')).status).toBe(200);

@@ -28,6 +28,7 @@ function recordOf({ profiles, bans, people }: Desk, account: Account): ProfileRe
     glow: profile.glow,
     ...(until && { nickChangeAfter: new Date(until).toISOString() }),
     banned: ban ? { reason: ban.reason } : null,
+    appealAccepted: bans.liftedLately(account.id),
     depositShow: profile.deposit_show > 0,
     stats: { rating: profile.rating },
     user: people.user(account),

@@ -49,7 +49,7 @@ test('what the server refuses is final; an address that doesn’t answer is aske
     15_000,
   ]);
   asked.mockRejectedValueOnce(refusal({}));
-  await expect(server.request('GET', '/x')).rejects.toThrow('refused');
+  await expect(server.request('GET', '/x')).rejects.toThrow('Нет связи');
   expect(server.tryBases()).toEqual([MAIN]);
 });
 

@@ -94,7 +94,8 @@ export async function request<Answer = unknown>(
       baseFailed(address);
       if (!last) continue;
       setConnected(false);
-      throw error;
+      // What the browser says of it is no sentence for a person.
+      throw error.status ? error : new Error(T('Нет связи с сервером приложения'), { cause: error });
     }
     if (error.status) setConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);

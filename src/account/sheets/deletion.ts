@@ -39,7 +39,7 @@ export function deleteAccountSheet(done?: () => void): Sheet {
   return new Form({
     title: T('Удалить аккаунт?'),
     button: { danger: true },
-    label: () => T('Удалить аккаунт'),
+    label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Удалить аккаунт')),
     body: () => [
       lead(
         T(

@@ -14,6 +14,7 @@ import type { LibraryArticle } from '../rules/articles';
 import { get, remove, save } from './client';
 import { keptArticle } from './copy';
 import { button, cover, header, meta, noServer, note, topLine, underOverlay, waiting } from './pieces';
+import { keepPictures, mendPictures } from './pictures';
 import { taskSheet } from './task-sheet';
 import { visited } from '../kit/visit';
 import { chosen, closed, editor, turnBack } from './ways';
@@ -76,6 +77,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   async function load(): Promise<void> {
     try {
       article = await get(id);
+      void keepPictures();
     } catch (error) {
       failure = error as ServerError;
       if (failure.status === 404) article = null;
@@ -93,7 +95,8 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   async function askAndDelete(): Promise<void> {
     const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
     if (!(await askToConfirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
-    await remove(id);
+    await underOverlay(() => remove(id));
+    void keepPictures();
     toast(T('Статья удалена'), 'ok');
     if (here()) go('library', { dir: -1 });
   }
@@ -108,6 +111,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   if (enabled()) void load();
   return (host) => {
     page = host;
+    mendPictures(host);
     host.addEventListener('click', onReaderPress);
     host.addEventListener('click', onAdminPress);
     draw();

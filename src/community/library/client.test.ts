@@ -8,6 +8,7 @@ const { ask, files } = vi.hoisted(() => ({
   files: new Map<string, string>(),
 }));
 vi.mock('../../account/client/requests', async (real) => ({ ...(await real<object>()), request: ask, authed: ask }));
+vi.mock('../../foundation/time/waiting', async (real) => ({ ...(await real<object>()), pause: async () => {} }));
 vi.mock('../../foundation/storage/aux-records', async (real) => ({
   ...(await real<object>()),
   loadAux: (name: string): unknown => JSON.parse(files.get(name) ?? 'null'),

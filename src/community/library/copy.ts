@@ -52,6 +52,10 @@ export function keptArticle(id: string): LibraryArticle | null {
   return read().articles.get(id) ?? null;
 }
 
+export function keptArticles(): LibraryArticle[] {
+  return [...read().articles.values()];
+}
+
 export function keepList({ items, tags }: LibraryPage): void {
   change((copy) => (copy.list = { items: items ?? [], tags: tags ?? [], at: Date.now() }));
 }

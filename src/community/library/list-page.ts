@@ -11,6 +11,7 @@ import { list } from './client';
 import { keptList } from './copy';
 import { findArticles } from './find';
 import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
+import { mendPictures } from './pictures';
 import { visited } from '../kit/visit';
 import { closed, editor, open } from './ways';
 import { haptic, $ } from '../../foundation/ui/elements';
@@ -125,6 +126,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   return (host) => {
     page = host;
     put(host, frame());
+    mendPictures(host);
     host.addEventListener('click', onPress);
     host.addEventListener('input', ({ target }) => {
       filter.q = (target as HTMLInputElement).value;

@@ -2,13 +2,18 @@
 import { authed } from '../../account/client/requests';
 import type { ServerError } from '../../account/failure';
 import { bytesToBase64 } from '../../foundation/bytes';
+import { hasCryptography } from '../../foundation/network/secure';
 import { T } from '../../foundation/i18n';
+import { backOff, pause } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/untrusted';
 import type { LibraryAttachment } from '../rules/articles';
 import { pathOf, recordIn } from './client';
 
 const PART_BYTES = 3 * 1024 * 1024;
 const TRIES = 3;
+/** A server that is being restarted is back by then. */
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 8000;
 /** A server that takes nothing this many times in a row, or goes back this often, will never have the whole. */
 const LAST_STANDSTILL = 3;
 const LAST_STEP_BACK = 4;
@@ -23,6 +28,12 @@ function refusedOffset({ code, body }: ServerError): { got: unknown } | null {
   return code === 'bad_offset' && isRecord(body) && body['got'] != null ? { got: body['got'] } : null;
 }
 
+/** Tells the server which file comes: the parts that it has of that one needn't go again. */
+async function printOf(bytes: Uint8Array): Promise<string | null> {
+  if (!hasCryptography()) return null;
+  return bytesToBase64(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)));
+}
+
 export async function video(
   id: string,
   bytes: Uint8Array,
@@ -30,15 +41,15 @@ export async function video(
   progress?: (sent: number, total: number) => void,
 ): Promise<LibraryAttachment> {
   const size = bytes.length;
-  const begun = await authed<{ upload: string; chunk?: number }>(
+  const begun = await authed<{ upload: string; chunk?: number; got?: number }>(
     'POST',
     `${pathOf(id)}/video`,
-    { size, w: meta?.w ?? null, h: meta?.h ?? null },
+    { size, w: meta?.w ?? null, h: meta?.h ?? null, print: await printOf(bytes) },
     { timeout: 30_000 },
   );
   const path = `${pathOf(id)}/video/${encodeURIComponent(begun.upload)}`;
   const part = begun.chunk || PART_BYTES;
-  let at = 0;
+  let at = begun.got ?? 0;
   let failures = 0;
   let standstills = 0;
   let stepsBack = 0;
@@ -53,8 +64,10 @@ export async function video(
     } catch (thrown) {
       const error = thrown as ServerError;
       const refused = refusedOffset(error);
-      if (!refused && (++failures >= TRIES || (error.status && error.status < 500))) throw error;
-      return refused;
+      if (refused) return refused;
+      if (++failures >= TRIES || (error.status && error.status < 500)) throw error;
+      await pause(backOff(FIRST_PAUSE_MS, 2 * (failures - 1), LONGEST_PAUSE_MS));
+      return null;
     }
   }
 

@@ -11,6 +11,7 @@ import { pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { LONGEST, SHORTEST } from '../rules/limits';
 import type { AppealState } from '../rules/records';
+import { followBan, lookAgain } from './ban';
 import { textField } from './pieces';
 import { turnsGuestAway } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
@@ -65,9 +66,15 @@ export function appealSheet(): Sheet | undefined {
     renew(sheet.body, html`<div class="pv-stack">${banHtml(known.banned)}${filedHtml(known.appeal)}${form}</div>`);
   }
 
+  async function ask(): Promise<void> {
+    known = await server.authed<AppealState>('GET', '/appeal');
+    if (!known.banned) lookAgain();
+    draw();
+  }
+
   async function load(): Promise<void> {
     try {
-      known = await server.authed<AppealState>('GET', '/appeal');
+      await ask();
     } catch (failed) {
       const missing = (failed as ServerError).status === 404;
       known = null;
@@ -95,6 +102,9 @@ export function appealSheet(): Sheet | undefined {
 
   sheet.body.addEventListener('input', draw);
   sheet.body.addEventListener('click', pressesOf({ send }));
-  void load().then(draw);
+  followBan(sheet, async () => {
+    if (known?.banned && !busy) await ask();
+  });
+  void load();
   return sheet;
 }

@@ -100,6 +100,8 @@ export interface ProfileRecord extends Shown {
   /** Stands while the name may not be changed. */
   nickChangeAfter?: string;
   banned?: { reason: string } | null;
+  /** Lately: the answer waits to be read. */
+  appealAccepted?: boolean;
   depositShow?: boolean;
   stats?: { rating: number };
   user?: User;

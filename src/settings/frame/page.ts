@@ -2,6 +2,7 @@
 import { app } from '../../app/app';
 import type { View } from '../../app/views';
 import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
 import type { Settings } from '../../diary/settings';
 import type { EventName } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
@@ -31,8 +32,10 @@ const SLIDE_MS = 280;
 const LIT_MS = 1600;
 
 let shown: { page: SettingsPage; host: HTMLElement } | null = null;
-/** The row that a hit of the search wants shown on the next page. */
-let pendingKey: string | null = null;
+/** A row may come with a server's answer. */
+const SOUGHT_MS = 15_000;
+/** The row that a hit of the search leads to. */
+let sought: { key: string; until: Ms } | null = null;
 
 /** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
 export function redraw(): void {
@@ -51,15 +54,18 @@ export function choose(chosen: Partial<Settings>, done?: string): void {
 
 export function openGroup(group: string, key: string | null = null): void {
   haptic();
-  pendingKey = key;
+  sought = key === null ? null : { key, until: Date.now() + SOUGHT_MS };
   app.go(`set-${group}`, { dir: 1 });
 }
 
-function light(host: HTMLElement, key: string): void {
-  const row = $(`[data-key="${key}"]`, host);
-  row?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  row?.classList.add('found');
-  setTimeout(() => row?.classList.remove('found'), LIT_MS);
+/** The page may be drawn anew while the row is lit: then the new one goes on. */
+function light(host: HTMLElement): void {
+  const row = sought && host.isConnected ? $(`[data-key="${sought.key}"]`, host) : null;
+  if (!sought || !row) return;
+  sought.until = Math.min(sought.until, Date.now() + LIT_MS);
+  row.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  row.classList.add('found');
+  setTimeout(() => row.classList.remove('found'), sought.until - Date.now());
 }
 
 function onClick(page: SettingsPage, event: MouseEvent): void {
@@ -77,9 +83,8 @@ export function viewOf(page: SettingsPage): View {
       removers = (page.follows ?? []).map((event) => QZ.on(event, redraw));
       page.opened?.(host);
       followTyping(host, (field) => page.entered?.(field));
-      const key = pendingKey;
-      pendingKey = null;
-      if (key) setTimeout(() => light(host, key), SLIDE_MS);
+      if (sought && sought.until < Date.now()) sought = null;
+      if (sought) setTimeout(() => light(host), SLIDE_MS);
     },
     update() {},
     destroy() {

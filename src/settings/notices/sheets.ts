@@ -75,7 +75,7 @@ export function openStrip(): void {
 }
 
 function screenHeld(): boolean {
-  return Boolean(lock.isLocked() || sheetOpen() || setup.isOpen() || tour.isOpen() || $('#splash'));
+  return Boolean(lock.isLocked() || sheetOpen() || setup.isOpen() || tour.isOpen() || $('#splash, .toast'));
 }
 
 /** The maintenance first, then the announcements. Nothing before the start. */

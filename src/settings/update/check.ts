@@ -15,11 +15,13 @@ import { type Build, isInstaller, newerThan, readBuild } from './versions';
 import './update.css';
 import { toast } from '../../foundation/ui/toasts';
 import { $$ } from '../../foundation/ui/elements';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
 export const EVERY = HOUR;
 /** The Android app's background job looks for builds too, and notes here what it has told. */
 const TOLD_FILE = 'update-notified.json';
 const NOTIFICATION = '4205';
+const FREE_MS = 1200;
 
 export interface UpdateState {
   /** When the server last answered. */
@@ -79,6 +81,12 @@ function notify(build: Build): void {
   else native.sync('notify', NOTIFICATION, title, body);
 }
 
+/** Nobody has asked for it: it covers no sheet. */
+function sayWhenFree(text: string): void {
+  if (sheetOpen()) setTimeout(() => sayWhenFree(text), FREE_MS);
+  else toast(text, '', 5000);
+}
+
 /** Each version once. */
 export function tell(build: Build | null): void {
   if (!build) return;
@@ -89,7 +97,7 @@ export function tell(build: Build | null): void {
   record.change({ told: version });
   if (android) native.sync('writeFile', TOLD_FILE, version);
   if (native.available) notify(build);
-  toast(T('Доступна версия {v} — меню → «Обновление»', { v: version }), '', 5000);
+  sayWhenFree(T('Доступна версия {v} — меню → «Обновление»', { v: version }));
 }
 
 /** An older server offers the Android file to Windows: then there is none for it. An unusable answer changes nothing. */

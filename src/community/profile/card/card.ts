@@ -9,6 +9,7 @@ import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
+import { followBan } from '../ban';
 import { favSheet } from '../coins/sheet';
 import { editSheet } from '../editor/editor';
 import { bareCard, cardHtml } from './markup';
@@ -52,6 +53,12 @@ function openCard(id: string, own: boolean): Sheet {
     else await writings.show();
   }
 
+  async function lookAtBan(): Promise<void> {
+    if (!profile?.banned) return;
+    profile = recordOr(await server.userProfile(id)) as PublicProfile;
+    draw();
+  }
+
   async function saveCoins(tickers: string[]): Promise<void> {
     loading(true);
     try {
@@ -78,6 +85,7 @@ function openCard(id: string, own: boolean): Sheet {
     report: () => reportProfile(id),
   });
   sheet.body.addEventListener('click', presses);
+  followBan(sheet, lookAtBan);
   void load();
   return sheet;
 }

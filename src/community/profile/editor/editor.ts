@@ -12,6 +12,7 @@ import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ratingOf } from '../../rules/ranks';
 import type { CodeAnswer, ProfileRecord } from '../../rules/records';
 import { appealSheet } from '../appeal';
+import { followBan } from '../ban';
 import { favSheet } from '../coins/sheet';
 import { depositSeen } from '../deposit';
 import { turnsGuestAway } from '../sign-in';
@@ -25,7 +26,7 @@ import { renew } from '../../../foundation/ui/renew';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import { loading } from '../../../foundation/ui/loading';
-import { haptic, $ } from '../../../foundation/ui/elements';
+import { haptic, $, setText } from '../../../foundation/ui/elements';
 
 export interface EditorOptions {
   /** Stands at the top of the sheet. */
@@ -58,6 +59,7 @@ class Editor {
     this.drafted = draft !== null;
     sheet.body.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
     sheet.body.addEventListener('click', this.presses());
+    followBan(sheet, () => this.lookAtBan());
     this.draw();
     if (!saved.nick) this.focus('nick');
   }
@@ -109,6 +111,7 @@ class Editor {
       if (field && field.value !== edits[name]) field.value = edits[name];
     }
     $('.btn', sheet.foot)?.toggleAttribute('disabled', this.busy);
+    setText($('.btn-t', sheet.foot), this.busy ? T('Сохраняю…') : T('Сохранить'));
     const wait = (step?.resendAt ?? 0) - Date.now();
     if (wait > 0) this.countdown = setTimeout(() => this.draw(), wait % 1000 || 1000);
   }
@@ -134,6 +137,13 @@ class Editor {
     else if (name === 'nick' || name === 'about') this.edits[name] = value;
     this.wordsChanged();
     if (name === 'code' && !codeProblem(this.edits.code)) void this.save();
+  }
+
+  private async lookAtBan(): Promise<void> {
+    if (!this.saved.banned) return;
+    const { banned, appealAccepted } = await server.profile<ProfileRecord>();
+    Object.assign(this.saved, { banned, appealAccepted });
+    this.draw();
   }
 
   private setCoins(tickers: string[]): void {

@@ -31,12 +31,13 @@ function button(action: string, sign: string, text: string, disabled = false): M
 const link = (action: string, text: string): Markup =>
   html`<button type="button" class="mini" data-${action}>${text}</button>`;
 
-function notes({ hidden, banned }: ProfileRecord, reason: string | undefined, drafted: boolean): Part {
+function notes({ hidden, banned, appealAccepted }: ProfileRecord, reason: string | undefined, drafted: boolean): Part {
   const draft = T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.');
   return [
     reason && aside('info', reason),
     hidden && warning(T('Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.'), 'eyeOff'),
     banned && banWarning(banned.reason, link('appeal', T('Обжаловать'))),
+    !banned && appealAccepted && aside('check', [T('Блокировка снята'), link('appeal', T('Ответ команды'))]),
     drafted && aside('edit', [draft, link('revert', T('Вернуть сохранённое'))]),
   ];
 }

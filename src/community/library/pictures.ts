@@ -1,0 +1,58 @@
+/** The pictures of the articles that the device keeps. They stand in when an address gives nothing. */
+import { bytesToBase64 } from '../../foundation/bytes';
+import { bigNames, clearBig, loadBig, saveBig } from '../../foundation/storage/big';
+import { pic } from '../markdown/addresses';
+import type { LibraryArticle } from '../rules/articles';
+import { keptArticles } from './copy';
+
+const START = 'qz-lib-pic-';
+
+/** Null for an address that isn't the server's own: other sites don't give their pictures away. */
+function nameOf(address: string): string | null {
+  const id = /\/v1\/media\/([\w-]+)$/.exec(address)?.[1];
+  return id ? START + id : null;
+}
+
+function picturesOf({ cover, body, images }: LibraryArticle): string[] {
+  const shown = (images ?? []).filter(({ kind, url }) => kind !== 'video' && body?.includes(url));
+  return [cover, ...shown.map(({ url }) => url)].flatMap((address) => pic(address) ?? []);
+}
+
+async function keep(name: string, address: string): Promise<void> {
+  const answer = await fetch(address);
+  const type = answer.headers.get('content-type') ?? '';
+  if (!answer.ok || !type.startsWith('image/')) return;
+  await saveBig(name, `data:${type};base64,${bytesToBase64(new Uint8Array(await answer.arrayBuffer()))}`);
+}
+
+/** After an article was read or deleted: what is kept are the pictures of the kept articles. */
+export async function keepPictures(): Promise<void> {
+  const wanted = new Map(
+    keptArticles()
+      .flatMap(picturesOf)
+      .map((address) => [nameOf(address), address]),
+  );
+  const held = new Set(await bigNames(START));
+  for (const name of held) if (!wanted.has(name)) await clearBig(name);
+  // One that can't be had now is asked for with the next article.
+  for (const [name, address] of wanted) if (name && !held.has(name)) await keep(name, address).catch(() => {});
+}
+
+async function standIn(picture: HTMLImageElement): Promise<void> {
+  const name = nameOf(picture.src);
+  picture.style.visibility = 'hidden';
+  const kept = name && (await loadBig<string>(name));
+  if (kept) {
+    picture.src = kept;
+    picture.style.visibility = '';
+  } else (picture.closest('.lib-cover, figure') ?? picture).remove();
+}
+
+function mend({ target }: Event): void {
+  if (target instanceof HTMLImageElement) void standIn(target);
+}
+
+/** No broken sign and no empty frame stays on a page of the library. */
+export function mendPictures(page: HTMLElement): void {
+  page.addEventListener('error', mend, true);
+}
