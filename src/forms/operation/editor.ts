@@ -55,7 +55,8 @@ export class OperationEditor {
     }
     const edited = stored && { stored, opened: draft };
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
-    if (edited) edited.opened = this.shown();
+    // A copy: what is typed later is written into the draft itself.
+    if (edited) edited.opened = { ...this.shown() };
     this.unheard = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
   }
 

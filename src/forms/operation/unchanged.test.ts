@@ -4,10 +4,11 @@ import { beforeAll, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { costBasis } from '../../diary/figures/costs';
-import { bookOf, diary, op } from '../../diary/fixture';
+import { bookOf, closed, diary, op } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/histories';
 import { flowItems } from '../../diary/ledger/flows';
-import type { Diary } from '../../diary/types';
+import { OP_TYPES } from '../../diary/ledger/operations';
+import type { Diary, OpType } from '../../diary/types';
 import { ex } from '../../market/ex';
 import { OperationEditor } from './editor';
 import { storedDraft } from './stored-draft';
@@ -47,6 +48,19 @@ it('opening any operation and saving it unchanged changes no figure', async () =
     }),
     { numRuns: 300 },
   );
+});
+
+it.each(Object.keys(OP_TYPES) as OpType[])('a new comment and another day are stored: %s', (type) => {
+  const trade = { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 9, price: 9, fund: 'ext', cat: 'BTC' };
+  const rest = { value: 9, fromCat: 'BTC', toCat: 'ETH', parts: { BTC: 1 }, note: 'old' };
+  const stored = op('2024-03-12', type, { ...trade, ...rest });
+  const ops = [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
+  engine.set(diary({ ops, days: [closed('2024-03-05', { BTC: 9 })] }));
+  const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+  editor.entry.typed.note = 'new';
+  editor.entry.chooseDay('2024-03-11');
+  expect(editor.outcome().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
+  editor.leave();
 });
 
 it.each([
