@@ -5,12 +5,10 @@ import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
 import { open } from '../browser';
 import { lastCode, letters } from '../letters';
-import { press, sheet, tells } from './sign-in-steps';
+import { PASSWORD, press, register, sheet, tells, type } from './sign-in-steps';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
-
-const PASSWORD = 'тихая гавань 7';
 
 const isLocked = (page: Page): Promise<boolean> => page.evaluate(() => QZ.lock.isLocked());
 
@@ -67,6 +65,34 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
     false,
     true,
   ]);
+});
+
+test('after a sign-out from elsewhere the account’s password still removes a forgotten PIN', async () => {
+  const [mail, dataDir] = [randomMail(), inject('dataDir')];
+  const quiet = { reducedMotion: true, expected: /status of 40[13]/ };
+  const [desk, phone] = await Promise.all([open(quiet), open({ ...quiet, width: 390 })]);
+  await register(desk, mail, dataDir);
+  await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD] as const);
+  await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD, lastCode(dataDir, mail)] as const);
+  await phone.evaluate(() => QZ.cloud.afterSignIn());
+  await desk.evaluate(() => QZ.server.endOtherSessions());
+  await said(phone, 'Дневник больше не сохраняется в аккаунт');
+
+  await phone.evaluate(() => QZ.lock.setup());
+  for (const asked of ['Придумайте код', 'Повторите код']) {
+    await tells(phone, asked);
+    await phone.keyboard.type('2580');
+  }
+  await said(phone, 'Код для входа включён');
+  await phone.evaluate(() => QZ.lock.lockNow());
+  await phone.getByText('Забыли код?').click();
+  await type(phone, { pw: PASSWORD });
+  await phone.keyboard.press('Enter');
+  await tells(phone, 'Код из письма');
+  await type(phone, { code: lastCode(dataDir, mail) });
+  await phone.keyboard.press('Enter');
+  await said(phone, 'Код входа отключён');
+  expect(await phone.evaluate(() => [QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([false, true]);
 });
 
 test('a message with a picture waits out a lost connection and a restart', async () => {

@@ -37,6 +37,7 @@ interface Former {
   sync: Record<string, unknown>;
   /** The session was ended from elsewhere, or by the server: nobody here has asked for it. */
   unasked: boolean;
+  mail?: string | undefined;
 }
 
 let record: AccountRecord | null = null;
@@ -97,6 +98,12 @@ export function user(): User | null {
   return signedIn() ? (account().user ?? null) : null;
 }
 
+/** The address of the account whose person this device belongs to, also after its session was ended from elsewhere. */
+export function ownersMail(): string | undefined {
+  const { former } = account();
+  return signedIn() ? user()?.mail : former?.unasked ? former.mail : undefined;
+}
+
 export function isAdmin(): boolean {
   return user()?.role === 'admin';
 }
@@ -108,7 +115,7 @@ export function setSession(whole: AccountRecord): void {
 
 function endSession(unasked: boolean): void {
   const { user: who, sync, former } = account();
-  const last = who ? { user: who.id, sync, unasked } : former;
+  const last = who ? { user: who.id, sync, unasked, mail: who.mail } : former;
   setSession({ sync: {}, ...(last && { former: last }) });
 }
 

@@ -1,16 +1,19 @@
-/** A forgotten PIN is removed by the password of the account that the device is signed in to. */
-import { T } from '../../foundation/i18n';
+/**
+ * A forgotten PIN is removed by the password of the account that the device is signed in to, or was until somebody ended
+ * its session from elsewhere: what was entered since is nowhere but here.
+ */
+import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
-import { user } from '../client/record';
+import { ownersMail, signedIn } from '../client/record';
 import { isSession, login } from '../session/sign-in';
-import { totpField } from '../sheets/pieces';
+import { digitsField, lead, totpField, whereTheLetterIs } from '../sheets/pieces';
 import { removePin } from './record';
-import { $, setHtml, $$ } from '../../foundation/ui/elements';
+import { $, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -34,31 +37,39 @@ function resetForm(mail: string): Markup {
   const [before, rest] = T('Введите пароль аккаунта {m} — код входа будет отключён, данные останутся.').split('{m}');
   return html`<div class="form lock-reset"><p class="sub">${before}<b>${mail}</b>${rest}</p>
     <label class="field"><span class="field-l">${T('Пароль')}</span>
-      <span class="in"><input type="password" autocomplete="current-password" maxlength="128"></span></label>
-    <div data-totp></div><div data-trouble role="alert"></div></div>`;
+      <span class="in"><input type="password" data-f="pw" autocomplete="current-password" maxlength="128"></span></label>
+    <div data-code></div><div data-totp></div><div data-trouble role="alert"></div></div>`;
 }
 
-function askForAuthenticator(sheet: Sheet): void {
-  const place = $('[data-totp]', sheet.body);
-  if (place && !place.firstChild) put(place, totpField());
-  $('[data-totp] input', sheet.body)?.focus();
+function letterField(mail: string): Markup {
+  const sent = rich('Код отправлен на {m}. Он действует 10 минут.', { m: html`<b>${mail}</b>` });
+  const field = digitsField('code', T('Код из письма'), 6);
+  return html`<div class="au-stack">${[lead(sent), field, whereTheLetterIs()]}</div>`;
+}
+
+function askFor(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
+  const place = $(`[data-${name}]`, body);
+  if (place && !place.firstChild) put(place, field);
+  $(`[data-${name}] input`, body)?.focus();
 }
 
 /** True when the PIN is gone, a text when something stands in the way, false when the person has more to type. */
 async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
-  const [password, totp] = $$<HTMLInputElement>('input', sheet.body).map(({ value }) => value);
+  const typed = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
+  const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;
   if (!password) return false;
-  const outcome = await login(mail, password, null, totp?.trim());
+  const wasIn = signedIn();
+  const outcome = await login(mail, password, typed('[data-f=code]'), typed('[data-f=totp]'));
   if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
   if (outcome.deleting) return T('Аккаунт удаляется — войдите в «Аккаунте», чтобы восстановить его.');
-  if (!outcome.totpRequired)
-    return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
-  askForAuthenticator(sheet);
+  if (outcome.totpRequired) askFor('totp', totpField(), sheet);
+  else if (wasIn) return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
+  else askFor('code', letterField(mail), sheet);
   return false;
 }
 
 export function forgot(unlock: () => void): void {
-  const mail = user()?.mail;
+  const mail = ownersMail();
   if (!mail) return tellNoAccount();
 
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
