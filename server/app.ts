@@ -1,5 +1,5 @@
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
-import { MINUTE } from '../src/foundation/time/durations';
+import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { accountFeatures, accountPaths } from './accounts';
 import { openOffice } from './accounts/office';
 import { alerts } from './alerts';
@@ -9,7 +9,9 @@ import { FuturesTrades } from './big-trades/futures-trades';
 import { giveUpStalled } from './requests/arrival';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
+import { withoutPipelines } from './requests/pipelines';
 import { giveUpUnread } from './requests/unread';
+import { wantLengths } from './requests/lengths';
 import { limitUsualBodies } from './requests/usual-bodies';
 import { heldToPace } from './requests/windows';
 import { community, COMMUNITY_FEATURES } from './community';
@@ -44,6 +46,11 @@ import { connectOutside } from './outside/socket';
 import { holdAlone } from './database/alone';
 import { compressAnswers } from './requests/compress';
 import { Unusable } from './unusable';
+
+/** Longer than a proxy in front keeps one, which would else send a request into a line that is being closed. */
+const KEPT_ALIVE_MS = 72 * SECOND;
+/** For a line on which nothing moves. A stream of events is heard more often. */
+const SILENT_MS = 2 * MINUTE;
 
 const PREFIX = '/v1';
 /** Where a simulated server plays the exchanges' accounts and the wallets' nodes. */
@@ -98,8 +105,12 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
   const server = Fastify({
     bodyLimit: USUAL_BODY,
     trustProxy: settings.trustProxy ?? false,
-    // Of a line on which nothing moves. A stream of events is heard more often.
-    connectionTimeout: 2 * MINUTE,
+    serverFactory(answer) {
+      const lines = withoutPipelines(answer);
+      lines.requestTimeout = 0;
+      lines.keepAliveTimeout = KEPT_ALIVE_MS;
+      return lines.setTimeout(SILENT_MS);
+    },
   });
   const source = considerate(settings.simulated ? simulatedMarket() : outside);
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
@@ -110,6 +121,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
   openToEveryPage(server, PREFIX);
   answerFailures(server);
   compressAnswers(server);
+  wantLengths(server);
   readJsonWithCare(server);
   giveUpStalled(server);
   giveUpUnread(server);

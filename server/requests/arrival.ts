@@ -21,9 +21,8 @@ function markOf({ socket }: IncomingMessage): Mark {
  */
 export function giveUpStalled(server: FastifyInstance, spanMs = MINUTE, leastBytes = LEAST_BYTES): void {
   const arriving = new Map<IncomingMessage, Mark>();
-  server.server.on('request', (request: IncomingMessage) => {
-    const { 'content-length': length, 'transfer-encoding': chunked } = request.headers;
-    if (chunked || Number(length) > 0) arriving.set(request, markOf(request));
+  server.addHook('onRequest', async ({ raw, headers }) => {
+    if (Number(headers['content-length']) > 0) arriving.set(raw, markOf(raw));
   });
   every(server, spanMs / 4, () => {
     for (const [request, { at, bytes }] of arriving) {

@@ -32,6 +32,15 @@ test('whoever sends megabytes of brackets hears why they are refused', async () 
   expect([answer.status, await answer.json()]).toMatchObject([400, { code: 'bad_request' }]);
 });
 
+test('a body that doesn’t tell its length is refused, since it may come byte by byte, and is read no further', async () => {
+  const { address } = await testServer();
+  const { hostname, port } = new URL(address);
+  const socket = connect(Number(port), hostname).on('error', () => {});
+  onTestFinished(() => void socket.destroy());
+  socket.write('POST /v1/support/tickets HTTP/1.1\r\nHost: x\r\nTransfer-Encoding: chunked\r\n\r\n1\r\n{\r\n');
+  expect(await text(socket)).toMatch(/^HTTP\/1.1 411 [^]*"code":"bad_request"/);
+});
+
 /** Begins a body of this length and ends none. */
 function begin(address: string, path: string, length: number, from = '10.0.0.1') {
   const { hostname, port } = new URL(address);

@@ -17,9 +17,9 @@ declare module 'fastify' {
   }
 }
 
-/** In megabytes. One of unknown length may become as long as its path allows. */
+/** In megabytes. */
 function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest): number {
-  const length = headers['transfer-encoding'] ? Infinity : Number(headers['content-length'] ?? 0);
+  const length = Number(headers['content-length'] ?? 0);
   return bodyLimit > USUAL_BODY && length > USUAL_BODY ? Math.ceil(Math.min(length, bodyLimit) / MEGABYTE) : 0;
 }
 

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance } from 'fastify';
 import { networkOf } from './caller';
 import { USUAL_BODY } from './large-bodies';
 
@@ -8,11 +8,6 @@ const MOST = 32 * 1024 * 1024;
 /** What a connection costs beside its body. */
 const LEAST = 4 * 1024;
 
-/** One that says nothing of its length may become as long as any. */
-function lengthOf({ headers }: FastifyRequest): number {
-  return headers['transfer-encoding'] ? USUAL_BODY : Number(headers['content-length'] ?? 0);
-}
-
 /**
  * Usual bodies are read from anybody, and thousands that never end would fill the memory. Beyond a limit an address
  * loses its oldest ones, so that a neighbour behind it still gets a new one through.
@@ -20,7 +15,7 @@ function lengthOf({ headers }: FastifyRequest): number {
 export function limitUsualBodies(server: FastifyInstance): void {
   const arriving = new Map<string, { sum: number; bodies: Map<IncomingMessage, number> }>();
   server.addHook('onRequest', async (request) => {
-    const length = lengthOf(request);
+    const length = Number(request.headers['content-length'] ?? 0);
     if (length === 0 || length > USUAL_BODY || request.raw.complete) return;
     const weight = Math.max(LEAST, length);
     const network = networkOf(request.ip);
