@@ -26,7 +26,7 @@ import { firstWithout, sum } from '../../foundation/lists';
 /** How far back a history that nobody closed is looked into. */
 const FIRST_OP_LIMIT = 400;
 /** A state that is asked for is made from one kept every so many steps. */
-const STEPS_PER_MARK = 32;
+const STEPS_PER_MARK = 64;
 
 /** Operations up to the day of the last report with quantities are shown, but its quantities hold. */
 export function opAffectsHistory(doc: Diary, op: Pick<Op, 'd'>): boolean {

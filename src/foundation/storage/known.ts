@@ -3,6 +3,7 @@
  * by it. Closed days are most of a long diary and are written once, so of them it keeps only digests.
  */
 import { isRecord, listOr, recordOr } from '../untrusted';
+import { DayDigests, digest } from './day-digests';
 import { applied, changesBetween, type Patch } from './patch';
 import { idOf, type Doc } from './ports';
 
@@ -14,46 +15,6 @@ const DAYS = 'days';
 const OWN = ['updatedAt', 'live'];
 /** Of a day that must be told anew. */
 const UNKNOWN = Number.NaN;
-
-const float = new Float64Array(1);
-const halves = new Uint32Array(float.buffer);
-
-function mixed(digest: number, bits: number): number {
-  const product = Math.imul(digest ^ bits, 0x9e3779b1);
-  return product ^ (product >>> 15);
-}
-
-/** As JSON tells it: whatever the order of the keys, and an undefined entry is none. */
-function digest(value: unknown, seed = 1): number {
-  if (typeof value === 'number') {
-    float[0] = Number.isFinite(value) ? value + 0 : Number.NaN;
-    return mixed(mixed(seed, halves[0] ?? 0), halves[1] ?? 0);
-  }
-  if (typeof value === 'string') {
-    let text = mixed(seed, value.length);
-    for (let i = 0; i < value.length; i++) text = Math.imul(text ^ value.charCodeAt(i), 0x01000193);
-    return text;
-  }
-  if (Array.isArray(value)) return value.reduce<number>((list, one) => digest(one, mixed(list, 3)), seed);
-  if (typeof value !== 'object' || value === null) return mixed(seed, value === true ? 5 : value === false ? 7 : 11);
-  let sum = 13;
-  for (const key in value) {
-    const entry = (value as Loose)[key];
-    if (entry !== undefined) sum = (sum + digest(entry, digest(key))) | 0;
-  }
-  return mixed(seed, sum);
-}
-
-/** Null when the days can't be told apart by their dates. */
-function digestsOf(days: unknown): Map<string, number> | null {
-  const digests = new Map<string, number>();
-  for (const day of listOr(days)) {
-    const d = isRecord(day) ? day['d'] : null;
-    if (typeof d !== 'string' || digests.has(d)) return null;
-    digests.set(d, digest(day));
-  }
-  return digests;
-}
 
 function copied<Value>(value: Value): Value {
   if (Array.isArray(value)) return value.map(copied) as Value;
@@ -80,16 +41,19 @@ function datesIn(patch: Patch | null): { whole: Set<string>; all: string[] } | n
 
 export class Known {
   private readonly rest: Loose;
-  private days: Map<string, number> | null;
+  private digests: DayDigests;
   /** Those of the diary that was compared last. */
-  private compared: Map<string, number> | null = null;
+  private compared: DayDigests;
   /** Whose it is. */
   readonly pf: string;
 
-  constructor(doc: Doc) {
+  /** `fresh`: it was read just now, and none of its days changes in the next moments. */
+  constructor(doc: Doc, fresh = false) {
     this.pf = idOf(doc);
     this.rest = copied(this.restOf(doc));
-    this.days = digestsOf(Reflect.get(doc, DAYS));
+    this.digests = this.compared = new DayDigests(Reflect.get(doc, DAYS));
+    if (fresh) void this.digests.prepare();
+    else this.digests.all();
   }
 
   /** Its lists and records, as they are known. */
@@ -113,8 +77,9 @@ export class Known {
   }
 
   private dayChanges(list: unknown): Patch | null {
-    const [before, now] = [this.days, digestsOf(list)];
-    this.compared = now;
+    const before = this.digests.all();
+    this.compared = new DayDigests(list);
+    const now = this.compared.all();
     if (!Array.isArray(list)) return null;
     if (!before || !now) return { to: list };
     const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
@@ -133,7 +98,7 @@ export class Known {
     const entries = entriesOf(patch);
     const rest = entries.filter(([key]) => key !== DAYS);
     applied(this.rest, copied({ entries: rest }));
-    if (rest.length < entries.length) this.days = this.compared;
+    if (rest.length < entries.length) this.digests = this.compared;
   }
 
   /** Makes a change of another tab's in the open diary. What is changed there and wasn't told yet stays to be told. */
@@ -151,16 +116,18 @@ export class Known {
       return record === undefined ? undefined : digest(record);
     };
     const dates = datesIn(patch);
-    const untold = new Set(dates?.all.filter((d) => !dates.whole.has(d) && digestOf(d) !== this.days?.get(d)));
+    const known = this.digests.all();
+    const untold = new Set(dates?.all.filter((d) => !dates.whole.has(d) && digestOf(d) !== known?.get(d)));
     applied(doc, copied({ entries: [[DAYS, patch]] }));
-    if (!dates || !this.days) {
-      this.days = digestsOf(Reflect.get(doc, DAYS));
+    if (!dates || !known) {
+      this.digests = new DayDigests(Reflect.get(doc, DAYS));
+      this.digests.all();
       return;
     }
     for (const d of dates.all) {
       const now = digestOf(d);
-      if (now === undefined) this.days.delete(d);
-      else this.days.set(d, untold.has(d) ? UNKNOWN : now);
+      if (now === undefined) known.delete(d);
+      else known.set(d, untold.has(d) ? UNKNOWN : now);
     }
   }
 }

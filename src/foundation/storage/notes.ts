@@ -127,7 +127,7 @@ export function remember(doc: Doc): void {
     applied(doc, patch);
     doc.updatedAt = Math.max(doc.updatedAt || 0, momentOf(key));
   }
-  known = new Known(doc);
+  known = new Known(doc, true);
 }
 
 /** A sum of portfolios is made anew from its members whenever it opens; its file holds their names only. */
