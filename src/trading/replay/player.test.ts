@@ -289,9 +289,10 @@ it('started over what the device has kept, it goes on to the present once the so
   expect([session().tape.all.at(-1)?.t, last()?.t]).toEqual([NOW - HOUR, START]);
 });
 
-it('the liquidation that the chart was opened for is still to come in a replay', async () => {
+it('what the diary paid, and the liquidation that the chart was opened for, are still to come in a replay', async () => {
+  Object.assign(widget, { avgFn: () => 90 });
   setLiqFocus({ sym: 'BTC', price: 95, side: 'long', usd: 1e6, ex: 'okx', at: NOW });
-  expect(widget.refLines()).toMatchObject([{ v: 95, focus: true }]);
+  expect(widget.refLines()).toMatchObject([{ v: 90 }, { v: 95, focus: true }]);
   await start();
   expect(widget.refLines()).toEqual([]);
   setLiqFocus(null);

@@ -1,6 +1,7 @@
 /** The paper account under the charts: the demo account, or that of the active chart's replay. */
 import { toolOk, toolTry } from '../../app/pages/gates';
 import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
+import { onRunningPrice } from '../../market/ticks/running-price';
 import type { Panel } from '../../trading/panel/panel';
 import { paper } from '../../trading/paper';
 import { paced } from '../kit/events';
@@ -33,6 +34,8 @@ export class DemoPanel {
     private readonly view: TabView,
   ) {
     view.life.add(() => this.panel?.destroy());
+    // The position's tag on the chart follows every price, and its row must not say something else.
+    view.life.add(onRunningPrice(this.live));
   }
 
   flip(): void {

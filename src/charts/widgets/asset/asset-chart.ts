@@ -352,8 +352,8 @@ export class AssetChart implements Stage {
     this.alertsShown = JSON.stringify(alerts);
     const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
     if (this.snapshot === 'public') return ofGuests;
-    const average = (this.state.avg && this.avgFn?.()) || 0;
-    // What the chart was opened for has happened just now: a replay would show where its price is going.
+    // What was paid since, and what the chart was opened for, would show a replay where its price is going.
+    const average = (this.state.avg && !this.replay && this.avgFn?.()) || 0;
     const levels = [...alerts, ...liqLines(this.source.own)].filter(({ focus }) => !(focus && this.replay));
     return [...(average > 0 ? [averageLine(average, this.fmt)] : []), ...levels, ...ofGuests];
   }
