@@ -1,6 +1,7 @@
 /** The face of the bar replay: every asset chart gets a player. The work is in `replay/`. */
 import { vc } from '../app/vc';
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
+import { tellLeftResult } from './replay/after-reload';
 import { RP_ICONS } from './replay/bar';
 import { onReplayKey } from './replay/keys';
 import { barPath, barTicks } from './replay/path';
@@ -12,4 +13,7 @@ export const replayKit = { SPEEDS, SUB_TF, RP_ICONS, barPath, barTicks };
 Object.assign(vc, replayKit);
 
 AssetChart.guests.push((widget) => new Player(widget));
-if (typeof document !== 'undefined') document.addEventListener('keydown', onReplayKey, true);
+if (typeof document !== 'undefined') {
+  document.addEventListener('keydown', onReplayKey, true);
+  tellLeftResult();
+}

@@ -75,6 +75,28 @@ test('two replays outlive another layout, a closed neighbour, the diary and anot
   await answer(page, 'Закрыть');
   await said(page, 'Итог симулятора');
   expect([await charts(page), await replayed(page)]).toEqual([['BTC 1Д'], [0.02, 'false']]);
+  await page.reload();
+  await said(page, 'Итог симулятора');
+});
+
+test('a chart in full screen is not closed unasked either, nor the panel of a running bot', async () => {
+  const page = await atDesk({ workspace: false });
+  await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
+  await page.locator('[data-afs]').click();
+  await page.waitForFunction(() => QZ.vc.lastChart?.chart.layout);
+  await page.evaluate(() => {
+    Object.assign(QZ.liqbot.settings(), { mode: 'demo', thr: 1000 });
+    QZ.liqbot.open(QZ.vc.lastChart);
+  });
+  await button(page, 'Запустить бота').click();
+  const overlay = page.locator('.chart-overlay');
+  await overlay.locator('.chart-overlay-head [data-close]').click();
+  await answer(page, 'Отмена');
+  await overlay.locator('[data-lbclose]').click();
+  await answer(page, 'Остановить бота');
+  await said(page, 'Бот остановлен');
+  await overlay.locator('.chart-overlay-head [data-close]').click();
+  await overlay.waitFor({ state: 'detached' });
 });
 
 test('the live bot trades on while the diary shows, and its tab is not closed unasked', async () => {

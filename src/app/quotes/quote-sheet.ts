@@ -67,12 +67,13 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   const title = quoteName(item);
   const AssetChart = QZ.vc?.AssetChart;
   let free: (() => void)[] = [];
-  const { body } = openSheet({
+  const sheet = openSheet({
     title,
     cls: 'quote-sheet',
     body: html`<div class="quote-head"></div><div class="quote-chart"></div>`,
     onClose: () => free.forEach((end) => end()),
   });
+  const { body, close } = sheet;
   const place = $('.quote-head', body);
   const box = $('.quote-chart', body);
   const chart =
@@ -86,6 +87,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
           ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
         })
       : null;
+  if (chart) sheet.close = (silent) => chart.beforeClosing(() => close(silent));
 
   const draw = (): void => {
     if (place) renew(place, head(item));

@@ -20,6 +20,8 @@ export interface Widget {
   /** A tick while the diary is empty, and so has no live view. */
   onPrices?(): void;
   redraw?(): void;
+  /** Runs `close` once the person has agreed to what ends with it. */
+  beforeClosing?(close: () => void): void;
   destroy?(): void;
 }
 
@@ -46,17 +48,22 @@ export function fullscreenChart<W extends Widget>(
   const handle = {
     widget: factory(partOf(layer, '.chart-overlay-body')),
     close(): void {
-      if (!layer.isConnected) return;
-      removeEventListener('keydown', onEscape);
-      unlisten();
-      closePopOf(layer);
-      // A sheet that leaves the chart in reach has nothing to set once that is gone.
-      for (const sheet of openSheets().filter(({ modeless }) => modeless)) sheet.close();
-      giveFocusBack(layer, opener);
-      layer.remove();
-      state.overlay = null;
-      handle.widget.destroy?.();
+      const { widget } = handle;
+      if (widget.beforeClosing) widget.beforeClosing(end);
+      else end();
     },
+  };
+  const end = (): void => {
+    if (!layer.isConnected) return;
+    removeEventListener('keydown', onEscape);
+    unlisten();
+    closePopOf(layer);
+    // A sheet that leaves the chart in reach has nothing to set once that is gone.
+    for (const sheet of openSheets().filter(({ modeless }) => modeless)) sheet.close();
+    giveFocusBack(layer, opener);
+    layer.remove();
+    if (state.overlay === handle) state.overlay = null;
+    handle.widget.destroy?.();
   };
   partOf(layer, '[data-close]').addEventListener('click', handle.close);
   layer.addEventListener('keydown', (event) => {

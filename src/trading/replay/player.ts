@@ -8,6 +8,7 @@ import { ICON_REPLAY, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
 import { session as newAccount } from '../demo/accounts';
+import { leaveResult } from './after-reload';
 import { ReplayBar, speedMenu } from './bar';
 import { focusKeys, releaseKeys } from './keys';
 import { Session, toastFill } from './session';
@@ -28,12 +29,15 @@ function accountAfter(old: Account | undefined): Account {
   return account;
 }
 
+type Figures = Record<'v' | 'p' | 'n', string | number>;
+
 /** Null before the first trade. */
-function resultOf(session: Session | null): { pnl: number; figures: Record<'v' | 'p' | 'n', string | number> } | null {
+function resultOf(session: Session | null): { won: boolean; text: string; figures: Figures } | null {
   const trades = session?.acct.totals().trades;
   if (!session || !trades) return null;
   const { pnl, pnlPct } = session.acct.summary(() => session.price());
-  return { pnl, figures: { v: moneyText(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades } };
+  const figures = { v: moneyText(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
+  return { won: pnl >= 0, text: T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), figures };
 }
 
 export class Player implements ReplayPlayer, Guest {
@@ -63,6 +67,11 @@ export class Player implements ReplayPlayer, Guest {
       rpspeed: (_, button) => this.session && speedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
     });
     host.addEventListener('pointerdown', () => this.active && focusKeys(widget), { signal, capture: true });
+    const leave = (): void => {
+      const result = resultOf(this.session);
+      if (result) leaveResult(result.text);
+    };
+    addEventListener('pagehide', leave, { signal });
   }
 
   private get active(): boolean {
@@ -150,7 +159,7 @@ export class Player implements ReplayPlayer, Guest {
 
   private drop(): void {
     const result = resultOf(this.session);
-    if (result) toast(T('Итог симулятора: {v} ({p}) · сделок: {n}', result.figures), result.pnl >= 0 ? 'ok' : '', 7000);
+    if (result) toast(result.text, result.won ? 'ok' : '', 7000);
     this.session?.end();
     this.widget.replay = this.session = null;
     releaseKeys(this.widget);

@@ -20,7 +20,7 @@ import { assetForInst, assetsForInst, type AveragePrice, avgForInst, quotedInDol
 import { alertLines, averageLine, liqLines } from '../notes/lines';
 import { marksOn, toggleMarks, tradeMarks } from '../notes/marks';
 import { isIn } from '../timeframes';
-import { guardFromReload } from './closing';
+import { closeCharts, guardFromReload } from './closing';
 import { Feeds } from './feeds';
 import { History } from './history';
 import { controls, footLine, sourceLine, writeAverage } from './markup';
@@ -259,6 +259,11 @@ export class AssetChart implements Stage {
 
   losses(): string[] {
     return this.guests.flatMap((guest) => guest.loss?.() ?? []);
+  }
+
+  /** For a host that closes with it: `close` runs at once, or once the person has agreed to what ends then. */
+  beforeClosing(close: () => void): void {
+    closeCharts([this], close);
   }
 
   /** Off the page it follows no prices. What its guests do there is their own affair. */

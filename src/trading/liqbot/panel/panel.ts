@@ -21,6 +21,7 @@ import { marks } from './marks';
 import { Place } from './place';
 import './panel.css';
 import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
+import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 import { fitAll } from '../../../foundation/ui/fitting';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow, addDays } from '../../../foundation/time/days';
@@ -153,7 +154,7 @@ export class Panel {
   private presses(): Presses {
     return {
       lb: (action) => this.act(action),
-      lbclose: () => this.destroy(),
+      lbclose: () => void this.close(),
       lbmin: () => {
         this.min = this.el.classList.toggle('min');
         this.draw();
@@ -175,6 +176,11 @@ export class Panel {
         this.set({ tf });
       },
     };
+  }
+
+  private async close(): Promise<void> {
+    const loss = this.bot.loss();
+    if (!loss || (await askToConfirm(this.title(), loss, T('Остановить бота'), true))) this.destroy();
   }
 
   destroy(): void {
