@@ -65,7 +65,10 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   auto();
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
   expect([busy(), asked.length, doc.ops, vi.mocked(read).mock.calls.length]).toEqual([false, 1, [], 1]);
-  expect((await sync()).history).toBe(true);
+  expect(doc.api.err).toBe('stopped');
+  const again = sync();
+  expect(doc.api).toMatchObject({ err: '', errAt: 0 });
+  expect((await again).history).toBe(true);
 });
 
 test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {

@@ -91,6 +91,11 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   }
   const whole = history || needsHistory(of) || mixed(doc, of);
   halted = null;
+  if (of.err === 'stopped') {
+    // An app that is closed meanwhile goes on by itself.
+    Object.assign(of, { err: '', errAt: 0 });
+    app.save();
+  }
   const watch = new Watch();
   const done = run(doc, of, key.id, whole, watch);
   running = { done, of, history: whole, watch };

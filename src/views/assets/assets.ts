@@ -5,6 +5,7 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
+import { isLocked, whyLocked } from '../../forms/by-hand';
 import { forms } from '../../forms/forms';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
@@ -33,7 +34,7 @@ function layout(): Markup {
   const search = T('Поиск по активам…');
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
-      <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
+      <div class="card-head"><h2 class="title">${T('Все активы')}</h2>${!isLocked() && html`<button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button>`}</div>
       <div class="as-tools" ${!app.live && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}"></label><div id="as-sort"></div></div>
       <div id="as-list"></div>
     </section></div>
@@ -129,7 +130,10 @@ views['assets'] = {
     const card = $('#as-card', host);
     if (card) vc.bindSort(card, refresh);
     if (app.live) update(app.live);
-    else renew($('#as-list', host), nothing(T('Активов пока нет'), T('Добавьте первый актив кнопкой «Актив» выше.')));
+    else {
+      const how = isLocked() ? whyLocked() : T('Добавьте первый актив кнопкой «Актив» выше.');
+      renew($('#as-list', host), nothing(T('Активов пока нет'), how));
+    }
   },
   update,
   redraw: refresh,

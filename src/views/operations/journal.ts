@@ -5,6 +5,7 @@ import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { DUST, NO_MONEY } from '../../diary/ledger/allocation';
+import { isLocked } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { swatch } from '../../foundation/pictures/colors';
@@ -87,7 +88,7 @@ export function journal(all: readonly JournalRecord[], shown: readonly JournalRe
 
 export function emptyJournal(): Markup {
   const invitation = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
-  return emptyState('operations', { title: T('Операций нет'), text: invitation });
+  return emptyState('operations', { title: T('Операций нет'), ...(!isLocked() && { text: invitation }) });
 }
 
 /** For other screens. */
