@@ -96,7 +96,7 @@ test('a chart in full screen is not closed unasked either, nor the panel of a ru
   await answer(page, 'Остановить бота');
   await said(page, 'Бот остановлен');
   await overlay.locator('.chart-overlay-head [data-close]').click();
-  await overlay.waitFor({ state: 'detached' });
+  await expect.poll(() => overlay.count()).toBe(0);
 });
 
 test('the live bot trades on while the diary shows, and its tab is not closed unasked', async () => {
