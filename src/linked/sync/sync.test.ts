@@ -69,6 +69,13 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   const again = sync();
   expect(doc.api).toMatchObject({ err: '', errAt: 0 });
   expect((await again).history).toBe(true);
+
+  vi.mocked(read).mockReturnValueOnce(new Promise(() => {}));
+  const anew = sync({ history: true }).catch(() => {});
+  stopReading();
+  await anew;
+  await vi.advanceTimersByTimeAsync(6 * MINUTE);
+  expect(doc.api).toMatchObject({ err: '', n: 2 });
 });
 
 test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {

@@ -23,6 +23,8 @@ export interface Synced extends Partial<Applied> {
 
 const SKIPPED: Synced = { added: 0, updated: 0, skipped: true };
 
+const isReadWhole = (of: ApiLink): boolean => needsHistory(of) || mixed(engine.get(), of);
+
 let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: Watch } | null = null;
 /** Its reading was stopped: the next one begins when the person asks for it. */
 let halted: ApiLink | null = null;
@@ -30,7 +32,8 @@ let halted: ApiLink | null = null;
 export const busy = (): boolean => running !== null;
 export const busyHistory = (): boolean => running?.history === true;
 export const partRead = (): number => running?.watch.part ?? 0;
-export const isHalted = (of: ApiLink): boolean => halted === of;
+/** Where the history was there already, the account's news go on coming. */
+export const isHalted = (of: ApiLink): boolean => halted === of && isReadWhole(of);
 
 /** What another portfolio's reading gave would be thrown away, and the open one would wait for it. */
 export function stopOthers(): void {
@@ -89,7 +92,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
     of.err = 'nokey';
     return Promise.reject(noKey());
   }
-  const whole = history || needsHistory(of) || mixed(doc, of);
+  const whole = history || isReadWhole(of);
   halted = null;
   if (of.err === 'stopped') {
     // An app that is closed meanwhile goes on by itself.
