@@ -103,7 +103,7 @@ function copied(entries: Costs['entries']): Costs['entries'] {
 }
 
 /** Mostly the last days change: so many steps before the end the costs are remembered. */
-const MARKS = [1024, 256, 64, 16, 4] as const;
+const MARKS = [2048, 1024, 256, 64, 16, 4] as const;
 
 /** Goes through the history once and keeps what every asset has cost so far. */
 class CostWalk implements Costs {
@@ -113,6 +113,7 @@ class CostWalk implements Costs {
   /** Its own, which tells what these costs looked for. */
   private readonly index: DocIndex;
   private readonly allOwnPrices: string;
+  private rates: { day: Day | null; list: [code: string, rate: number | null][] } = { day: null, list: [] };
 
   /** `ownPrices`: those whose moment hasn't come yet, the earliest first. */
   constructor(
@@ -130,12 +131,19 @@ class CostWalk implements Costs {
   /** Dollars spent on a day, in each currency at the day's rate. */
   private spend(entry: CostEntry, dollars: number, day: Day): void {
     entry.cost += dollars;
-    const view = viewAt(this.book, day);
-    for (const code of this.book.codes) {
-      const rate = unitsAt(view, code, true);
+    for (const [code, rate] of this.ratesOn(day)) {
       if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
       else entry.pc[code] = (entry.pc[code] ?? 0) + dollars;
     }
+  }
+
+  /** Mostly asked for the same day again. */
+  private ratesOn(day: Day): CostWalk['rates']['list'] {
+    if (this.rates.day !== day) {
+      const view = viewAt(this.book, day);
+      this.rates = { day, list: this.book.codes.map((code) => [code, unitsAt(view, code, true)]) };
+    }
+    return this.rates.list;
   }
 
   private bringIn(id: string, units: number, price: number, day: Day): void {

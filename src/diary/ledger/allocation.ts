@@ -68,9 +68,13 @@ export function unitChange(moves: readonly Move[], id: string): number {
 
 /** Tells that for every asset, in the order in which they first came or went. */
 export function eachUnitChange(moves: readonly Move[], hear: (id: string, change: number) => void): void {
-  moves.forEach(({ id }, at) => {
-    if (moves.findIndex((move) => move.id === id && changesHoldings(move)) === at) hear(id, unitChange(moves, id));
-  });
+  for (let at = 0; at < moves.length; at++) {
+    const move = moves[at];
+    if (!move || !changesHoldings(move)) continue;
+    let first = 0;
+    while (moves[first]?.id !== move.id || !changesHoldings(moves[first] ?? move)) first++;
+    if (first === at) hear(move.id, unitChange(moves, move.id));
+  }
 }
 
 export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceOf): number {

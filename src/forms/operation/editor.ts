@@ -5,6 +5,7 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pause } from '../../foundation/time/waiting';
 import type { Problem } from '../draft/check';
 import { type Draft, type Ground, isToday, isTrade } from '../draft/draft';
 import { refuse } from '../fields/editor';
@@ -41,6 +42,7 @@ export class OperationEditor {
   private readonly unheard: (() => void)[];
   /** A copy: another tab may change the stored operation meanwhile. */
   private readonly opened?: Op;
+  private isStoring = false;
 
   constructor(
     readonly element: HTMLElement,
@@ -124,8 +126,17 @@ export class OperationEditor {
       return;
     }
     const short = laterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, this.ground());
-    if (short.length === 0) this.store(op, sheet);
+    if (short.length === 0) void this.storeNext(op, sheet);
     else void this.askAndStore(op, sheet, shortfallText(short));
+  }
+
+  /** Years may just have been looked through, and are derived anew next: the page has its turn in between. */
+  private async storeNext(op: NewOp, sheet: Sheet): Promise<void> {
+    if (this.isStoring) return;
+    this.isStoring = true;
+    await pause();
+    this.isStoring = false;
+    this.store(op, sheet);
   }
 
   private async askAndStore(op: NewOp, sheet: Sheet, l: string): Promise<void> {
