@@ -7,7 +7,7 @@ import { holdStill } from '../server/simulated/path';
 holdStill();
 
 export async function serve(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {
-  const place = { port: 0, host: '127.0.0.1' };
-  const server = await createServer({ ...place, simulated: true, marketRate: 1000, unlimited: true, ...own });
+  const place = { port: own.port ?? 0, host: '127.0.0.1' };
+  const server = await createServer({ simulated: true, marketRate: 1000, unlimited: true, ...own, ...place });
   return { server, address: await server.listen(place) };
 }

@@ -6,6 +6,7 @@ import { newAccount, randomMail } from '../accounts';
 import { open } from '../browser';
 import { ownServer } from '../settings/steps';
 import { phonePhoto } from './photo';
+import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -32,8 +33,8 @@ async function withAdmin() {
   const { token, user, key } = await newAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
   const storage = { 'qz-aux-qz-account': { token, user, key } };
-  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_| 40[14] / });
-  return { look, admin };
+  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_| 40[149] / });
+  return { look, admin, place };
 }
 
 test('an admin writes an article with a picture and a video; a guest reads it, and again without a connection', async () => {
@@ -72,7 +73,13 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   await admin.waitForSelector('.lib-article');
   expect(saves).toHaveLength(1);
 
-  const guest = await open({ ...look, width: 390, expected: /ERR_/ });
+  await admin.unroute('**/v1/library');
+  await admin.evaluate(() =>
+    QZ.lib.save(null, { title: 'Комиссии', body: 'Текст', cover: '/v1/media/gone', status: 'published' }),
+  );
+  const guest = await open({ ...look, width: 390, expected: /ERR_| 404 / });
+  await guest.locator('.lib-card', { hasText: 'Комиссии' }).waitFor();
+  await guest.waitForSelector('.lib-cover', { state: 'detached' });
   const card = guest.locator('.lib-card', { hasText: HOSTILE });
   await guest.fill('.lib-tools input', 'ТЕСТ');
   await card.click();
@@ -87,11 +94,13 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   await guest.click('.lib-a');
   await tab;
 
+  await expect.poll(() => guest.evaluate(() => QZ.store.bigNames('qz-lib-pic-'))).toHaveLength(1);
   await guest.route('**/v1/**', (route) => route.abort('internetdisconnected'));
   await guest.evaluate(() => QZ.app.go('library'));
   await guest.waitForSelector('.lib-stale .warnbox');
   await card.click();
   expect(await article.innerText()).toContain('Конец site.example/a.');
+  await guest.waitForFunction(() => document.querySelector<HTMLImageElement>('.lib-img')?.naturalWidth === 40);
 
   // The connection comes and goes: a further page that failed leaves the cards and the button.
   const pages = [{ items: [{ id: 'a', title: 'Тест' }], next: '1' }, null, { items: [{ id: 'b', title: 'Тест' }] }];
@@ -188,6 +197,32 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.waitForSelector('.lib-article');
   expect(await saved()).toBe('Третий текст');
 
+  // Another save comes a moment before, past the look at what the server has.
+  await admin.click('[data-libedit]');
+  await text.fill('Четвёртый текст');
+  let quicker = false;
+  await admin.route('**/v1/library/*', async (route) => {
+    if (route.request().method() === 'POST' && !quicker) {
+      quicker = true;
+      await route.fetch({ postData: { ...route.request().postDataJSON(), body: 'Ещё один чужой' } });
+    }
+    await route.fallback();
+  });
+  await admin.click('[data-libsave]');
+  await admin.waitForSelector('.confirm-sheet');
+  expect(await saved()).toBe('Ещё один чужой');
+  await admin.click('.confirm-sheet .danger');
+  await admin.waitForSelector('.lib-article');
+
+  // Somebody deletes the article under the writer's hand.
+  await admin.click('[data-libedit]');
+  await text.fill('Пятый текст');
+  await admin.evaluate(() => QZ.lib.remove(QZ.lib.cur ?? ''));
+  await admin.click('[data-libsave]');
+  await admin.click('.confirm-sheet .primary');
+  await admin.waitForSelector('.lib-article');
+  expect(await saved()).toBe('Пятый текст');
+
   // The server has ended the session: the save says that, and not that the draft is gone.
   await admin.click('[data-libedit]');
   await text.fill('Последний текст');
@@ -199,4 +234,54 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.click('[data-libsave]');
   await admin.waitForFunction(() => !QZ.server.signedIn());
   expect(await text.inputValue()).toBe('Последний текст');
+});
+
+test('a restart of the server in the middle of a video only holds it up, and what has arrived needn’t go again', async () => {
+  const { admin, place } = await withAdmin();
+  await admin.click('[data-libnew]');
+  await admin.fill('[name=title]', 'Комиссии');
+  await admin.fill('[name=body]', 'Текст');
+  await admin.route('**/video', async (route) => {
+    const begun = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...begun, chunk: PART } });
+  });
+  const offsets: number[] = [];
+  let restarted: Promise<void> | undefined;
+  /** The second part finds no server, until that has come back. */
+  const goDown = (back: () => Promise<unknown>): Promise<void> =>
+    new Promise((down) => {
+      restarted = place.restart(() => {
+        down();
+        return back();
+      });
+    });
+  let meanwhile: (() => Promise<unknown>) | null = null;
+  await admin.route('**/video/*', async (route) => {
+    offsets.push(route.request().postDataJSON().at);
+    await meanwhile?.();
+    await route.continue();
+  });
+
+  // Away for a moment: the same upload goes on.
+  meanwhile = async () => {
+    if (offsets.length === 2) await goDown(() => admin.waitForEvent('requestfailed'));
+    else await restarted;
+  };
+  await pick(admin, 'libvideo', VIDEO);
+  await admin.waitForSelector('.lib-tile video');
+  expect(offsets).toEqual([0, PART, PART, 2 * PART]);
+
+  // Away for longer: the writer is told, chooses the file again, and only the rest of it goes.
+  const longer = Buffer.concat([VIDEO, Buffer.from('longer')]);
+  const told = said(admin, 'Нет связи с сервером приложения');
+  offsets.length = 0;
+  meanwhile = async () => offsets.length === 2 && goDown(() => told);
+  await pick(admin, 'libvideo', longer);
+  await told;
+  await restarted;
+  offsets.length = 0;
+  meanwhile = null;
+  await pick(admin, 'libvideo', longer);
+  await expect.poll(() => admin.locator('.lib-tile video').count()).toBe(2);
+  expect(offsets).toEqual([PART, 2 * PART]);
 });

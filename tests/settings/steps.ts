@@ -23,10 +23,17 @@ export async function ownServer(
   const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-owner-'));
   const edit = (next: object): void => writeFileSync(join(dataDir, 'conditions.json'), JSON.stringify(next));
   edit(conditions);
-  const { server, address } = await serve({ dataDir, pageDir: inject('pageDir'), ...own });
+  const settings = { dataDir, pageDir: inject('pageDir'), ...own };
+  let { server, address } = await serve(settings);
+  /** At the same address. */
+  async function restart(meanwhile?: () => Promise<unknown>): Promise<void> {
+    await server.close();
+    await meanwhile?.();
+    ({ server } = await serve({ ...settings, port: Number(new URL(address).port) }));
+  }
   atEnd(async () => {
     await server.close();
     rmSync(dataDir, { recursive: true, force: true });
   });
-  return { address, dataDir, edit };
+  return { address, dataDir, edit, restart };
 }
