@@ -238,6 +238,19 @@ describe('live prices', () => {
     expect(widget.chart.points()).toMatchObject([{ o: 100, c: 101, v: 4 }, { c: 99 }]);
   });
 
+  it('rest while the chart is off the page, and go on in the same view', async () => {
+    widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
+    await answer(upTo(NOW));
+    const before = [streams.size, widget.chart.points()[0]?.t];
+    widget.rest();
+    vi.advanceTimersByTime(3 * MINUTE);
+    expect([streams.size, vi.getTimerCount()]).toEqual([0, 0]);
+    widget.wake();
+    await answer(upTo(NOW + 3));
+    expect([streams.size, widget.chart.points()[0]?.t]).toEqual(before);
+    expect(last()?.t).toBe((NOW + 3) * MINUTE);
+  });
+
   it('stop with the widget: no timer, stream or late answer is left', async () => {
     widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
     await answer(upTo(NOW));
