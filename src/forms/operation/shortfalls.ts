@@ -1,5 +1,5 @@
 import { engine } from '../../diary/engine';
-import type { Shortfall } from '../../diary/figures/shortfalls';
+import { SAME, type Shortfall } from '../../diary/figures/shortfalls';
 import type { Op } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { T } from '../../foundation/i18n';
@@ -8,9 +8,6 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { fmtQty } from '../../foundation/text/numbers';
 import { type Ground, heldIn } from '../draft/draft';
 import { tickerOf } from '../draft/tickers';
-
-/** A difference of fractions, as the diary takes it. */
-const SAME = 1e-8;
 
 /**
  * What later operations have spent already, and would lack now, be they of the same day. What is owed at the
