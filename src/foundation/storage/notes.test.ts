@@ -1,12 +1,18 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Doc } from './ports';
+import type { DiaryPort, Doc } from './ports';
 
 const files = vi.hoisted(() => new Map<string, string>());
 
 vi.mock('./shelf', () => ({ shelvedNames: () => [...files.keys()] }));
 vi.mock('./device', () => ({
-  parsed: (text: string | null): unknown => JSON.parse(text ?? 'null'),
+  parsed: (text: string | null): unknown => {
+    try {
+      return JSON.parse(text ?? 'null');
+    } catch {
+      return null;
+    }
+  },
   readText: (name: string) => files.get(name) ?? null,
   writeText: (name: string, text: string) => files.set(name, text),
   deleteText: (name: string) => files.delete(name),
@@ -119,4 +125,22 @@ test('the file and the notes written since make the diary as it was left, once o
     }),
     { numRuns: 1000 },
   );
+});
+
+test('an entry for a portfolio whose file can’t be read waits for a copy of that file', async () => {
+  vi.resetModules();
+  const notes = await import('./notes');
+  const { connectDiary } = await import('./ports');
+  connectDiary({ ownSettings: [] } as Partial<DiaryPort> as DiaryPort);
+  const entry = { by: 'id', drop: [], add: [{ record: { id: 'late' } }], inside: [] };
+  const doc = JSON.parse('{"pfId":"main","settings":{},"ops":[],"days":[]}') as Doc;
+  files.set('pf-p1', 'damaged');
+  files.set('qz-note-1', JSON.stringify({ pf: 'p1', patch: { entries: [['ops', entry]] } }));
+  notes.remember(doc);
+  notes.fileOthers(doc);
+  expect([...files.keys()]).toEqual(['pf-p1', 'qz-note-1']);
+  files.set('pf-p1', JSON.stringify({ ...doc, pfId: 'p1' }));
+  notes.fileOthers(doc);
+  expect(JSON.parse(files.get('pf-p1') ?? '')).toMatchObject({ ops: [{ id: 'late' }] });
+  expect(files.has('qz-note-1')).toBe(false);
 });

@@ -234,8 +234,11 @@ export function fileOthers(doc: Doc): void {
   const files = new Map<string, Doc | null>();
   for (const key of notesOfOthers(doc)) {
     const note = noteOf(readText(key), doc);
-    if (note && !files.has(note.pf)) files.set(note.pf, parsed<Doc>(readText(`pf-${note.pf}`)));
+    const text = note && readText(`pf-${note.pf}`);
+    if (note && !files.has(note.pf)) files.set(note.pf, parsed<Doc>(text));
     const file = note && files.get(note.pf);
+    // Of a damaged file a copy may come back, and this is the only place that has the entry.
+    if (text && !file) continue;
     const shared = note && appWide(note.patch);
     if (file) applied(file, note.patch);
     if (shared) put(key, idOf(doc), shared);
