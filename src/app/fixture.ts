@@ -13,6 +13,8 @@ class SmallMarket {
   /** Added to every price with each hour since the epoch's last midnight: closes tell which hour they are of. */
   risesBy = 0;
   share = 200;
+  /** What the share is quoted in. */
+  money = 'USD';
   /** The ruble's official days. */
   rates: RateDay[] = [];
   reachable = true;
@@ -81,7 +83,7 @@ export async function startApp(doc: Diary) {
       ch: 0,
       chAbs: 0,
       name: 'Apple',
-      cur: 'USD',
+      cur: market.money,
       type: 'stock',
       hi: null,
       lo: null,

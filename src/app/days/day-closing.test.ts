@@ -159,6 +159,18 @@ describe('after a week away', () => {
     expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([455, 499, 457]);
   });
 
+  it('takes the rate from before the holidays, however long they are', async () => {
+    vi.setSystemTime(at('2026-01-13T09:00'));
+    const doc = holding([op('2026-01-11', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
+    const { app, market } = await startApp(doc);
+    market.rates = [
+      { d: '2025-12-31', v: 78 },
+      { d: '2026-01-13', v: 79 },
+    ];
+    await app.closeMissing();
+    expect(doc.days.map(({ fx }) => fx)).toEqual([78, 78]);
+  });
+
   it('leaves a day open on which a coin was held that nobody prices', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
@@ -216,6 +228,21 @@ describe('while the exchangers count the ruble', () => {
     expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', fx: 95, fxBuy: 96 });
   });
 
+  it('a rouble share keeps its price in roubles on a day that takes the official rate', async () => {
+    const doc = holding([deposit, share]);
+    Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(95) });
+    const { app, market } = await startApp(doc);
+    Object.assign(market, { rates: official, share: 300, money: 'RUB' });
+    await app.tvTick();
+    vi.setSystemTime(at('2024-03-08T09:00'));
+    await app.tvTick();
+    await app.closeMissing();
+    const inRoubles = doc.days.slice(1).map(({ fx, assets }) => (fx ?? 0) * (assets?.['AAPL']?.p ?? 0));
+    expect(inRoubles[0]).toBeCloseTo(300, 9);
+    expect(doc.days[1]?.fx).toBe(85);
+  });
+
   it('days that were all closed at one rate are asked again once, with the shares that they counted in dollars', async () => {
     const days = week.map((day) => closed(`2024-03-${day}`, { AAPL: 2 }, { fx: 99, fxBuy: 100 }));
     const doc = holding([deposit, share], { days });
@@ -224,6 +251,8 @@ describe('while the exchangers count the ruble', () => {
     const { app, market, rateRequests } = await archived(doc, '2024-03-12T00:00Z');
     market.rates = official;
     expect(await app.backfillFx()).toBe(8);
+    // The archive may have no closes of it: till then each costs the roubles that it cost.
+    expect((doc.days[1]?.assets?.['AAPL']?.p ?? 0) * 85).toBeCloseTo(2 * 99, 9);
     await app.fillDayPrices();
     expect(doc.days.map(({ fx, fxBuy }) => fxBuy ?? fx)).toEqual(official.map(({ v }) => v));
     expect(doc.days[1]?.assets?.['AAPL']?.p).toBe(205 / 85);

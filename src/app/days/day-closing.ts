@@ -1,9 +1,11 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
 import { onExchange } from '../../diary/days/exchange-holdings';
+import { ROUBLE_RATE } from '../../diary/days/live';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
+import { sharesIn } from '../rates/shares-in';
 import { save } from '../save';
 import { state } from '../state';
 import { closesOf } from './day-closes';
@@ -20,6 +22,12 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
 
 function hourClose(key: string | null, day: Day): number | null {
   return key ? series.dayClose(key, day) : null;
+}
+
+/** A rouble share was seen at the dollar of that moment, and its day may take another one: in roubles it costs the same. */
+function atRateOfDay(doc: Diary, closes: Amounts, seenAt: number | undefined, fx: number | null): void {
+  if (!seenAt || !fx) return;
+  for (const { id } of sharesIn(doc, 'RUB')) if (closes[id]) closes[id] *= seenAt / fx;
 }
 
 /** Held that day, and a better close may come: a coin's hours were not all there, or nobody saw a share's price. */
@@ -56,8 +64,10 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   for (const day of open) {
     const prices = closes(day);
     if (!prices) continue;
+    const rates = ratesOn(day);
+    atRateOfDay(doc, prices, seen.get(day)?.[ROUBLE_RATE], rates.fx);
     const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
-    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day, prices) }))
+    if (engine.closeDay(day, prices, { ...rates, src: 'auto', btcPx, awaits: awaited(doc, day, prices) }))
       closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.

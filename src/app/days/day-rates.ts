@@ -3,10 +3,8 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Day, Offers } from '../../diary/types';
 import { cb } from '../../market/rates/cb';
 import { pool } from '../../market/asking/pool';
-import { ratesByDay } from '../rates/rates-by-day';
-import { addDays } from '../../foundation/time/days';
+import { askRatesByDay } from '../rates/rates-by-day';
 
-const DAYS_BEFORE = 10;
 const AT_ONCE = 3;
 /** A bank that failed so often in a row isn't asked for the rest of the days. */
 const GIVE_UP = 3;
@@ -38,10 +36,7 @@ export async function officialRates(code: string, days: readonly Day[]): Promise
   const byDay = code === 'RUB' ? days.length === 1 : Boolean(cb.P[cb.of(code)]?.onDate);
   const rates = await dayByDay(code, byDay ? days : []);
   const left = days.filter((day) => !rates.has(day));
-  const [first, last] = [left[0], left.at(-1)];
-  if (!first || !last) return rates;
-  const history = await cb.history(code, addDays(first, -DAYS_BEFORE), last).catch(() => []);
-  return new Map([...rates, ...ratesByDay(left, history)]);
+  return new Map([...rates, ...(await askRatesByDay(code, left).catch(() => []))]);
 }
 
 /** An own rate is the person's word for every day. */

@@ -4,7 +4,7 @@
  */
 import { engine } from '../../diary/engine';
 import type { DayRecord, Diary } from '../../diary/types';
-import { tv } from '../../market/shares/tv';
+import { sharesIn } from './shares-in';
 
 /** Over a weekend a rate rightly stands still. */
 const WEEKEND = 3;
@@ -34,9 +34,17 @@ export function lateRates(doc: Diary, code: string): ReadonlySet<DayRecord> {
   return late;
 }
 
+/** Rouble shares were made dollars at the wrong rate itself. In roubles they cost what they did. */
+export function recountShares(doc: Diary, day: DayRecord, rate: number): void {
+  for (const { id } of sharesIn(doc, 'RUB')) {
+    const close = day.assets?.[id];
+    if (close?.p && day.fx) close.p *= day.fx / rate;
+  }
+}
+
 /** What was derived from the wrong rate goes with it: the buying rate, and the dollar closes of shares in that currency. */
 export function dropDerived(doc: Diary, days: Iterable<DayRecord>, code: string): void {
-  const shares = doc.assets.filter((asset) => engine.isTv(asset) && tv.inWhole(1, asset.cur).cur === code);
+  const shares = sharesIn(doc, code);
   for (const day of days) {
     if (code === 'RUB') delete day.fxBuy;
     else delete day.fxb?.[code];

@@ -150,7 +150,7 @@ describe('the record of today', () => {
     const book = bookOf(structuredClone(doc), TODAY);
     tick(book, { BTC: { p: 1010 }, ETH: { p: 50 } });
     tick(book, { BTC: { p: 1020 }, ETH: { p: 0 }, __BTC: { p: 1021 } });
-    expect(book.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021 });
+    expect(book.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 100 });
   });
 
   it('leaves high and low alone while a coin bought today has no price', () => {

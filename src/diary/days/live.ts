@@ -15,6 +15,8 @@ import { addDays, diffDays } from '../../foundation/time/days';
 
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
+/** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
+export const ROUBLE_RATE = '__RUB';
 
 /** The live price; where there is none that of the last close, and before any close what was paid. */
 function priceNow(book: Book, prices: PriceTable, id: string, day: Day): number {
@@ -190,6 +192,7 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
     const { p, late } = prices[id] ?? {};
     if (p && !late) seen[id] = p;
   }
+  if (view.fx) seen[ROUBLE_RATE] = view.fx;
   const ended = endedDays(book, view.d);
   const offered = offeredLately(book, view.d);
   doc.live = {

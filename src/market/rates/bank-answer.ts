@@ -1,6 +1,9 @@
 /** How the answers of central banks are read: their numbers, their days, their XML. */
 import { T } from '../../foundation/i18n';
 
+/** Longer than any holidays of a bank: the rate set before them holds on. */
+export const REST_DAYS = 14;
+
 /** What a bank says of one currency; its nominal and its day may be missing. */
 export interface Said {
   value: unknown;

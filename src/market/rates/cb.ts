@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { cbr, type RateDay } from './cbr';
-import { dayIn, noRate, orElse, perDollar } from './bank-answer';
+import { dayIn, noRate, orElse, perDollar, REST_DAYS } from './bank-answer';
 import { type Bank, BANKS } from './central-banks';
 import { closesUrl, readCloses } from './yahoo-reserve';
 import { info } from './catalog';
@@ -29,8 +29,6 @@ interface Provider {
   onDate?(code: string, day: string): Promise<DatedRate>;
 }
 
-/** Longer than any holidays of a bank. */
-const REST_DAYS = 14;
 const ACCEPT = 'application/json, application/xml, text/xml, text/plain, */*';
 const TIMEOUT_MS = 12_000;
 
