@@ -126,7 +126,7 @@ test('a change whose answer was lost is found to be made, and a sign-up is sent 
   const silent = new Error('silent');
   Object.assign(answers, { '/auth/password': silent, '/account/mail': silent, '/auth/register': silent });
   const next = 'another one';
-  await expect(server.changePassword(PASSWORD, next)).rejects.toBe(silent);
+  await expect(server.changePassword(PASSWORD, next)).rejects.toMatchObject({ cause: silent });
   answers['/auth/prelogin'] = { ...SALT, salt: last('/auth/password')?.body['newSalt'] };
   await server.changePassword(PASSWORD, next);
   expect(sent.filter(({ path }) => path === '/auth/password')).toHaveLength(1);
@@ -134,10 +134,10 @@ test('a change whose answer was lost is found to be made, and a sign-up is sent 
   answers['/me'] = { user: { ...user, mail: 'new@mail.example' } };
   await server.changeMail('New@mail.example', '123456', PASSWORD);
   expect(server.user()?.mail).toBe('new@mail.example');
-  await expect(server.changeMail('third@mail.example', '123456', PASSWORD)).rejects.toBe(silent);
+  await expect(server.changeMail('third@mail.example', '123456', PASSWORD)).rejects.toMatchObject({ cause: silent });
 
   for (const password of [PASSWORD, PASSWORD, next]) {
-    await expect(server.register(MAIL, password, '123456')).rejects.toBe(silent);
+    await expect(server.register(MAIL, password, '123456')).rejects.toMatchObject({ cause: silent });
   }
   const [first, again, other] = sent.flatMap(({ path, body }) => (path === '/auth/register' ? [body] : []));
   expect(again).toEqual(first);
