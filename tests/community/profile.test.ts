@@ -93,4 +93,18 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   await said(owner, 'Профиль сохранён');
   const last = await look();
   expect([last.includes('Размер депозита'), last.includes('запрещено писать')]).toEqual([false, true]);
+
+  // The ban is lifted while three sheets tell of it; its answer can be read, also later.
+  await tells(owner, 'запрещено писать');
+  await press(owner, 'Настройки профиля');
+  await tells(owner, 'Обжаловать');
+  command('accept', 'Ida_Faces', 'Мы ошиблись');
+  await press(owner, 'Обжаловать');
+  await tells(owner, 'Мы ошиблись');
+  await press(owner, 'Закрыть');
+  await press(owner, 'Ответ команды');
+  await tells(owner, 'Мы ошиблись');
+  await press(owner, 'Закрыть');
+  await press(owner, 'Закрыть');
+  await expect.poll(() => sheet(owner).innerText()).not.toContain('запрещено писать');
 });

@@ -1,7 +1,8 @@
 /** A person finds settings and changes them. */
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
+import { newAccount } from '../accounts';
 import { open } from '../browser';
 import { onDisk, restart } from '../storage/disk';
 import { hostCalls } from './steps';
@@ -68,6 +69,20 @@ test('on Windows every hit has its row, and the host gets its switches', async (
       'keepScreenOn true',
     ]);
   expect(await page.locator('.toggle.on').count()).toBe(2);
+});
+
+test('a hit on the security page is shown and lit, also when the page is drawn anew as it opens', async () => {
+  const place = { address: inject('address'), dataDir: inject('dataDir') };
+  const { token, user, key } = await newAccount(place);
+  const storage = { 'qz-aux-qz-account': { token, user, key } };
+  const page = await open({ width: 390, height: 600, path: '#settings', reducedMotion: true, storage });
+  await page.locator('#set-q').fill('чужой');
+  const row = page.locator('[data-key="sessions"]');
+  await page.locator('[data-goto]').click();
+  await page.evaluate(() => setTimeout(() => QZ.app.rerender(), 100));
+  await page.locator('[data-key="sessions"].found').waitFor();
+  await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(500);
+  await row.and(page.locator(':not(.found)')).waitFor();
 });
 
 test('without a connection the check and the archive say so', async () => {
