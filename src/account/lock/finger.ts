@@ -20,8 +20,12 @@ export function bioStatus(): BioStatus {
 }
 
 export const fingerOpens = (): boolean => bio() && bioStatus() === 'ok';
-/** Whether a return after so long is only the end of the prompt. An open one explains no longer absence than it may last. */
-export const justAsked = (away: number): boolean => (asking ? away < LONGEST : performance.now() - endedAt < AFTERMATH);
+/**
+ * Whether a return after so long is only the end of the prompt. It explains no longer absence than it may last: the
+ * system ends a forgotten one at the return itself, just before that is told.
+ */
+export const justAsked = (away: number): boolean =>
+  away < LONGEST && (asking || performance.now() - endedAt < AFTERMATH);
 
 export async function askFinger(line = T('Приложите палец к сканеру')): Promise<boolean> {
   if (asking) return false;

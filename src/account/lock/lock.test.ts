@@ -103,19 +103,26 @@ test.each([
 });
 
 test.each([
-  [10_000, 0],
-  [86_400_000, 1],
-])('while a fingerprint prompt is open, a return after %i ms locks %i times', async (away, locks) => {
+  [10_000, false, 0],
+  [86_400_000, false, 1],
+  // The system ends it at the return.
+  [10_000, true, 0],
+  [86_400_000, true, 1],
+])('from a fingerprint prompt, a return after %i ms (it ends first: %s) locks %i times', async (away, first, locks) => {
   setAfter(0);
   const ends: ((answer: { status: number; text: null }) => void)[] = [];
   vi.spyOn(native, 'call').mockReturnValue(new Promise((done) => ends.push(done)));
   const asked = askFinger();
+  const end = (): Promise<unknown> => {
+    ends[0]?.({ status: 0, text: null });
+    return asked;
+  };
   paused();
   later(away);
+  if (first) await end();
   resumed();
   expect(lockNow).toHaveBeenCalledTimes(locks);
-  ends[0]?.({ status: 0, text: null });
-  await asked;
+  await end();
 });
 
 test.each([
