@@ -1,24 +1,14 @@
+import { firstEntered, valuedSince } from '../../app/kit/valued-since';
 import { state } from '../../app/state';
-import { engine } from '../../diary/engine';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
 import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { exporter } from '../exporter';
 import { XLSX_TYPE } from '../write/package';
-import {
-  checkedDays,
-  type Days,
-  firstEntered,
-  periodFields,
-  type Preset,
-  presetDays,
-  typedDays,
-  watchPeriod,
-} from './period-fields';
+import { checkedDays, type Days, periodFields, type Preset, presetDays, typedDays, watchPeriod } from './period-fields';
 import { flip, switchRow } from '../../foundation/ui/choices';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -44,14 +34,12 @@ function body(): Markup {
     switchRow(true, 'charts', T('Листы с графиками'), T('Линейные графики стоимости и категорий')),
     switchRow(true, 'today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
   ];
-  const [entered, valued] = [firstEntered(), engine.firstDate()];
   const notes = [
-    entered < valued &&
-      T('Операции есть с {a}, а стоимость по дням посчитана с {b}.', { a: fmtDate(entered), b: fmtDate(valued) }),
+    valuedSince(),
     i18n.base() !== 'ru' && T('Листы и заголовки книги — на русском: по ним её читает импорт.'),
   ].filter(Boolean);
   return html`<div class="form period-form"><p class="export-about">${about}</p>
-    ${periodFields(presets, 'm0', presetDays('m0'), entered)}${notes.map((note) => html`<p class="hint">${note}</p>`)}<div>${options}</div>
+    ${periodFields(presets, 'm0', presetDays('m0'), firstEntered())}${notes.map((note) => html`<p class="hint">${note}</p>`)}<div>${options}</div>
     <p class="export-file">${icon('excel')}<span>${T('Файл')}</span><output></output></p></div>`;
 }
 

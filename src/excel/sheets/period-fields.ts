@@ -1,6 +1,5 @@
 /** Two days, chosen by hand or by a chip: the part that the period picker and the export have in common. */
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -14,11 +13,6 @@ import { pressedIn } from '../../foundation/ui/presses';
 
 export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type Days = [from: Day, to: Day];
-
-/** Old operations stand in the journal, though only the days since `engine.firstDate` are valued. */
-export function firstEntered(): Day {
-  return openDoc().ops.reduce((first, { d }) => (d < first ? d : first), engine.firstDate());
-}
 
 /** `since`: the first day of all. */
 export function presetDays(preset: Preset, since: Day = engine.firstDate()): Days {

@@ -1,5 +1,6 @@
 /** Ten figures of a period. */
 import { retInfoBtn, retOf } from '../../../app/kit/returns-shown';
+import { valuedSince } from '../../../app/kit/valued-since';
 import { engine } from '../../../diary/engine';
 import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
 import { T } from '../../../foundation/i18n';
@@ -64,7 +65,8 @@ export const stats: Card = {
       const statsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
       const found = statsIn(cur);
       const content = found ? figures(found, fmtCur(cur)) : noFigures(cur, statsIn('USD'));
-      renew(place.body, html`${controls(periodBar(period))}${content}`);
+      const since = valuedSince(period.from);
+      renew(place.body, html`${controls(periodBar(period))}${content}${since && html`<p class="hint">${since}</p>`}`);
     };
     refresh(place);
     return { refresh };
