@@ -113,7 +113,9 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
     },
   });
   const source = considerate(settings.simulated ? simulatedMarket() : outside);
-  const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
+  const exchanges = settings.simulated
+    ? simulatedExchanges
+    : { source: considerate(ownErrand, MINUTE), connect: connectOutside };
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);

@@ -56,6 +56,19 @@ test.each<[Otherwise, string]>([
   expect((await get(`/markets/fng?have=${changedAt}`)).data.now.d).toBe('2026-12-24');
 });
 
+test('a source that goes on refusing is asked ever less often', async () => {
+  const { get, otherwise, asked, later } = gathering(marketDocuments, NOON);
+  otherwise.set('alternative.me', 403);
+  const minutes: number[] = [];
+  for (let minute = 0; minute <= 70; minute++) {
+    const before = asked.length;
+    await get('/markets/fng');
+    if (asked.length > before) minutes.push(minute);
+    later(MINUTE);
+  }
+  expect(minutes).toEqual([0, 2, 6, 14, 30, 60]);
+});
+
 test('while the history’s site is silent, the capitalisation keeps its own days', async () => {
   const { get, otherwise, later } = gathering(marketDocuments, NOON);
   otherwise.set('coinmarketcap', 403);

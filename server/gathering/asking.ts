@@ -5,7 +5,7 @@ import type { Source } from '../outside/source';
 
 export class SourceFailure extends Error {}
 
-const NO_ANSWER = 'нет ответа';
+export const NO_ANSWER = 'нет ответа';
 const NO_DATA = 'нет данных';
 
 /** Whatever else goes wrong while an answer is read means that its form has changed. */

@@ -1,11 +1,14 @@
 /** Asks a source when it is time, asks again after a failure, and keeps the last good document. */
 import { MINUTE } from '../../src/foundation/time/durations';
+import { backOff } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
 import type { Source } from '../outside/source';
-import { Asking, reasonOf } from './asking';
+import { Asking, NO_ANSWER, reasonOf } from './asking';
 import { load, save } from './store';
 
 const RETRY_MS = 2 * MINUTE;
+/** For a source that goes on refusing. One that gave no answer may be back with the connection. */
+const LONGEST_MS = 30 * MINUTE;
 
 export interface Gathered<Data> {
   id: string;
@@ -27,6 +30,7 @@ export class Keeper<Data> {
   kept: Kept<Data>;
   private readonly ask: Asking;
   private reading: Promise<void> | null = null;
+  private refusals = 0;
 
   constructor(
     private readonly db: Database,
@@ -46,7 +50,8 @@ export class Keeper<Data> {
     const { okAt = 0, failAt } = this.kept;
     // In either direction: a clock that was set back must not stop the reading.
     const waited = Math.abs(Date.now() - (failAt ?? okAt));
-    if (waited >= (failAt ? RETRY_MS : this.gathered.everyMs)) {
+    const retryMs = backOff(RETRY_MS, Math.max(0, this.refusals - 1), LONGEST_MS);
+    if (waited >= (failAt ? retryMs : this.gathered.everyMs)) {
       this.reading ??= this.read()
         .then((kept) => this.keep(kept))
         .catch(console.error)
@@ -69,6 +74,7 @@ export class Keeper<Data> {
 
   private keep(kept: Kept<Data>): void {
     this.kept = kept;
+    this.refusals = kept.failAt && kept.error !== NO_ANSWER ? this.refusals + 1 : 0;
     // A slow answer may outlive the server.
     if (!this.db.open) return;
     save(this.db, this.gathered.id, kept);

@@ -1,6 +1,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { longAgo } from '../../src/foundation/time/age';
+import { MINUTE } from '../../src/foundation/time/durations';
 import { makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
 import { lengthOf } from '../../src/market/bars/timeframes';
@@ -55,7 +56,8 @@ function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number },
   return range;
 }
 
-const ABLE_MS = 300_000;
+const ABLE_MS = 5 * MINUTE;
+const UNABLE_MS = MINUTE / 2;
 const FIRST_WAIT_MS = 1500;
 
 /** What works now, looked up behind the scenes: whoever asks for the server's health gets it at once. */
@@ -68,7 +70,9 @@ function abilitiesOf(venues: Venues): () => Promise<Able> {
     return known;
   };
   return async () => {
-    if (!looked || longAgo(looked.at, ABLE_MS)) looked = { at: Date.now(), result: look() };
+    // Without a connection it looks as often as it is asked: the page waits for the news that there is one.
+    if (!looked || longAgo(looked.at, known?.avg === false ? UNABLE_MS : ABLE_MS))
+      looked = { at: Date.now(), result: look() };
     return known ?? (await within([looked.result], FIRST_WAIT_MS))[0] ?? { avg: false, candles: false };
   };
 }

@@ -1,12 +1,14 @@
 import Fastify from 'fastify';
-import { expect, test } from 'vitest';
-import { HOUR } from '../../src/foundation/time/durations';
+import { afterEach, expect, test, vi } from 'vitest';
+import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
 import type { Source } from '../outside/source';
 import { marketData } from './index';
 
 const market = simulatedMarket();
+
+afterEach(() => void vi.useRealTimers());
 
 type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely';
 
@@ -134,4 +136,15 @@ test('with every exchange gone the server says that it can’t help, and never t
     expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
   }
   expect((await get('/avg/quotes?s=BTCUSDT')).json()).toEqual({ quotes: {} });
+});
+
+test('it says soon that the exchanges can be reached again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const trouble = everyExchange('refusing');
+  const { data } = server(trouble);
+  expect(await data.abilities()).toEqual({ avg: false, candles: false });
+  for (const ex of EXCHANGES) delete trouble[ex];
+  vi.setSystemTime(Date.now() + MINUTE);
+  await data.abilities();
+  await vi.waitFor(async () => expect(await data.abilities()).toEqual({ avg: true, candles: true }));
 });

@@ -1,10 +1,14 @@
 /** What the app's server says that it can do. */
 import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { forgetRests } from '../../foundation/network/route';
 import { recall, remember } from '../../foundation/storage/local';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { request } from './requests';
 
-const KEEP_MS = 10 * 60_000;
+const KEEP_MS = 10 * MINUTE;
+/** A server that can't reach the exchanges may do so any moment. */
+const LOOK_AGAIN_MS = MINUTE;
 /** Tells before the first answer of a start whether the server averaged the exchanges last time. */
 const AVERAGES = 'qz-avg';
 
@@ -60,8 +64,11 @@ function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>)
 async function ask(): Promise<ServerFeatures> {
   askedAt = Date.now();
   try {
+    const before = known;
     known = featuresOf(await request('GET', '/health', null, { timeout: 10_000 }));
     knownAt = Date.now();
+    // Its connection to the world is back, which no event of the browser tells where the server is on the same machine.
+    if (before?.avg === false && known.avg) forgetRests();
     remember(AVERAGES, known.avg ? '1' : '0');
     return known;
   } catch {
@@ -72,7 +79,7 @@ async function ask(): Promise<ServerFeatures> {
 }
 
 function fresh(at: number): boolean {
-  return !longAgo(at, KEEP_MS);
+  return !longAgo(at, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
 }
 
 export function features(): Promise<ServerFeatures> {

@@ -66,6 +66,18 @@ test('whether the server averages the exchanges is asked once in ten minutes', a
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
+test('once a server can reach the exchanges again, no source is left alone any longer', async () => {
+  asked.mockResolvedValue({ ok: true, features: { avg: false } });
+  vi.advanceTimersByTime(600_000);
+  await server.features();
+  net.route.silent.set('www.okx.com', { until: Date.now() + 1_800_000, times: 6 });
+  asked.mockResolvedValue({ ok: true, features: { avg: true } });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(server.hasAvg()).toBe(false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([server.hasAvg(), net.route.silent.size]).toEqual([true, 0]);
+});
+
 test('candles come as numbers, a volume that is none as null', async () => {
   asked.mockResolvedValue({
     candles: [
