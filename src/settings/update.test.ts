@@ -59,6 +59,18 @@ test('the server is asked every hour, also after the clock was put back, and a v
   ]);
 });
 
+test('a new version covers no sheet: it is told once that has closed', async () => {
+  const { update, answers, whatsNew, toasts } = await startApp();
+  answers['/app/latest'] = BUILD;
+  const sheet = whatsNew.show();
+  await update.check(true);
+  await pass(MINUTE);
+  expect(toasts).toEqual([]);
+  sheet.close();
+  await pass(MINUTE);
+  expect(toasts).toHaveLength(1);
+});
+
 test('the sheet calls this version the latest only on the server’s word', async () => {
   const { update, answers, ui, sheetText, times } = await startApp();
   answers['/app/latest'] = refusal(500);

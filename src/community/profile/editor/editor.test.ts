@@ -68,6 +68,14 @@ test('a new name is sent again with the code from the letter; a wrong code keeps
   ]);
 });
 
+test('a save that takes its time says what it does', async () => {
+  asked.mockImplementationOnce(() => new Promise((done) => setTimeout(done, 9000, SAVED)));
+  await press();
+  expect([part('.btn.primary').textContent, part('.btn.primary').disabled]).toEqual(['Сохраняю…', true]);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(sheet.closed).toBe(true);
+});
+
 test('what was typed just before the sheet closed is offered again, until the saved text is asked back', async () => {
   await type('about', 'Holds');
   sheet.close();
