@@ -382,9 +382,15 @@ describe('a share’s missing closes come from the archive’s days', () => {
   it('which are put right when a split becomes known, and when its purchase is written anew', async () => {
     const days = [4, 5, 6, 7, 8].map((n) => closed(`2024-03-0${n}`, { AAPL: 200 + n }));
     const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
-    const { app, engine, closes } = await archived(holding([bought], { days }), '2024-03-11T00:00Z');
+    const doc = holding([bought], { days });
+    Object.assign(doc.assets.at(-1) ?? {}, { cur: 'EUR' });
+    const { app, engine, market, closes } = await archived(doc, '2024-03-11T00:00Z');
     const { archive } = await import('../../market/archive/device-archive');
     archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
+    // Nobody tells the euro's rate yet.
+    expect((await closes()).slice(0, 3)).toEqual([204, 205, 206]);
+    market.rates = [{ d: '2024-03-01', v: 1 }];
+    vi.advanceTimersByTime(600_000);
     expect((await closes()).slice(0, 3)).toEqual([2040, 2050, 206]);
     expect(await app.fillDayPrices()).toBe(0);
     engine.updateOp({ ...bought, qty: 10, price: 204 });

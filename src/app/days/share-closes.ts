@@ -113,8 +113,8 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<Clo
   return dollars.size > 0 ? (id, day) => dollars.get(`${day} ${id}`) : null;
 }
 
-/** The diary and its splits when their closes were last looked through. */
-let looked = '';
+/** The diary and its splits when their closes were last looked through, and when a rate was missing then. */
+let looked: { at: string; missedAt?: Ms } = { at: '' };
 
 /**
  * Stored closes from before a split. They may count in other units than the purchases do: the split became known after
@@ -127,8 +127,9 @@ function closesBeforeSplits(): (MissingClose & { p: number })[] {
     return last ? [{ id: asset.id, until: new Date(last[0]).toISOString().slice(0, 10) }] : [];
   });
   const now = `${engine.rev()} ${JSON.stringify(split)}`;
-  if (!doc || split.length === 0 || now === looked) return [];
-  looked = now;
+  const again = now !== looked.at || (looked.missedAt && longAgo(looked.missedAt, ASK_AGAIN));
+  if (!doc || split.length === 0 || !again) return [];
+  looked = { at: now };
   return split.flatMap(({ id, until }) =>
     doc.days.flatMap(({ d, src, assets }) => {
       const p = src === 'auto' && d < until ? assets?.[id]?.p : null;
@@ -141,6 +142,7 @@ function closesBeforeSplits(): (MissingClose & { p: number })[] {
 export async function closesInOtherUnits(): Promise<{ closes: readonly MissingClose[]; closeOf: CloseOf } | null> {
   const stored = closesBeforeSplits();
   const closeOf = stored.length > 0 ? await shareCloses(stored) : null;
+  if (stored.some(({ id, d }) => !closeOf?.(id, d))) looked.missedAt = Date.now();
   const closes = stored.filter(({ d, id, p }) => {
     const change = (closeOf?.(id, d) || p) / p;
     return change > OTHER_UNITS || change < 1 / OTHER_UNITS;

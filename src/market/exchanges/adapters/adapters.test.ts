@@ -247,6 +247,11 @@ it('asks Binance for the pairs that trade: its lists hold more that were closed 
   expect(asked.map(({ searchParams }) => searchParams.get('symbolStatus'))).toEqual(['TRADING', 'TRADING']);
 });
 
+it('takes the last price of a pair that MEXC has closed for none', async () => {
+  const { adapter } = exchange('mexc', () => ({ symbol: 'EOSUSDT', lastPrice: '11', openPrice: '11', volume: '0' }));
+  await expect(adapter.ticker('EOSUSDT')).rejects.toThrow('EOSUSDT');
+});
+
 it('leaves out what Gate no longer serves', async () => {
   const { adapter, asked } = exchange('gate', () => []);
   const reach = 9990 * 60_000;

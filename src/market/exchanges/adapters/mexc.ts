@@ -21,7 +21,7 @@ export function mexc(ask: Ask) {
     async ticker(symbol) {
       const row = await get.ticker('/api/v3/ticker/24hr', { symbol });
       return {
-        ...ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice'))),
+        ...ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')), at(row, 'volume')),
         // Called a percent there.
         ch24: num(at(row, 'priceChangePercent')),
       };
