@@ -1,6 +1,7 @@
 /** The real server in a process of its own, to be killed or measured. This file is also what that process runs. */
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { fileURLToPath } from 'node:url';
 import type { Settings } from '../server/settings';
 
@@ -9,6 +10,8 @@ const SELF = fileURLToPath(import.meta.url);
 export interface Load {
   cpuMs: number;
   megabytes: number;
+  /** The longest time since the last question in which it could serve nobody. */
+  heldMs: number;
 }
 
 export function settingsOf(dataDir: string): Settings {
@@ -42,9 +45,13 @@ if (process.argv[1] === SELF) {
   const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
   const server = await createServer(settings);
   process.on('disconnect', () => process.exit());
+  const delay = monitorEventLoopDelay({ resolution: 5 });
+  delay.enable();
   process.on('message', () => {
     const { user, system } = process.cpuUsage();
-    process.send?.({ cpuMs: (user + system) / 1000, megabytes: process.memoryUsage.rss() / 2 ** 20 });
+    const heldMs = delay.max / 1e6;
+    delay.reset();
+    process.send?.({ cpuMs: (user + system) / 1000, megabytes: process.memoryUsage.rss() / 2 ** 20, heldMs });
   });
   process.send?.(await server.listen({ port: settings.port, host: settings.host }));
 }

@@ -1,10 +1,11 @@
 /** A hostile stranger does at once all that could hold the server up, and a guest still gets quick answers. */
+import { fork } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { Agent, request } from 'node:http';
-import { connect, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { openOffice } from '../../server/accounts/office';
 import { openSquare } from '../../server/community/square';
@@ -15,8 +16,6 @@ import { measured } from '../measure';
 
 const ATTACK_MS = 30_000;
 const POSTS = 10_000;
-const SEARCHES_AT_ONCE = 200;
-const SILENT_CONNECTIONS = 150;
 /** Longer than this fails the bench. */
 const SLOWEST_MS = 300;
 
@@ -42,79 +41,47 @@ function prepare(): string {
 
 const token = prepare();
 const server = await serverProcess(settings.dataDir, { unlimited: false, marketRate: 50 });
-const { hostname, port } = new URL(server.address);
-const attackers = new Agent();
 const guest = new Agent({ keepAlive: true });
-const attack = new AbortController();
 
-interface Asked {
-  method?: string;
-  agent?: Agent;
-  body?: Buffer;
-}
-
-/** Ends with the answer, or with a refusal of the connection. */
-function ask(path: string, { method = 'GET', agent = attackers, body }: Asked = {}): Promise<void> {
-  const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
-  return new Promise((done) => {
-    request(
-      { hostname, port, path: `/v1${path}`, method, agent, headers: agent === guest ? {} : headers },
-      (answer) => {
-        answer.resume().once('close', done);
-      },
-    )
-      .on('error', () => done())
-      .end(body);
+function askHealth(): Promise<void> {
+  return new Promise((done, fail) => {
+    request(`${server.address}/v1/health`, { agent: guest }, (answer) => {
+      answer.resume().once('close', () => (answer.statusCode === 200 ? done() : fail(new Error('The server failed'))));
+    })
+      .on('error', fail)
+      .end();
   });
 }
 
-async function again(job: () => Promise<unknown>): Promise<void> {
-  while (!attack.signal.aborted) await job();
-}
-
-/** Sends all but the end of a body, and then nothing more. */
-function silent(body: Buffer): Socket {
-  const socket = connect(Number(port), hostname).on('error', () => {});
-  socket.write(
-    `POST /v1/support/tickets HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: ${body.length + 1}\r\n\r\n`,
-  );
-  socket.write(body);
-  return socket;
-}
-
+// In a process of its own: what its thousands of requests cost there must not count as the guest's wait.
+const stranger = fork(fileURLToPath(new URL('stranger.ts', import.meta.url)), [server.address, token], {
+  execArgv: ['--import', 'tsx'],
+});
 try {
-  await ask('/health', { agent: guest });
-  const [brackets, more] = [Buffer.alloc(5.8e6, '['), Buffer.alloc(31e6, '[]  ,')];
-  const search = () => ask('/voice/community?about=NOSUCH,Nosuchcoin');
-  const attacks = [
-    again(() => ask('/support/tickets', { method: 'POST', body: brackets })),
-    again(() => ask('/sync/backup', { method: 'PUT', body: more })),
-    again(() => Promise.all(Array.from({ length: SEARCHES_AT_ONCE }, search))),
-  ];
-  const sockets = Array.from({ length: SILENT_CONNECTIONS }, () => silent(brackets));
-
+  await askHealth();
+  await new Promise((ready) => stranger.once('message', ready));
+  await server.load();
   const times: number[] = [];
   for (const end = performance.now() + ATTACK_MS; performance.now() < end; await sleep(100)) {
     const began = performance.now();
-    await ask('/health', { agent: guest });
+    await askHealth();
     times.push(performance.now() - began);
   }
-  const { megabytes } = await server.load();
-  attack.abort();
-  for (const socket of sockets) socket.destroy();
-  attackers.destroy();
-  await Promise.all(attacks);
+  const { megabytes, heldMs } = await server.load();
+  if (stranger.exitCode !== null) throw new Error('The stranger has given up');
 
-  const slowest = Math.max(...times);
+  times.sort((a, b) => a - b);
+  const cost = `${Math.round(megabytes)} MB, held for ${Math.round(heldMs)} ms at most`;
+  const worst = times.at(-1) ?? NaN;
   measured.push({
-    name: `attacked by a stranger (${Math.round(megabytes)} MB): the slowest /health of a guest`,
-    usual: slowest,
-    worst: slowest,
+    name: `attacked by a stranger (${cost}): the slowest /health of a guest`,
+    usual: worst,
+    worst,
     runs: times.length,
     limit: SLOWEST_MS,
   });
 } finally {
-  attackers.destroy();
+  stranger.kill('SIGKILL');
   guest.destroy();
   await server.kill();
   rmSync(settings.dataDir, { recursive: true });

@@ -1,5 +1,5 @@
 /** `conditions.json` of the data folder: all that the server's owner sets. It is read anew while the server runs. */
-import { readFile } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Static, Type } from 'typebox';
 import { Value } from 'typebox/value';
@@ -86,21 +86,21 @@ function checked(text: string): Conditions {
   throw new Error(faults.join('; '));
 }
 
-/** No file means no conditions. One that can't be read or has a wrong shape is logged once and leaves what held before. */
-export function conditionsFile(dataDir: string): () => Promise<Conditions> {
+/**
+ * No file means no conditions. One that can't be read or has a wrong shape is logged once and leaves what held before.
+ * Every request asks here first. So the small file is read at once: reading it behind the scenes takes several turns of
+ * the event loop, which are long when the server is busy.
+ */
+export function conditionsFile(dataDir: string): () => Conditions {
   const file = join(dataDir, 'conditions.json');
   let held: Conditions = {};
   let seen: string | null = null;
-  let reading = Promise.resolve(held);
   let readAt = -Infinity;
 
-  async function read(): Promise<Conditions> {
+  function read(): void {
     try {
-      const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
-        if (error.code === 'ENOENT') return '{}';
-        throw error;
-      });
-      if (text === seen) return held;
+      const text = existsSync(file) ? readFileSync(file, 'utf8') : '{}';
+      if (text === seen) return;
       seen = text;
       held = checked(text);
       const unknown = strangers(held, Value.Clean(Conditions, structuredClone(held)));
@@ -108,14 +108,13 @@ export function conditionsFile(dataDir: string): () => Promise<Conditions> {
     } catch (error) {
       console.error(`${file} isn't used: ${(error as Error).message}`);
     }
-    return held;
   }
 
   return () => {
     if (Math.abs(Date.now() - readAt) >= REREAD_MS) {
       readAt = Date.now();
-      reading = reading.then(read);
+      read();
     }
-    return reading;
+    return held;
   };
 }

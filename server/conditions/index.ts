@@ -58,22 +58,22 @@ export function conditions(
   return {
     /** Closes every other path to all but admins while a maintenance is on. */
     guard: async (request) => {
-      const maintenance = maintenanceOf(await read());
+      const maintenance = maintenanceOf(read());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || byAdmin(request)) return;
       const { text, until } = maintenance;
       throw new Refusal(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
       // A fault in the file is told at the start, before anybody asks.
-      api.addHook('onListen', async () => void (await read()));
-      api.get('/config', async (request) => answersOf(await read(), Date.now(), byAdmin(request)).config);
+      api.addHook('onListen', async () => void read());
+      api.get('/config', async (request) => answersOf(read(), Date.now(), byAdmin(request)).config);
       api.get('/service', asked({ rev: Type.Optional(Type.String()) }), async (request) => {
-        const { service } = answersOf(await read(), Date.now(), byAdmin(request));
+        const { service } = answersOf(read(), Date.now(), byAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
       api.get('/app/latest', asked({ platform: Type.Optional(Type.String()) }), async (request) => {
         const { platform = 'android' } = request.query;
-        const build = (platform === 'android' || platform === 'windows') && (await read()).builds?.[platform];
+        const build = (platform === 'android' || platform === 'windows') && read().builds?.[platform];
         if (!build) throw new Refusal(404, 'not_found', 'No build is offered for this platform');
         return build;
       });

@@ -4,7 +4,7 @@
  */
 import type { Database } from '../database';
 import { pace } from '../database/pace';
-import type { Prepared } from '../database/prepared';
+import { type Prepared, withoutWaiting } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
 import type { Parts } from './upload';
 
@@ -94,7 +94,7 @@ export class Copies {
       parts = this.begin();
       let size = 0;
       for (const bytes of data) {
-        this.append(parts, size, bytes);
+        withoutWaiting(this.db, () => this.append(parts, size, bytes));
         size += bytes.length;
         await letOthersIn();
       }
@@ -118,7 +118,7 @@ export class Copies {
     );
     for (const { parts } of this.sql<{ parts: number }>('SELECT parts FROM loose_copies').all()) {
       while (this.db.open && !this.arriving.has(parts)) {
-        if (first.run({ parts }).changes === 0) {
+        if (withoutWaiting(this.db, () => first.run({ parts })).changes === 0) {
           this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
           break;
         }

@@ -1,4 +1,4 @@
-const TURN_MS = 8;
+const TURN_MS = 3;
 
 /** The server has one thread. Long work goes in small steps, and awaits this between them to let others be served. */
 export type Pace = () => Promise<void>;

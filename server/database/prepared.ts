@@ -12,6 +12,19 @@ export function prepared(db: Database): Prepared {
   };
 }
 
+/**
+ * Waiting for the disk holds everybody up. A step that nobody relies on yet needn't: the next ordinary write waits for
+ * it too.
+ */
+export function withoutWaiting<Result>(db: Database, step: () => Result): Result {
+  db.pragma('synchronous = NORMAL');
+  try {
+    return step();
+  } finally {
+    db.pragma('synchronous = FULL');
+  }
+}
+
 /** A deleted row is overwritten in the file, but stays in its journal until this is called. */
 export function leaveNoTrace(db: Database): void {
   db.pragma('wal_checkpoint(TRUNCATE)');

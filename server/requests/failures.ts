@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance } from 'fastify';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
-import { Refusal, said } from './refusal';
+import { Flood, Refusal, said } from './refusal';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 
 /** Codes of refusals that any path may give; the client branches on them. */
@@ -23,7 +23,8 @@ export function answerFailures(server: FastifyInstance): void {
     const status = error.statusCode ?? 500;
     // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
     const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
-    if (!request.raw.complete && ends) await hearOut(request.raw);
+    if (error instanceof Flood) reply.raw.once('finish', () => request.raw.destroy());
+    else if (!request.raw.complete && ends) await hearOut(request.raw);
     if (error instanceof Refusal) {
       return reply.code(status).send(said(error.code, error.message, error.details));
     }

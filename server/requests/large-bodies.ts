@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { networkOf } from './caller';
-import { Refusal } from './refusal';
+import { Flood } from './refusal';
 import { Tally } from './tally';
 import { UnderWay } from './under-way';
 
@@ -52,7 +52,7 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     const sender = `${network} ${status}`;
     const before = arriving.of(sender);
     if (before > 0 && before + weight > atOnce) {
-      throw new Refusal(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
+      throw new Flood(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
     inAll.take(network, weight);
     arriving.begin(sender, request.raw, weight);

@@ -13,6 +13,9 @@ export class Refusal extends Error {
   }
 }
 
+/** Too much comes from there at once: the rest of it isn't even heard, and the device finds no connection for a while. */
+export class Flood extends Refusal {}
+
 /** The form in which every refusal is answered. */
 export function said(code: RefusalCode, error: string, details: object = {}) {
   return { error, code, ...details };
