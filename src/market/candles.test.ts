@@ -217,6 +217,27 @@ describe('keeping the archive up to date', () => {
     expect(candles.rows('tv:NASDAQ:AAPL', '1D').length).toBeGreaterThanOrEqual(days);
   });
 
+  it('inside a host, where TradingView tells no splits, asks Yahoo for them once', async () => {
+    quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
+    market.tv = (_, tf, bars) => {
+      const length = LENGTH[tf] ?? 0;
+      const from = Date.now() - Math.min(bars, 20) * length;
+      return trade({ tf, from, to: Date.now() }).map(({ t }) => [t, 1, 1, 1, 1, null]);
+    };
+    await candles.sync();
+    const splits = [[at('2024-03-01T00:00'), 10]];
+    let asked = 0;
+    market.yahoo = () => {
+      asked += 1;
+      return Object.assign([], { splits });
+    };
+    for (let hour = 0; hour < 3; hour++) {
+      later(3_600_000);
+      await candles.sync();
+    }
+    expect([candles.splits('tv:NASDAQ:AAPL'), asked]).toEqual([splits, 1]);
+  });
+
   it('lets a chart that is loading go first', async () => {
     const chart = candles.fg(
       new Promise((done) => {

@@ -143,6 +143,15 @@ export async function tvRows(
   return rows;
 }
 
+/** TradingView's candles say nothing of splits, Yahoo Finance does. Undefined when it gave no answer. */
+export async function splitsOf(inst: Instrument, rows: Rows, from: number): Promise<readonly Split[] | undefined> {
+  if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED)) return rows.splits ?? [];
+  return yahoo.history(inst.yf, '1D', from).then(
+    ({ splits = [] }) => splits,
+    () => undefined,
+  );
+}
+
 /** The exchanges keep one-second candles for an hour at most. */
 async function seconds(inst: Instrument, from: number, to: number): Promise<Candle[]> {
   if (!ticks.supports(inst)) throw new Error(T('Секунды есть у пар криптовалют к USDT'));

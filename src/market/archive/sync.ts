@@ -4,7 +4,7 @@ import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import type { Series } from './archive';
-import { exRows, tvRows, type Rows } from './sources';
+import { exRows, splitsOf, tvRows, type Rows } from './sources';
 import { archive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE } from '../exchanges/exchanges';
@@ -149,8 +149,10 @@ async function pullShare({ inst, tf, from, to }: Job): Promise<Rows> {
     archive.drop(inst.key, tf);
   }
   archive.merge(inst.key, tf, rows);
-  const series = archive.series(inst.key, tf);
-  if (tf === '1D') series.splits = joinSplits(series.splits, rows.splits);
+  if (tf !== '1D') return rows;
+  const known = archive.series(inst.key, tf).splits;
+  const told = known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
+  if (known || told) archive.series(inst.key, tf).splits = joinSplits(known, told);
   return rows;
 }
 
