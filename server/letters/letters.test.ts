@@ -124,17 +124,16 @@ test('all messages to the support together have a ceiling: the oldest go, but no
   const went = vi.spyOn(office.post, 'toAdmins').mockResolvedValue(true);
   const tickets = new Tickets(office, 1000);
   const send = async (clientId: string) => {
-    tickets.receive({ ip: '', headers: {}, body: { clientId, text: clientId.repeat(400) } } as FastifyRequest, 'bug');
+    tickets.receive({ ip: '', headers: {}, body: { clientId, text: clientId.repeat(200) } } as FastifyRequest, 'bug');
     await tickets.settled();
     return db.prepare('SELECT substr(text, -1) FROM tickets ORDER BY rowid').pluck().all().join('');
   };
-  for (const clientId of 'abcd') await send(clientId);
-  expect(await send('e')).toBe('cde');
+  // Two bytes each.
+  for (const clientId of 'абвг') await send(clientId);
+  expect(await send('д')).toBe('вгд');
   went.mockResolvedValue(false);
-  await send('f');
-  await send('g');
-  await send('h');
-  await expect(send('i')).rejects.toMatchObject({ code: 'no_space' });
+  for (const clientId of 'еёж') await send(clientId);
+  await expect(send('з')).rejects.toMatchObject({ code: 'no_space' });
   db.close();
 });
 

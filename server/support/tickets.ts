@@ -107,7 +107,7 @@ export class Tickets {
   private makeRoom(): void {
     const { sql } = this.office;
     const size = sql<{ bytes: number }>(
-      `SELECT (SELECT total(length(text)) FROM tickets) + (SELECT total(length(jpeg)) FROM ticket_pictures) AS bytes`,
+      `SELECT (SELECT total(octet_length(text)) FROM tickets) + (SELECT total(octet_length(jpeg)) FROM ticket_pictures) AS bytes`,
     );
     const oldest = sql('DELETE FROM tickets WHERE id = (SELECT id FROM tickets WHERE passed_on ORDER BY at LIMIT 1)');
     while ((size.get()?.bytes ?? 0) > this.mostBytes) {
