@@ -4,7 +4,7 @@ import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
 import { on } from './notices';
 import { blank } from './record';
-import type { OrderRequest } from './types';
+import type { MarginMode, OrderRequest } from './types';
 
 const OTHER = 'aggregate:ETHUSDT';
 
@@ -159,10 +159,27 @@ test('whoever withdraws an open profit in cross mode holds nothing for free in i
 test("a loss from cross mode stays the account's in isolated mode, and none of it can be withdrawn", () => {
   const account = funded(1000, { lev: 10, mode: 'cross' });
   trade(account, 'buy', 10, 100);
+  expect(account.deposit(-1, () => null).error).toBe('Нет текущей цены');
   account.setMargin(null, 'isolated');
   expect([account.free(() => 95), account.free(() => 50)]).toEqual([900, 500]);
   account.deposit(-500, () => 50);
   expect([account.tick(KEY, 50)[0]?.pnl, account.d.cash]).toEqual([-500, 0]);
+});
+
+test.each<[MarginMode, Partial<OrderRequest>]>([
+  ['isolated', {}],
+  ['isolated', { type: 'limit', price: 92 }],
+  ['cross', { type: 'limit', price: 92 }],
+])('nobody turns a lost position round with money that it owes: %s %o', (mode, request) => {
+  const account = funded(1000, { lev: 100, mode: 'cross' });
+  trade(account, 'buy', 100, 100);
+  const turn = (mkt: number) => trade(account, 'sell', 500, mkt, request);
+  if (request.type) turn(91);
+  account.setMargin(null, mode);
+  account.deposit(-account.free(() => 91), () => 91);
+  if (!request.type) turn(91);
+  account.tick(KEY, 92);
+  expect(account.position(KEY)?.qty ?? 0).toBeGreaterThanOrEqual(0);
 });
 
 test('what is free can be withdrawn, also a profit; then a reset leaves no deposit', () => {

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { moneyText } from '../../foundation/text/money';
 import { closeWhole, fill } from './fill';
-import { afford, free, liqPrice, resultAt, summary, used } from './margin';
+import { afford, free, isBounded, liqPrice, resultAt, summary, used } from './margin';
 import { tell } from './notices';
 import { type Brackets, entryOrder, quantity, setBrackets, wrongSide } from './orders';
 import {
@@ -95,7 +95,7 @@ export class Account {
   }
 
   afford(key: string, side: Paper.Side, qty: number, price: number, priceOf?: PriceOf): string {
-    return afford(this.d, { key, side, qty, price }, priceOf);
+    return afford(this.d, { key, side, qty, price }, this.free(priceOf));
   }
 
   unrealized(key: string, price: Price): number {
@@ -132,11 +132,13 @@ export class Account {
     return this.changed('fund');
   }
 
-  /** A negative amount is withdrawn. */
+  /** A negative amount is withdrawn: not while nobody knows what a position has lost for which the whole account stands. */
   deposit(amount: number, priceOf?: PriceOf): Result {
     const { d } = this;
     if (!finite(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : refuse(T('Сначала укажите депозит'));
+    if (amount < 0 && this.positions().some(([key, held]) => !isBounded(d, held) && !positive(priceOf?.(key))))
+      return refuse(T('Нет текущей цены'));
     const most = this.free(priceOf);
     if (-amount > most + NO_MONEY)
       return refuse(T('Можно вывести не больше свободных средств: {v}', { v: moneyText(most) }));

@@ -87,7 +87,9 @@ test('while the price makes no jumps, nobody takes out more than was paid in and
   const act = fc.oneof(
     fc.record({ to: fc.integer({ min: 60, max: 140 }) }),
     fc.record({ side, qty: fc.integer({ min: 1, max: 90 }) }),
-    fc.record({ mode: fc.constantFrom('cross', 'isolated') }),
+    fc.record({ side, qty: fc.integer({ min: 1, max: 90 }), type, price: fc.integer({ min: 60, max: 140 }) }),
+    fc.record({ moved: fc.nat(2) }),
+    fc.record({ mode: fc.constantFrom('cross', 'isolated'), lev: fc.constantFrom(null, 1, 10, 50) }),
     fc.record({ share: fc.constantFrom(0.5, 1) }),
   );
   fc.assert(
@@ -97,7 +99,8 @@ test('while the price makes no jumps, nobody takes out more than was paid in and
       for (const one of acts) {
         if ('to' in one) for (; now !== one.to; now += Math.sign(one.to - now) / 8) account.tick('x:A', now);
         else if ('side' in one) account.place({ key: 'x:A', mkt: now, ...one });
-        else if ('mode' in one) account.setMargin(null, one.mode);
+        else if ('moved' in one) account.modify(account.openOrders()[one.moved]?.id ?? '', { price: now }, now);
+        else if ('mode' in one) account.setMargin(one.lev, one.mode);
         else account.deposit(-one.share * account.free(() => now), () => now);
       }
       account.close('x:A', now);

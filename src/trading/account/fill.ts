@@ -1,19 +1,8 @@
 /** An order is executed: the one place where positions and the balance change by trading. */
 import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
-import { feeOf } from './margin';
-import {
-  bracketsOf,
-  cancelAll,
-  closingSide,
-  levOf,
-  modeOf,
-  openOrders,
-  positions,
-  positive,
-  round8,
-  signOf,
-} from './record';
+import { feeOf, isBounded } from './margin';
+import { bracketsOf, cancelAll, closingSide, levOf, openOrders, positions, positive, round8, signOf } from './record';
 import type { Fill, Order, PaperRecord, Position, Role } from './types';
 
 export const MAX_FILLS = 300;
@@ -25,7 +14,7 @@ function shrink(d: PaperRecord, position: Position, qty: number, price: number):
   const direction = Math.sign(position.qty);
   const result = (price - position.avg) * qty * direction;
   const margin = (qty * position.avg) / (position.lev || 1);
-  const bounded = !position.crossed && modeOf(d) === 'isolated';
+  const bounded = isBounded(d, position);
   position.qty = round8(position.qty - direction * qty);
   if (position.qty === 0) {
     position.avg = 0;

@@ -29,15 +29,25 @@ function unrealized(d: PaperRecord, priceOf?: PriceOf): number {
   return sum(positions(d), ([key, position]) => resultAt(position, priceOf?.(key)));
 }
 
-/** What positions from cross mode have lost beyond their margin: that is the account's also in isolated mode. */
+/** Its margin is all that a position can lose, unless it is or was in cross mode: there the whole account stands for it. */
+export function isBounded(d: PaperRecord, position: Position): boolean {
+  return !position.crossed && modeOf(d) === 'isolated';
+}
+
+/** What positions have lost beyond their margin. */
 function owed(d: PaperRecord, priceOf?: PriceOf): number {
   return sum(positions(d), ([key, position]) =>
-    position.crossed ? Math.max(0, -resultAt(position, priceOf?.(key)) - marginOf(position)) : 0,
+    isBounded(d, position) ? 0 : Math.max(0, -resultAt(position, priceOf?.(key)) - marginOf(position)),
   );
 }
 
+/** What is left whatever becomes of the open profits. */
+export function secured(d: PaperRecord, priceOf?: PriceOf): number {
+  return Math.max(0, d.cash - owed(d, priceOf) - used(d));
+}
+
 export function free(d: PaperRecord, priceOf?: PriceOf): number {
-  return Math.max(0, d.cash + (modeOf(d) === 'cross' ? unrealized(d, priceOf) : -owed(d, priceOf)) - used(d));
+  return modeOf(d) === 'cross' ? Math.max(0, d.cash + unrealized(d, priceOf) - used(d)) : secured(d, priceOf);
 }
 
 export interface Trade {
@@ -49,8 +59,8 @@ export interface Trade {
   lev?: number;
 }
 
-/** Why a trade can't be paid for; empty when it can. The part that only closes needs no margin. */
-export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, priceOf?: PriceOf): string {
+/** Why a trade can't be paid for out of `there`; empty when it can. The part that only closes needs no margin. */
+export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, there: number): string {
   if (d.funded === false) return T('Сначала укажите депозит в панели под графиком');
   const position = positionOf(d, key);
   const held = (position?.qty ?? 0) * signOf(side);
@@ -58,7 +68,6 @@ export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, pr
   if (added <= 0) return '';
   const leverage = held > 0 ? position?.lev || 1 : lev || levOf(d);
   const need = (added * price) / leverage + feeOf(d, qty, price);
-  const there = free(d, priceOf);
   if (need <= there + NO_MONEY) return '';
   return T('Недостаточно средств: нужно {n}, свободно {f}', { n: moneyText(need), f: moneyText(there) });
 }

@@ -2,7 +2,7 @@
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { addBracket, ROLES } from './fill';
-import { afford } from './margin';
+import { afford, free } from './margin';
 import { bracketsOf, cancelAll, finite, levOf, positionOf, positive, round8, significant, signOf } from './record';
 import type { Order, OrderRequest, PaperRecord, Price, Role } from './types';
 
@@ -41,16 +41,16 @@ export function wrongSide(d: PaperRecord, key: string, role: Role, price: number
 
 /** The order that a request asks for, or why there is none. */
 export function entryOrder(d: PaperRecord, request: OrderRequest, at: number): Order | string {
-  const { key, side, usd, tp, sl } = request;
+  const { key, side, usd, tp, sl, mkt, priceOf = (of) => (of === key ? mkt : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
-  const price = type === 'market' ? request.mkt : request.price;
+  const price = type === 'market' ? mkt : request.price;
   const lev = levOf(d);
   const bySum = !positive(request.qty) && positive(usd) && positive(price);
   const qty = quantity(bySum ? significant((usd * lev) / price, 8) : request.qty);
   if (qty === 0) return T('Введите количество больше нуля');
   if (side !== 'buy' && side !== 'sell') return 'side';
   if (!positive(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
-  const refusal = firstRefusal(request, signOf(side), price) || afford(d, { key, side, qty, price }, request.priceOf);
+  const refusal = firstRefusal(request, signOf(side), price) || afford(d, { key, side, qty, price }, free(d, priceOf));
   if (refusal) return refusal;
   return {
     id: uid(),

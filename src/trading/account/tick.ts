@@ -1,6 +1,6 @@
 /** A price reaches the account: pending orders fill, and a position may be liquidated. */
 import { closeWhole, fill } from './fill';
-import { afford, liqPrice } from './margin';
+import { afford, liqPrice, secured } from './margin';
 import { closingSide, openOrders, positionOf, positive } from './record';
 import type { Fill, Order, PaperRecord, PriceOf } from './types';
 
@@ -35,7 +35,7 @@ function tooNew(made: number, { at, quotedAt = at }: Stretch): boolean {
   return made > quotedAt && made <= at;
 }
 
-function tryOrder(d: PaperRecord, order: Order, stretch: Stretch, outcome: Outcome): void {
+function tryOrder(d: PaperRecord, order: Order, stretch: Stretch, outcome: Outcome, others?: PriceOf): void {
   const position = positionOf(d, order.key);
   if (order.reduce && (!position || order.side !== closingSide(position))) {
     order.status = 'cancelled';
@@ -44,7 +44,8 @@ function tryOrder(d: PaperRecord, order: Order, stretch: Stretch, outcome: Outco
   const price = fillPrice(order, stretch);
   if (price === null || tooNew(order.movedAt ?? order.at, stretch)) return;
   if (order.reduce && position) order.qty = Math.min(order.qty, Math.abs(position.qty));
-  const refusal = order.reduce ? '' : afford(d, { ...order, price });
+  const there = secured(d, (key) => (key === order.key ? price : others?.(key)));
+  const refusal = order.reduce ? '' : afford(d, { ...order, price }, there);
   if (refusal) {
     order.status = 'cancelled';
     order.why = 'funds';
@@ -68,7 +69,7 @@ function liquidate(d: PaperRecord, key: string, stretch: Stretch, others?: Price
 /** Of several orders that are reached, the older fills first. `others` prices the other positions of a cross account. */
 export function tick(d: PaperRecord, key: string, stretch: Stretch, others?: PriceOf): Outcome {
   const outcome: Outcome = { fills: [], filled: new Map(), unpaid: new Map() };
-  for (const order of openOrders(d, key)) if (order.status === 'open') tryOrder(d, order, stretch, outcome);
+  for (const order of openOrders(d, key)) if (order.status === 'open') tryOrder(d, order, stretch, outcome, others);
   const liquidation = liquidate(d, key, stretch, others);
   if (liquidation) outcome.fills.push(liquidation);
   return outcome;
