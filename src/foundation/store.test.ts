@@ -163,6 +163,7 @@ const nothing = (times: number): null[] => Array.from({ length: times }, () => n
 test.each([
   ['one failed read', [null], 0],
   ['half of the text', ['{"ops":["o', '{"ops":["o'], 200],
+  ['half of it for seconds', Array.from({ length: 6 }, () => '{"ops":["o'), 3500],
   ['a minute without an answer', nothing(120), 70_000],
 ])('a start waits for the diary through %s', async (_, answers, ms) => {
   const files: Files = new Map([
@@ -192,8 +193,39 @@ test('a whole file that the host gives only after the start is opened, never wri
   expect(store.load()).toBeNull();
   expect([store.saveNow(), store.saveNow()]).toEqual([false, false]);
   expect(anew).toHaveBeenCalled();
-  expect([...files]).toEqual([['qz-diary.json', GOOD]]);
+  expect(files.get('qz-diary.json')).toBe(GOOD);
+  // The next start waits for it, instead of coming here again.
+  expect((await started(files, failing(files, nothing(20)), 30_000)).load()).toMatchObject({ ops: ['old'] });
   expect(toast).not.toHaveBeenCalled();
+});
+
+test('a file that came cut is never written over once the host gives it whole, whatever was refused before', async () => {
+  const files: Files = new Map([['qz-diary.json', GOOD]]);
+  const cut = GOOD.slice(0, 9);
+  let reads = 0;
+  const { store } = await inside(files, {
+    answer: {
+      // The copy finds no room, and then the file can be read.
+      readFile: (name: string) => (name === 'qz-diary.json' && ++reads < 3 ? cut : (files.get(name) ?? null)),
+      writeFile: (name: string, text: string) => !name.includes('unread') && Boolean(files.set(name, text)),
+    },
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { reload } = await import('./reload');
+  vi.spyOn(reload, 'now').mockImplementation(() => void (reload.wanted = true));
+  expect(store.load()).toBeNull();
+  expect([store.saveNow(), store.saveNow()]).toEqual([false, false]);
+  expect([files.get('qz-diary.json'), reload.wanted]).toEqual([GOOD, true]);
+});
+
+test('a diary that opens only partly is kept whole beside, though its file can’t be read again', async () => {
+  const files: Files = new Map([['qz-diary.json', GOOD]]);
+  const answers = [GOOD, null, null];
+  const { store } = await inside(files, failing(files, answers));
+  expect(store.load()).not.toBeNull();
+  store.keepDamaged(true);
+  store.saveNow();
+  expect(asideIn(files)).toEqual([GOOD]);
 });
 
 test('other records: only the portfolios concern the cloud copy, a broken one reads as nothing', async () => {
@@ -206,6 +238,13 @@ test('other records: only the portfolios concern the cloud copy, a broken one re
   store.saveAux('pf-abc', {});
   store.clearAux('portfolios');
   expect(changed).toHaveBeenCalledTimes(2);
+});
+
+test('a record that came cut once isn’t missing: the lock stays', async () => {
+  const answers = ['{"v":1,"ha'];
+  const readFile = () => answers.shift() ?? '{"v":1}';
+  const { store } = await inside(new Map(), { answer: { readFile } });
+  expect(store.loadAux('qz-lock')).toEqual({ v: 1 });
 });
 
 const PLAIN = 'qz-account.json';

@@ -257,7 +257,7 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
       files.set(MAIN, '');
       files.set(REGISTRY, '{');
     },
-    { Основной: ['a'] },
+    THREE,
   ],
   [
     'the main file doesn’t say whose it is, and its place is taken',
@@ -288,7 +288,7 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
       files.set(MAIN, files.get(second) ?? '');
       files.delete(REGISTRY);
     },
-    { Основной: ['a'], Second: ['b'] },
+    THREE,
   ],
 ])('a start on what is left: %s', async (_, damage, found) => {
   vi.spyOn(console, 'error').mockReturnValue();

@@ -1,5 +1,6 @@
 /** The list of all portfolios, and which of them is open. */
 import { QZ } from '../../foundation/qz';
+import { FIRST } from '../../foundation/storage/ports';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open';
 import { deletePortfolio, discardPortfolio, readPortfolio } from './files';
@@ -30,8 +31,7 @@ export interface Registry {
 }
 
 const FILE = 'portfolios';
-/** The portfolio that existed before there were several. */
-export const FIRST = 'main';
+export { FIRST };
 export const FIRST_NAME = 'Основной';
 
 let openId = FIRST;

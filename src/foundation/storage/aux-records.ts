@@ -1,9 +1,11 @@
 /** The records kept beside the diary, each under a name of its own. */
+import { native } from '../native';
 import { deleteText, parsed, readText, writeText } from './device';
 import { takeIn } from './diary';
-import { DIARY, isPortfolios } from './keys';
+import { DIARY, isPortfolios, PORTFOLIOS } from './keys';
 import { leads } from './lead';
 import { withNotes } from './notes';
+import { deleteList, readList, writeList } from './portfolio-list';
 import { diary, type Doc, idOf } from './ports';
 import { deleteSealed, isSealed, readSealed, writeSealed } from './sealed';
 import { giveUp, shelvedNames } from './shelf';
@@ -21,11 +23,22 @@ export function portfolioFiles(): string[] {
 }
 
 export function auxText(name: string): string | null {
+  if (name === PORTFOLIOS) return readList();
   return isSealed(name) ? readSealed(name) : readText(name);
 }
 
+function writeAux(name: string, text: string): boolean {
+  if (name === PORTFOLIOS) return writeList(text);
+  return isSealed(name) ? writeSealed(name, text) : writeText(name, text);
+}
+
+/** A host may give a text cut short; the next read brings it whole. */
+function readAgain<Value>(name: string): Value | null {
+  return native.available ? parsed<Value>(auxText(name)) : null;
+}
+
 export function loadAux<Value = unknown>(name: string): Value | null {
-  return parsed<Value>(auxText(name)) ?? (openElsewhere(name) as Value | null);
+  return parsed<Value>(auxText(name)) ?? readAgain<Value>(name) ?? (openElsewhere(name) as Value | null);
 }
 
 function put(name: string, text: () => string): boolean {
@@ -33,7 +46,7 @@ function put(name: string, text: () => string): boolean {
   const open = isPortfolios(name) ? diary().get() : null;
   // Its notes are for the main file, and mustn't be made again in what is written here.
   if (open && name === `pf-${idOf(open)}`) takeIn();
-  const written = isSealed(name) ? writeSealed(name, text()) : writeText(name, text());
+  const written = writeAux(name, text());
   if (written && isPortfolios(name)) diary().changed();
   return written;
 }
@@ -50,7 +63,8 @@ export function saveAuxText(name: string, text: string): boolean {
 
 export function clearAux(name: string): void {
   if (isPortfolios(name) && !leads()) return;
-  if (isSealed(name)) deleteSealed(name);
+  if (name === PORTFOLIOS) deleteList();
+  else if (isSealed(name)) deleteSealed(name);
   else deleteText(name);
   if (isPortfolios(name)) diary().changed();
 }

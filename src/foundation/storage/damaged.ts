@@ -42,8 +42,8 @@ export function putAside(text: string, partly: boolean): boolean {
   return kept;
 }
 
-/** The file of a portfolio that is about to open without its damaged records. */
+/** The file of a portfolio that is about to open without its damaged records. False also when it can't be read again. */
 export function putAuxAside(name: string): boolean {
   const text = readText(name);
-  return text === null || putAside(text, true);
+  return text !== null && putAside(text, true);
 }

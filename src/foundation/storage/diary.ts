@@ -37,19 +37,24 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let calmTimer: ReturnType<typeof setTimeout> | undefined;
 /** When the person was told of a run of failures; null while writing works. */
 let toldAt: number | null = null;
+/** What the file held at the start, until it is written over. */
+let found: string | null = null;
 /** A damaged file that has no copy yet. Nothing is written over it. */
 let unread: { text: string; partly: boolean } | null = null;
-/** The host gave no whole file at the start. It may only have failed to read it. */
+/** The host has given no whole file yet. It may only have failed to read it. */
 let doubted = false;
 /** A host has the market's record beside the file: by it a start knows that there is a diary to wait for. */
 let marked = false;
 let askedToPersist = false;
 
-/** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */
-export function keepDamaged(partly = false): void {
-  const text = readText(DIARY);
+function keepAside(text: string | null, partly: boolean): void {
   unread = text === null || putAside(text, partly) ? null : { text, partly };
   forgetMain();
+}
+
+/** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */
+export function keepDamaged(partly = false): void {
+  keepAside(found ?? readText(DIARY), partly);
 }
 
 interface MarketRecord {
@@ -66,6 +71,7 @@ export function takeMarket(doc: Doc): void {
 
 export function load(): Doc | null {
   const { text, doc } = takeMain();
+  found = text;
   doubted = doc === null && native.available;
   if (text === null) return null;
   if (doc === null) {
@@ -101,6 +107,7 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
 function writeWhole(doc: Doc): boolean {
   const text = JSON.stringify(doc);
   if (!writeText(DIARY, text)) return false;
+  found = null;
   if (!native.available) notesOf(doc).forEach(deleteText);
   knowMain(idOf(doc), text);
   return true;
@@ -125,12 +132,15 @@ function takeInWhenCalm(): void {
 
 /** The last look before anything is written over the file: a whole one opens with a new start. */
 function isThereAfterAll(): boolean {
-  if (isWhole(readText(DIARY))) {
+  const text = readText(DIARY);
+  if (isWhole(text)) {
+    // By this record the next start knows that there is a file to wait for.
+    if (readText(MARKET) === null) writeText(MARKET, '{}');
     reload.now();
     return true;
   }
-  keepDamaged();
-  doubted = false;
+  keepAside(text, false);
+  doubted = unread !== null;
   return false;
 }
 

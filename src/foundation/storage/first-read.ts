@@ -5,8 +5,9 @@
 import { pause } from '../time/waiting';
 import { isRecord } from '../untrusted';
 import { parsed, readText } from './device';
-import { DIARY, MARKET } from './keys';
-import { diary, type Doc } from './ports';
+import { DIARY, MARKET, PORTFOLIOS } from './keys';
+import { diary, type Doc, FIRST, idOf } from './ports';
+import { readList } from './portfolio-list';
 
 interface MainFile {
   /** Null when there is none, or when it couldn't be read. */
@@ -15,10 +16,12 @@ interface MainFile {
   doc: Doc | null;
 }
 
-const BESIDE = [MARKET, 'portfolios'];
+const BESIDE = [MARKET, PORTFOLIOS];
 /** A new device waits for no file longer than its first frame does for its fonts. */
 const AT_FIRST = { tries: 4, everyMs: 100 } as const;
 const LATER_MS = 1000;
+/** What is no diary after so many reads is a damaged one. */
+const MOST_OF_DAMAGED = 8;
 
 let first: MainFile | null = null;
 
@@ -28,13 +31,18 @@ function read(): MainFile {
   return { text, doc: isRecord(doc) ? doc : null };
 }
 
+/** Only the first portfolio may have no list: without it the others would be forgotten. */
+function lacksList({ doc }: MainFile): boolean {
+  return doc !== null && idOf(doc) !== FIRST && readList() === null;
+}
+
 /** Completes when the file was read, or when there surely is no whole one; as long as that is open, it looks again. */
 export async function readMain(): Promise<void> {
   for (let tries = 1; !diary().get(); tries++) {
     first = read();
     const early = tries < AT_FIRST.tries;
-    const lost = first.text === null && BESIDE.some((name) => readText(name) !== null);
-    if (first.doc || !(early || lost)) return;
+    const lost = first.text === null ? BESIDE.some((name) => readText(name) !== null) : tries < MOST_OF_DAMAGED;
+    if (first.doc ? !(early && lacksList(first)) : !(early || lost)) return;
     await pause(early ? AT_FIRST.everyMs : LATER_MS);
   }
 }

@@ -5,6 +5,8 @@ import { isRemakeable } from './caches';
 export const DIARY = 'qz-diary';
 /** What the market writes into the open diary all the time, newer than in its file. */
 export const MARKET = `${DIARY}-market`;
+/** The list of all portfolios. */
+export const PORTFOLIOS = 'portfolios';
 /** How the names of changes begin that the diary's file doesn't hold yet. */
 export const NOTE = 'qz-note-';
 /** How the names of damaged files begin that were put aside. */
@@ -30,7 +32,7 @@ export function isSmall(name: string): boolean {
 
 /** The portfolios and their list: the person's data as much as the open diary. */
 export function isPortfolios(name: string): boolean {
-  return name === 'portfolios' || name.startsWith('pf-');
+  return name === PORTFOLIOS || name.startsWith('pf-');
 }
 
 /** The files that change together. */

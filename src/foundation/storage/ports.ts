@@ -40,7 +40,10 @@ export function diary(): DiaryPort {
   return port;
 }
 
-/** Whose a diary is. The first one comes from a time when there was only one. */
+/** The portfolio of the time when there was only one. */
+export const FIRST = 'main';
+
+/** Whose a diary is. */
 export function idOf({ pfId }: Doc): string {
-  return pfId ?? 'main';
+  return pfId ?? FIRST;
 }
