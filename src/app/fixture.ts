@@ -94,6 +94,7 @@ export async function startApp(doc: Diary) {
   }));
   vi.spyOn(yahoo, 'quote').mockRejectedValue(new Error('silent'));
   vi.spyOn(cbr, 'quote').mockRejectedValue(new Error('silent'));
+  vi.spyOn(cbr, 'onDate').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'today').mockRejectedValue(new Error('silent'));
   const spans = vi.spyOn(cb, 'history').mockImplementation(async (_code, from, to) => {
     await wait(market.delay);

@@ -171,6 +171,21 @@ describe('after a week away', () => {
     expect(doc.days.map(({ fx }) => fx)).toEqual([78, 78]);
   });
 
+  it('takes the days of the bank’s mirror where the bank refuses; a Sunday and a Monday have none of their own', async () => {
+    vi.setSystemTime(at('2024-03-13T09:00'));
+    const doc = holding([op('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
+    const { app } = await startApp(doc);
+    const { cb } = await import('../../market/rates/cb');
+    const { cbr } = await import('../../market/rates/cbr');
+    vi.mocked(cb.history).mockRejectedValue(new Error('HTTP 403'));
+    vi.mocked(cbr.onDate).mockImplementation(async (day) => {
+      if (['2024-03-10', '2024-03-11'].includes(day)) throw new Error('HTTP 404');
+      return Number(day.slice(-2));
+    });
+    await app.closeMissing();
+    expect(doc.days.map(({ fx }) => fx)).toEqual([9, 9, 12]);
+  });
+
   it('leaves a day open on which a coin was held that nobody prices', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);

@@ -1,8 +1,15 @@
 import type { Day } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
+import { pool } from '../../market/asking/pool';
 import { REST_DAYS } from '../../market/rates/bank-answer';
 import { cb } from '../../market/rates/cb';
-import type { RateDay } from '../../market/rates/cbr';
+import { cbr, type RateDay } from '../../market/rates/cbr';
+
+/** So many days may be asked for one by one, where a whole span is refused. */
+const FEW = 31;
+const AT_ONCE = 3;
+/** A week's last rate holds on till Monday. */
+const WEEKEND = 3;
 
 /** Each day's rate: the last one set on or before it. Both lists ascend; a day before every rate has none. */
 function ratesByDay(days: readonly Day[], history: readonly RateDay[]): Map<Day, number> {
@@ -16,9 +23,32 @@ function ratesByDay(days: readonly Day[], history: readonly RateDay[]): Map<Day,
   return rates;
 }
 
+/** The day itself first. */
+function upTo(day: Day): Day[] {
+  return Array.from({ length: WEEKEND + 1 }, (_, i) => addDays(day, -i));
+}
+
+/** The mirror of the Bank of Russia has a page for each day that has a rate of its own, and answers where the bank refuses. */
+async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
+  const found = new Map<Day, number>();
+  await pool([...new Set(days.flatMap(upTo))], AT_ONCE, async (day) => found.set(day, await cbr.onDate(day)));
+  const rates = new Map<Day, number>();
+  for (const day of days) {
+    const rate = found.get(upTo(day).find((one) => found.has(one)) ?? '');
+    if (rate) rates.set(day, rate);
+  }
+  return rates;
+}
+
 /** One request for the whole span. It begins earlier: the first days may be holidays, on which an older rate holds on. */
 export async function askRatesByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
-  return ratesByDay(days, await cb.history(code, addDays(first, -REST_DAYS), last));
+  try {
+    return ratesByDay(days, await cb.history(code, addDays(first, -REST_DAYS), last));
+  } catch (error) {
+    const rates = code === 'RUB' && days.length <= FEW ? await mirrored(days) : null;
+    if (!rates?.size) throw error;
+    return rates;
+  }
 }
