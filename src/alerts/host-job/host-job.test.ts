@@ -94,7 +94,9 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
 });
 
 const keepsReports = (own: object) => makeHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
-const report = (...titles: string[]) => JSON.stringify(titles.map((title, i) => ({ id: 'p', t: NOON + i, title })));
+/** The second one names no rule. */
+const report = (...titles: string[]) =>
+  JSON.stringify(titles.map((title, i) => ({ id: i === 1 ? undefined : 'p', t: NOON + i, title })));
 
 describe('the job’s report', () => {
   it('goes into the history and onto the rules, once', async () => {
@@ -123,6 +125,8 @@ describe('the job’s report', () => {
         files.set('alerts-fired.json', text);
         alerts.pullNative();
         alerts.pullNative();
+        // Also when the history is cleared, the next start finds none of it.
+        expect(files.get('alerts-fired.json')).toBe('[]');
       }
       return alerts.log().map(({ title }) => title);
     };

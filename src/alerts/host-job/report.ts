@@ -15,24 +15,37 @@ const FIRED = 'alerts-fired.json';
 /** The report of before, when the host doesn't delete it. */
 let taken: string | null = null;
 
-type Reported = Partial<Notice & { id: string; t: number }>;
-
 export function hostFile(name: string): string | null {
   const text = native.sync('readFile', name);
   return typeof text === 'string' ? text : null;
 }
 
-function takeOver({ id, t, title, body }: Reported): void {
-  const alert = id ? String(id) : null;
-  const at = Number(t) || Date.now();
-  addEntry({ alert, t: at, title: String(title ?? ''), body: String(body ?? ''), bg: true, vol: isVol({ alert }) });
-  const rule = active().find((one) => one.id === alert);
-  if (rule) noteFired(rule, Math.max(at, rule.lastFired ?? 0));
+type Firing = Notice & { alert: string | null; t: number };
+
+function firingIn({ id, t, title, body }: Record<string, unknown>): Firing {
+  return {
+    alert: id ? String(id) : null,
+    t: Number(t) || Date.now(),
+    title: String(title ?? ''),
+    body: String(body ?? ''),
+  };
+}
+
+function takeOver(firing: Firing): void {
+  addEntry({ ...firing, bg: true, vol: isVol(firing) });
+  const rule = active().find((one) => one.id === firing.alert);
+  if (rule) noteFired(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 
 /** From a start before this one, or from a longer report. */
-function isKnown({ id, t, title }: Reported): boolean {
-  return log().some((entry) => entry.bg && entry.t === t && entry.alert === id && entry.title === title);
+function isKnown({ alert, t, title }: Firing): boolean {
+  return log().some((entry) => entry.bg && entry.t === t && entry.alert === alert && entry.title === title);
+}
+
+/** What the host doesn't delete is emptied: else it would come back when the history has forgotten it. */
+function drop(): void {
+  native.sync('deleteFile', FIRED);
+  if (hostFile(FIRED)) native.sync('writeFile', FIRED, '[]');
 }
 
 export function pullNative(): void {
@@ -46,9 +59,10 @@ export function pullNative(): void {
   const text = hostFile(FIRED);
   const report = parsed<unknown>(text);
   if (report === null || text === taken) return;
-  native.sync('deleteFile', FIRED);
+  drop();
   taken = text;
   if (!Array.isArray(report)) return;
-  for (const firing of report) if (isRecord(firing) && !isKnown(firing)) takeOver(firing);
+  const firings = report.filter(isRecord).map(firingIn);
+  for (const firing of firings) if (!isKnown(firing)) takeOver(firing);
   void saveChange();
 }
