@@ -6,7 +6,6 @@ import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { dayNow } from '../../foundation/time/days';
-import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { RUBLE, seriesOf } from '../check/samples';
 import { ruble } from '../check/watched';
 import { active } from '../rules/my-moves';
@@ -14,6 +13,7 @@ import { assetOf, indexOf, inOwnCurrency, isOfAnother, watchedAssets } from '../
 import { describe, jumpName, windowLabel } from '../rules/texts';
 import { polledSymbol } from './default-exchange';
 import { templates, watchTexts } from './job-texts';
+import { isQuoted } from './quoted';
 import { serverOn, serverRules } from './server-rules';
 import { watchOn } from './watch';
 
@@ -49,14 +49,6 @@ function rubleHistory(): number[][] {
   return samples.slice(-RUBLE_SAMPLES).map(([start, , , last]) => [start, last]);
 }
 
-/** The job takes what its exchange doesn't quote for worthless. Before a start's first prices the closed days tell. */
-function isQuoted(id: string): boolean {
-  const { prices } = state;
-  if (Object.keys(prices).length === 0) return Boolean(engine.lastPrice(id));
-  const { p, src, venues = [] } = prices[id] ?? {};
-  return Boolean(p) && src !== 'api' && (venues.length === 0 || venues.includes(DEFAULT_EXCHANGE));
-}
-
 /**
  * What the job can price, and the dollars of all the rest, which it takes as fixed. Together, and with `adj`, they are
  * the value that the app shows.
@@ -66,8 +58,8 @@ function portfolio({ a, usd, assetSum = usd }: LiveView) {
   let cash = 0;
   for (const [id, { q, v }] of Object.entries(a)) {
     const asset = engine.asset(id);
-    const sym = asset?.kind === 'market' && isQuoted(id) ? polledSymbol(asset) : null;
-    if (asset && sym) holdings.push({ id, ticker: asset.ticker, sym, q });
+    const sym = asset?.kind === 'market' ? polledSymbol(asset) : null;
+    if (asset && sym && isQuoted(id, sym)) holdings.push({ id, ticker: asset.ticker, sym, q });
     else cash += v;
   }
   return { holdings, cash, adj: usd - assetSum };

@@ -67,10 +67,14 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
     coin('OWN', { cat: 'ETH' }),
     coin('EARN', { cat: 'ETH', apiPx: { p: 3, ts: NOON } }),
     coin('ELSE', { cat: 'ETH', source: 'aggregate' }),
+    coin('SHUT', { cat: 'ETH' }),
+    coin('SBER', { cat: 'ETH', sym: null, source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' }),
   );
-  for (const asset of ['OWN', 'EARN', 'ELSE']) {
+  for (const asset of ['OWN', 'EARN', 'ELSE', 'SHUT', 'SBER']) {
     doc.ops.push(op('2024-03-06', 'deposit', { asset, qty: 1000, price: 52 }));
   }
+  // More than is held: a debt.
+  doc.ops.push(op('2024-03-06', 'sell', { asset: 'ETH', qty: 12, price: 2000, cat: 'ETH' }));
   doc.ops.push(op('2024-03-06', 'valuation', { cat: 'Bots', value: 900 }));
   const { alerts, app, asked, tick, market } = await startAlerts(doc, android());
   const value = () => {
@@ -88,8 +92,16 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
   await tick({ BTC: 60_000 });
   app.prices['ELSE'] = { p: 7, venues: ['okx'] };
+  app.prices['SHUT'] = { p: 9, late: true };
   app.refreshLive();
   expect(app.live?.usd).toBeGreaterThan(130_000);
+  expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
+  // Its exchange gives a coin up, and a later start finds no connection: only the closed days tell prices.
+  delete market.prices['BTC'];
+  app.prices['BTC'] = { p: 60_000, venues: ['okx'] };
+  value();
+  for (const id of Object.keys(app.prices)) delete app.prices[id];
+  app.refreshLive();
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
 });
 
