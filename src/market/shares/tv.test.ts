@@ -58,6 +58,19 @@ describe('quotes', () => {
     expect(await ask(friday + 20 * HOURS + 30_000, 203)).toBe(friday + 20 * HOURS + 30_000);
   });
 
+  it('whose market is closed by the clock are nobody’s price of now at a first look', async () => {
+    const share = [200, null, null, 'Share', 'USD', 'stock', 201, 199, 200];
+    const firstLook = async (time: string) => {
+      vi.setSystemTime(Date.parse(time));
+      const { tv } = await start({ global: { 'NASDAQ:AAPL': share, 'MOEX:SBER': share } });
+      const found = await tv.quotes(['NASDAQ:AAPL', 'MOEX:SBER']);
+      return Object.values(found).map(({ tradedAt }) => tradedAt === Date.now());
+    };
+    expect(await firstLook('2025-06-03T08:00Z')).toEqual([false, true]);
+    expect(await firstLook('2025-06-03T13:30Z')).toEqual([true, true]);
+    expect(await firstLook('2025-06-03T20:00Z')).toEqual([false, true]);
+  });
+
   const eur = [1.08, 1.25, 0.01, 'Euro', '', 'forex', 1.09, null, 1.07];
 
   it('sweeps the markets once for what the first request misses', async () => {
