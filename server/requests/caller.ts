@@ -15,11 +15,13 @@ function word(header: unknown): string {
   return typeof header === 'string' && /^[\w.+-]{1,24}$/.test(header) ? header : '';
 }
 
+/** An address of IPv4 as it is, also out of one of IPv6 and without the port that some proxies add. */
 function firstGroups(ip: string, length: number): string {
-  if (!ip.includes(':') || ip.includes('.')) return ip;
+  const short = /(?:^|:)(\d+(?:\.\d+){3})(?::\d+)?$/.exec(ip)?.[1];
+  if (short || !ip.includes(':')) return short ?? ip;
   const [head = [], tail = []] = ip.split('::').map((half) => half.split(':').filter(Boolean));
   const groups = Array.from({ length }, (_, place) => head[place] ?? tail[place - 8 + tail.length] ?? '0');
-  return groups.map((group) => parseInt(group, 16)).join(':');
+  return groups.map((group) => parseInt(group, 16).toString(16)).join(':');
 }
 
 /** What the load is counted by. A home has one address of IPv4, but the whole second half of one of IPv6. */
