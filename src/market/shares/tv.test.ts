@@ -182,7 +182,7 @@ it('finds each instrument once, without the marks of the search', async () => {
 it('turns a price into dollars and into words', async () => {
   const { tv, engine } = await start();
   vi.spyOn(engine, 'fxNow').mockReturnValue(80);
-  const rates = { EUR: 1.1, ILS: 0.25, ZAR: 1 / 18 };
+  const rates = { EUR: 1.1, ILS: 0.25, ZAR: 1 / 18, KWD: 3.25 };
   expect(
     [
       ['', 5],
@@ -192,9 +192,11 @@ it('turns a price into dollars and into words', async () => {
       ['GBP', 10],
       ['ILA', 400],
       ['ZAC', 900],
+      ['KWF', 800],
+      ['USX', 450],
       ['USD', null],
     ].map(([cur, p]) => tv.toUsd({ cur: cur as string, p: p as number | null }, rates)),
-  ).toEqual([5, 5, 5, 11, null, 1, 0.5, null]);
+  ).toEqual([5, 5, 5, 11, null, 1, 0.5, 2.6, 4.5, null]);
   expect(['ILA', 'ZAc', 'GBX'].map(tv.fxTicker)).toEqual(['FX_IDC:ILSUSD', 'FX_IDC:ZARUSD', 'FX_IDC:GBPUSD']);
   expect(tv.toUsd(null, rates)).toBeNull();
   const nbsp = String.fromCharCode(0xa0);

@@ -15,8 +15,14 @@ type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
-/** London, Tel Aviv and Johannesburg quote in hundredths of their money, under codes of their own. */
-const HUNDREDTHS: Readonly<Record<string, string | undefined>> = { GBX: 'GBP', ILA: 'ILS', ZAC: 'ZAR' };
+/** Some markets quote in parts of their money, under codes of their own: London, Tel Aviv, Johannesburg, Kuwait, Chicago's grain. */
+const PARTS: Readonly<Record<string, readonly [whole: string, parts: number] | undefined>> = {
+  GBX: ['GBP', 100],
+  ILA: ['ILS', 100],
+  ZAC: ['ZAR', 100],
+  KWF: ['KWD', 1000],
+  USX: ['USD', 100],
+};
 
 function currencyOf({ cur }: { cur?: string | null }): string {
   return (cur || 'USD').toUpperCase();
@@ -25,21 +31,20 @@ function currencyOf({ cur }: { cur?: string | null }): string {
 /** A price in a currency that has a rate; dollar coins and points count as dollars. */
 function inWhole(p: number, cur: string | null | undefined): { p: number; cur: string } {
   const code = currencyOf({ cur });
-  const whole = HUNDREDTHS[code];
-  if (whole) return { p: p / 100, cur: whole };
+  const [whole, parts] = PARTS[code] ?? [];
+  if (whole && parts) return { p: p / parts, cur: whole };
   return { p, cur: DOLLARS.has(code) ? 'USD' : code };
 }
 
 /** Whether a price in this currency needs TradingView's own rate to be counted in dollars. */
 function needsRate(cur: string): boolean {
-  const code = currencyOf({ cur });
-  return code !== 'RUB' && !DOLLARS.has(code);
+  return !['RUB', 'USD'].includes(inWhole(1, cur).cur);
 }
 
 /** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
 function fxTicker(currency: string): string {
   const code = currency.toUpperCase();
-  return `FX_IDC:${HUNDREDTHS[code] ?? code}USD`;
+  return `FX_IDC:${PARTS[code]?.[0] ?? code}USD`;
 }
 
 /** `rates`: dollars for one unit, by currency code. */
