@@ -58,10 +58,14 @@ test('of many requests at once the refused ones count as one, and the served one
   expect(await askedAfter(7)).toEqual([1, 3, 7]);
 });
 
-test('a source says itself how long it wants to rest', async () => {
-  const { ask, askedAfter } = sourceOf(async () => answer({ status: 429, retryAfterMs: 5 * MINUTE }));
+test('a source says itself how long it wants to rest, and who comes later hears what is left of it', async () => {
+  const { ask, askedAfter, asked } = sourceOf(async () => answer({ status: 429, retryAfterMs: 5 * MINUTE }));
   await ask();
   expect(await askedAfter(11)).toEqual([5, 10]);
+  const late = considerate(asked);
+  await late({ method: 'GET', url: OKX, headers: {} });
+  vi.advanceTimersByTime(4 * MINUTE);
+  expect((await late({ method: 'GET', url: OKX, headers: {} })).retryAfterMs).toBe(MINUTE);
 });
 
 test('one that takes the connection and never answers costs a wait once, not every request', async () => {

@@ -19,7 +19,7 @@ export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
   return async (request) => {
     const { host } = new URL(request.url);
     const refusal = rests.has(host) && refusals.get(host);
-    if (refusal) return refusal;
+    if (refusal) return { ...refusal, retryAfterMs: rests.left(host) };
     if (silences.has(host)) throw new Error(`${host} was silent a moment ago`);
 
     let silent = false;

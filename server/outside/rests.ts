@@ -16,6 +16,11 @@ export class Rests {
     return resting(this.held.get(name)?.until, LONGEST_SAID);
   }
 
+  /** How long it still lasts, ms. */
+  left(name: string): number {
+    return Math.max(0, (this.held.get(name)?.until ?? 0) - Date.now());
+  }
+
   /** `forMs`: when it is known for how long. Requests that were under way together count once. */
   begin(name: string, forMs?: number): void {
     if (this.has(name)) return;
