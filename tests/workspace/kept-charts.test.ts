@@ -33,7 +33,7 @@ function replayed(page: Page): Promise<unknown[]> {
   });
 }
 
-test('two replays outlive another layout, a closed neighbour, the diary and another tab', async () => {
+test('two replays outlive another layout, a closed neighbour, the diary, another tab and another portfolio', async () => {
   const page = await atDesk();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
   await button(page, 'Два рядом').click();
@@ -57,6 +57,13 @@ test('two replays outlive another layout, a closed neighbour, the diary and anot
   expect(await replayed(page)).toEqual([0.02, 'false']);
   await page.locator('.tc-name').first().click();
   expect(await replayed(page)).toEqual([0.01, 'false']);
+
+  // A portfolio without bitcoin changes nothing.
+  await page.evaluate(() => void QZ.pf.create('Вторая часть'));
+  expect([await charts(page), await replayed(page)]).toEqual([
+    ['BTC 4ч', 'BTC 1Д'],
+    [0.01, 'false'],
+  ]);
 
   // What would end it asks first.
   await button(page, 'Один график').click();

@@ -196,7 +196,18 @@ export class Screen implements Desk {
     attempt('update', () => views[view]?.update(live));
   }
 
+  /** A chart on which something runs outlives its asset, which another portfolio may not have: it shows the same quote. */
+  private keepRunning(): void {
+    for (const cell of workspace().tabs.flatMap(({ cells }) => cells)) {
+      const shown = instKey(cell) === null ? this.chartOf(cell) : undefined;
+      if (!shown?.widget.busy()) continue;
+      delete cell.a;
+      cell.q = { ...shown.meta.market, name: shown.meta.title };
+    }
+  }
+
   private dataChanged(): void {
+    this.keepRunning();
     if (prune(workspace(), instKey)) saveWorkspace();
     if (this.view?.tab !== currentTab(workspace()) || !this.view?.takeFreshMetas()) this.takeDown();
     this.draw();
