@@ -171,6 +171,19 @@ describe('after a week away', () => {
     expect(doc.days.map(({ fx }) => fx)).toEqual([78, 78]);
   });
 
+  it('leaves the rates open that a broken answer lacks, and fills them in later', async () => {
+    vi.setSystemTime(at('2024-05-01T09:00'));
+    const { app, market, engine } = await startApp(holding([deposit], { days: [] }));
+    market.rates = [{ d: '2024-03-04', v: 91 }];
+    await app.closeMissing();
+    const rates = () =>
+      ['2024-03-18', '2024-03-19', '2024-04-30'].map((day) => engine.get()?.days.find(({ d }) => d === day)?.fx);
+    expect(rates()).toEqual([91, null, null]);
+    market.rates = [...market.rates, { d: '2024-03-19', v: 92 }, { d: '2024-04-27', v: 93 }];
+    await app.backfillFx();
+    expect(rates()).toEqual([91, 92, 93]);
+  });
+
   it('takes the days of the bank’s mirror where the bank refuses; a Sunday and a Monday have none of their own', async () => {
     vi.setSystemTime(at('2024-03-13T09:00'));
     const doc = holding([op('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
@@ -274,6 +287,25 @@ describe('while the exchangers count the ruble', () => {
     for (const day of doc.days) day.fx = 99;
     expect([await app.backfillFx(true), rateRequests()]).toEqual([0, 1]);
   });
+});
+
+it('asks once more for wrong rates when the answer broke off before the last of them', async () => {
+  vi.setSystemTime(at('2024-03-31T09:00'));
+  const days = Array.from({ length: 30 }, (_, i) =>
+    closed(`2024-03-${String(i + 1).padStart(2, '0')}`, {}, { fx: 99 }),
+  );
+  const doc = holding([{ ...deposit, d: '2024-03-01' }], { days });
+  const { app, market, rateRequests } = await startApp(doc);
+  const rates = async () => {
+    await app.backfillFx(true);
+    return [1, 20, 30].map((day) => doc.days[day - 1]?.fx);
+  };
+  market.rates = [{ d: '2024-03-01', v: 90 }];
+  expect(await rates()).toEqual([90, 99, 99]);
+  market.rates.push({ d: '2024-03-16', v: 91 }, { d: '2024-03-30', v: 92 });
+  expect(await rates()).toEqual([90, 91, 92]);
+  await rates();
+  expect(rateRequests()).toBe(2);
 });
 
 it('stops when another portfolio is opened meanwhile, and touches neither', async () => {

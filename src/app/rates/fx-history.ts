@@ -5,7 +5,7 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
-import { dropDerived, lateRates, recountShares } from './late-rates';
+import { dropDerived, lateRates, noteAsked, recountShares } from './late-rates';
 import { askRatesByDay } from './rates-by-day';
 import { sum } from '../../foundation/lists';
 
@@ -43,7 +43,10 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
     if (rate && code === 'RUB' && late.has(day)) recountShares(doc, day, rate);
     if (rate) setRate(day, code, rate);
   }
-  if (late.size > 0 && rates.size > 0) dropDerived(doc, late, code);
+  const mended = [...late].filter(({ d }) => rates.has(d));
+  dropDerived(doc, mended, code);
+  // An answer that broke off lacks the last ones: those are asked for another time.
+  if (mended.length > 0 && mended.at(-1) === [...late].at(-1)) noteAsked(doc, code);
   return rates.size;
 }
 

@@ -51,5 +51,8 @@ export function dropDerived(doc: Diary, days: Iterable<DayRecord>, code: string)
     const priced = shares.filter(({ id }) => day.assets?.[id]?.p).map(({ id }) => id);
     if (priced.length > 0) day.awaits = [...new Set([...(day.awaits ?? []), ...priced])];
   }
+}
+
+export function noteAsked(doc: Diary, code: string): void {
   doc.settings.ratesAskedAgain = [...asked(doc), code];
 }

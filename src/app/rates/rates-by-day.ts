@@ -1,5 +1,5 @@
 import type { Day } from '../../diary/types';
-import { addDays } from '../../foundation/time/days';
+import { addDays, diffDays } from '../../foundation/time/days';
 import { pool } from '../../market/asking/pool';
 import { REST_DAYS } from '../../market/rates/bank-answer';
 import { cb } from '../../market/rates/cb';
@@ -11,14 +11,17 @@ const AT_ONCE = 3;
 /** A week's last rate holds on till Monday. */
 const WEEKEND = 3;
 
-/** Each day's rate: the last one set on or before it. Both lists ascend; a day before every rate has none. */
+/**
+ * Each day's rate: the last one set on or before it. Both lists ascend. A day before every rate has none, nor has one
+ * long after the last: an answer may break off.
+ */
 function ratesByDay(days: readonly Day[], history: readonly RateDay[]): Map<Day, number> {
   const rates = new Map<Day, number>();
   let next = 0;
   for (const day of days) {
     while ((history[next]?.d ?? '~') <= day) next += 1;
     const last = history[next - 1];
-    if (last) rates.set(day, last.v);
+    if (last && diffDays(last.d, day) <= REST_DAYS) rates.set(day, last.v);
   }
   return rates;
 }
