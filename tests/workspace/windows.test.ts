@@ -108,4 +108,19 @@ test('a layer’s way out lies below the window’s own buttons and the row that
   });
   const ways = await Promise.all(['.chart-overlay [data-close]', '.viewer-x', '.drawer [data-menu-close]'].map(top));
   expect(Math.min(...ways)).toBeGreaterThanOrEqual(head);
+
+  // A sheet that is pulled up as far as it goes.
+  await page.evaluate(() => {
+    document.querySelector('.viewer')?.remove();
+    QZ.app.drawer.close();
+  });
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => QZ.forms.alertsSheet?.());
+  const sheet = page.locator('.sheet.show');
+  const { x = 0, y = 0 } = (await sheet.boundingBox()) ?? {};
+  await page.mouse.move(x + 60, y + 12);
+  await page.mouse.down();
+  await page.mouse.move(x + 60, 1, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(() => top('.sheet.show')).toBe(head);
 });

@@ -42,6 +42,11 @@ export function haptic(): void {
   if (native.available) native.sync('haptic');
 }
 
+/** How many pixels of the top aren't the page's: a camera is there, or the buttons of the program's window. */
+export function keptAbove(): number {
+  return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--above')) || 0;
+}
+
 /** A mouse or another fine pointer: a computer. */
 export function finePointer(): boolean {
   return matchMedia('(pointer: fine)').matches;

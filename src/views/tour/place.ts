@@ -21,14 +21,14 @@ export function cardWidth(windowWidth: number): number {
 export function cardPlace(
   lit: Box,
   height: number,
-  screen: { width: number; height: number },
+  screen: { width: number; height: number; above: number },
 ): { left: number; top: number; above: boolean } {
   const width = cardWidth(screen.width);
   const under = lit.top + lit.height + GAP;
   const above = under + height >= screen.height - EDGE.end;
   return {
     left: clamp(lit.left + (lit.width - width) / 2, EDGE.side, screen.width - width - EDGE.side),
-    top: above ? Math.max(EDGE.end, lit.top - GAP - height) : under,
+    top: above ? Math.max(EDGE.end + screen.above, lit.top - GAP - height) : under,
     above,
   };
 }

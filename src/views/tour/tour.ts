@@ -8,7 +8,7 @@ import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
 import { cardPlace, cardWidth, spotlight } from './place';
 import { litBy, type Step, STEPS } from './steps';
 import './tour.css';
-import { el, $ } from '../../foundation/ui/elements';
+import { el, keptAbove, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 
 const WAIT = { menu: 320, layout: 60, fade: 260 };
@@ -49,6 +49,7 @@ function place(): void {
   const { above, ...corner } = cardPlace(lit, card.offsetHeight || UNMEASURED, {
     width: innerWidth,
     height: innerHeight,
+    above: keptAbove(),
   });
   setPixels(card, corner);
   card.classList.toggle('above', above);

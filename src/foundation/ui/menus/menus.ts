@@ -1,4 +1,4 @@
-import { el, haptic } from '../elements';
+import { el, haptic, keptAbove } from '../elements';
 import { popDone, popGate, popSet } from './floating';
 import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
@@ -15,10 +15,11 @@ export function placeUnder(menu: HTMLElement, anchor: Pick<Element, 'getBounding
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
   const left = Math.max(EDGE, Math.min(from.left, window.innerWidth - EDGE - width));
+  const highest = EDGE + keptAbove();
   let top = from.bottom + GAP;
   if (top + height > window.innerHeight - EDGE) {
     const over = from.top - height - GAP;
-    top = over > EDGE ? over : Math.max(EDGE, window.innerHeight - EDGE - height);
+    top = over > highest ? over : Math.max(highest, window.innerHeight - EDGE - height);
   }
   menu.style.left = `${left}px`;
   menu.style.top = `${top}px`;

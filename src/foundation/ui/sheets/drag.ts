@@ -1,5 +1,5 @@
 import { clamp } from '../../helpers';
-import { finePointer } from '../elements';
+import { finePointer, keptAbove } from '../elements';
 
 const HELD = 'button, input, select, a, textarea';
 
@@ -11,9 +11,12 @@ export function draggable(sheet: HTMLElement): void {
 
   const place = (x: number, y: number): void => {
     const wide = (window.innerWidth || 1200) / 2 - 60;
-    const high = (window.innerHeight || 800) / 2 - 40;
+    const height = window.innerHeight || 800;
+    const low = height / 2 - 40;
+    // Its head, with the cross, stays in reach.
+    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - keptAbove());
     at.x = clamp(x, -wide, wide);
-    at.y = clamp(y, -high, high);
+    at.y = clamp(y, -high, low);
     sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   };
 
