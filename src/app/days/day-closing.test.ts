@@ -190,13 +190,23 @@ describe('after a week away', () => {
     const { app } = await startApp(doc);
     const { cb } = await import('../../market/rates/cb');
     const { cbr } = await import('../../market/rates/cbr');
-    vi.mocked(cb.history).mockRejectedValue(new Error('HTTP 403'));
+    const span = vi.mocked(cb.history).mockRejectedValue(new Error('HTTP 403'));
     vi.mocked(cbr.onDate).mockImplementation(async (day) => {
       if (['2024-03-10', '2024-03-11'].includes(day)) throw new Error('HTTP 404');
       return Number(day.slice(-2));
     });
     await app.closeMissing();
     expect(doc.days.map(({ fx }) => fx)).toEqual([9, 9, 12]);
+
+    // A day that nobody tells isn't asked for every minute.
+    vi.mocked(cbr.onDate).mockRejectedValue(new Error('HTTP 404'));
+    for (const day of doc.days) day.fx = null;
+    span.mockClear();
+    for (let minute = 0; minute < 20; minute++) {
+      await app.backfillFx();
+      vi.advanceTimersByTime(60_000);
+    }
+    expect(span).toHaveBeenCalledTimes(2);
   });
 
   it('leaves a day open on which a coin was held that nobody prices', async () => {

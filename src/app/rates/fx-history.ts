@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Day, DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { HOUR } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
 import { dropDerived, lateRates, noteAsked, recountShares } from './late-rates';
@@ -10,9 +10,12 @@ import { askRatesByDay } from './rates-by-day';
 import { sum } from '../../foundation/lists';
 
 const AGAIN_AFTER = 6 * HOUR;
+/** After a failure, which is no answer. */
+const TRY_AGAIN = 10 * MINUTE;
 
 /** By portfolio and currency. */
 const filledAt = new Map<string, Ms>();
+QZ.on('net:online', () => filledAt.clear());
 
 function lacks(day: DayRecord, code: string): boolean {
   // Reports have their own total in rubles.
@@ -33,8 +36,7 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   filledAt.set(mark, Date.now());
   const asked = days.map(({ d }) => d);
   const rates = await askRatesByDay(code, asked).catch(() => {
-    // A silent bank is no answer.
-    filledAt.delete(mark);
+    filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
     return new Map<Day, number>();
   });
   if (engine.get() !== doc) return 0;
