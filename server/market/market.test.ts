@@ -62,6 +62,12 @@ test('a closed pair adds nothing to an average, and a coin that no exchange trad
   expect(quotes.EOSUSDT.v.every(([, , , counts]: unknown[]) => counts)).toBe(true);
 });
 
+test('what a coin cost in its time is known, though no exchange trades it any more', async () => {
+  const from = Date.UTC(2025, 0, 10);
+  const { candles } = (await server().get(`/avg/candles?s=XEMUSDT&tf=1h&from=${from}&to=${from + 24 * HOUR}`)).json();
+  expect(candles).toHaveLength(24);
+});
+
 test('quotes keep coming while exchanges are silent, broken or away', async () => {
   const { asked, get } = server({ okx: 'silent', gate: 'nonsense', htx: 'refusing' });
   const { quotes } = (await get('/avg/quotes?s=BTCUSDT')).json();
@@ -87,7 +93,8 @@ test('many pairs cost one list of each exchange, not a request for each pair', a
     await get('/avg/quotes?s=BTCUSDT,ETHUSDT,SOLUSDT,XRPUSDT,BNBUSDT,DOGEUSDT,ADAUSDT,TRXUSDT,TONUSDT')
   ).json();
   expect(Object.keys(quotes)).toHaveLength(9);
-  expect(asked).toHaveLength(EXCHANGES.length);
+  // Once a day Binance also names the pairs that it has closed.
+  expect(asked).toHaveLength(EXCHANGES.length + 1);
 });
 
 test('candles of the average lie within the span, each from several venues', async () => {

@@ -302,6 +302,15 @@ describe('hourly prices', () => {
     expect(asked()).toEqual(['2024-03-06 10:00:00 2024-03-06 10:31:01']);
   });
 
+  it('asks only for the newest hours of a coin that was traded for the last time long ago', async () => {
+    market.answer = (call) => trade(call).filter(({ t }) => t < at('2024-03-05T20:00'));
+    await series.ensureHourly();
+    market.calls.length = 0;
+    vi.advanceTimersByTime(60_000);
+    await series.ensureHourly();
+    expect(asked()).toEqual(['2024-03-06 09:00:00 2024-03-06 10:31:00']);
+  });
+
   it('writes the file when an hour has ended, not for the running one', async () => {
     await series.ensureHourly();
     vi.advanceTimersByTime(1500);

@@ -82,8 +82,10 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
     if (first > start + HOUR && headTried.get(key) !== headMark(key, start)) {
       jobs.push({ key, from: start, to: first + 1, head: start });
     }
+    // Of a coin that nobody trades any more, the years since its last hour aren't asked for every minute.
+    const known = Math.floor((refreshed.get(key) ?? 0) / HOUR - 1) * HOUR;
     if (last < now - HOUR || longAgo(refreshed.get(key), MINUTE))
-      jobs.push({ key, from: Math.min(last, hour), to: now + 1 });
+      jobs.push({ key, from: Math.min(Math.max(last, known), hour), to: now + 1 });
     if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start));
   }
   return jobs;

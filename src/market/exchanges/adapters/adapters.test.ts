@@ -240,11 +240,19 @@ describe('candle rows', () => {
   });
 });
 
-it('asks Binance for the pairs that trade: its lists hold more that were closed long ago', async () => {
-  const { adapter, asked } = exchange('binance', () => [{ symbol: 'BTCUSDT', price: '11' }]);
-  await adapter.symbols();
+it('names the pairs that Binance has closed, for their candles, with no price', async () => {
+  const [bitcoin, matic] = ['BTCUSDT', 'MATICUSDT'].map((symbol) => ({ symbol, price: '11' }));
+  const { adapter, asked } = exchange('binance', () =>
+    asked.at(-1)?.searchParams.has('symbolStatus') ? [bitcoin] : [bitcoin, matic],
+  );
+  const pairs = [
+    { sym: 'BTCUSDT', p: 11 },
+    { sym: 'MATICUSDT', p: null },
+  ];
+  expect([await adapter.symbols(), await adapter.symbols()]).toEqual([pairs, pairs]);
   await adapter.ticker('BTCUSDT').catch(() => {});
-  expect(asked.map(({ searchParams }) => searchParams.get('symbolStatus'))).toEqual(['TRADING', 'TRADING']);
+  const statuses = asked.map(({ searchParams }) => searchParams.get('symbolStatus'));
+  expect(statuses).toEqual(['TRADING', null, 'TRADING', 'TRADING']);
 });
 
 it('takes the last price of a pair that MEXC has closed for none', async () => {

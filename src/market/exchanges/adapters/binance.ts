@@ -1,4 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
+import { longAgo } from '../../../foundation/time/age';
+import { DAY } from '../../../foundation/time/durations';
 import { at } from '../../../foundation/untrusted';
 import { type Adapter, type Ask, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
 
@@ -17,9 +19,26 @@ const iv = {
 
 /** Its lists go on naming every pair that was ever closed, with its last price; an answer about one pair does so too. */
 const TRADED = { symbolStatus: 'TRADING' };
+const PRICES = '/api/v3/ticker/price';
 
 export function binance(ask: Ask): Adapter {
   const get = requests(ask, HOSTS.binance);
+  const listed = async (query?: typeof TRADED) =>
+    list(NAME, await get.list(PRICES, query)).map((row) => ({
+      sym: text(at(row, 'symbol')),
+      p: num(at(row, 'price')),
+    }));
+
+  let named: { at: number; pairs: readonly string[] } | undefined;
+  /** Also those that it has closed: nothing else may tell any more what such a coin cost in its time. */
+  async function everyName(): Promise<readonly string[]> {
+    if (!named || longAgo(named.at, DAY)) {
+      const pairs = await listed().catch(() => null);
+      if (pairs) named = { at: Date.now(), pairs: pairs.map(({ sym }) => sym) };
+    }
+    return named?.pairs ?? [];
+  }
+
   return {
     iv,
     max: 1000,
@@ -41,8 +60,10 @@ export function binance(ask: Ask): Adapter {
     },
 
     async symbols() {
-      const rows = list(NAME, await get.list('/api/v3/ticker/price', TRADED));
-      return rows.map((row) => ({ sym: text(at(row, 'symbol')), p: num(at(row, 'price')) }));
+      const traded = await listed(TRADED);
+      const known = new Set(traded.map(({ sym }) => sym));
+      const closed = (await everyName()).filter((sym) => !known.has(sym));
+      return [...traded, ...closed.map((sym) => ({ sym, p: null }))];
     },
   };
 }
