@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary, Op } from '../../diary/types';
+import { addDays } from '../../foundation/time/days';
 import { startApp } from '../fixture';
 
 const at = (text: string): number => new Date(text).getTime();
@@ -157,6 +158,16 @@ describe('after a week away', () => {
     });
     await app.closeMissing();
     expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([455, 499, 457]);
+  });
+
+  it('asks for a long past at once, also in another currency', async () => {
+    vi.setSystemTime(at('2024-06-30T09:00'));
+    const doc = holding([deposit], { days: [] });
+    Object.assign(doc.settings, { curList: ['USD', 'KZT'] });
+    const { app, market, rateRequests } = await startApp(doc);
+    market.rates = Array.from({ length: 12 }, (_, week) => ({ d: addDays('2024-03-04', 10 * week), v: 450 + week }));
+    await app.closeMissing();
+    expect([doc.days.length, doc.days.at(-1)?.fxs?.['KZT'], rateRequests()]).toEqual([118, 461, 2]);
   });
 
   it('takes the rate from before the holidays, however long they are', async () => {

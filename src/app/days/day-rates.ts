@@ -6,6 +6,7 @@ import { pool } from '../../market/asking/pool';
 import { askRatesByDay } from '../rates/rates-by-day';
 
 const AT_ONCE = 3;
+const MONTH = 31;
 /** A bank that failed so often in a row isn't asked for the rest of the days. */
 const GIVE_UP = 3;
 
@@ -29,11 +30,11 @@ async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, nu
 }
 
 /**
- * A bank that keeps its past rates tells them day by day. What is left comes with one request: the ruble's from its
- * bank as well, any other as the market's closes.
+ * A bank that keeps its past rates tells them day by day, a month of them at most. What is left comes with one request:
+ * the ruble's from its bank as well, any other as the market's closes.
  */
 export async function officialRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
-  const byDay = code === 'RUB' ? days.length === 1 : Boolean(cb.P[cb.of(code)]?.onDate);
+  const byDay = days.length <= (code === 'RUB' ? 1 : MONTH) && cb.P[cb.of(code)]?.onDate;
   const rates = await dayByDay(code, byDay ? days : []);
   const left = days.filter((day) => !rates.has(day));
   return new Map([...rates, ...(await askRatesByDay(code, left).catch(() => []))]);
