@@ -236,6 +236,41 @@ test.each([
   expect([final.q['BTC'], steps.reduce((all, { flow }) => all + flow, 0)]).toEqual([2, 200]);
 });
 
+test.each<[string, Partial<Snapshot>, Record<string, number>, Record<string, number>, string[]]>([
+  [
+    'a deposit of which a part was gone at once',
+    { moves: [move('d', day(5) - HOUR, 'USDT', 1000)] },
+    { USDT: 500 },
+    { USDT: 1499 },
+    ['deposit', 'adjust'],
+  ],
+  [
+    'a withdrawal that still waited',
+    { moves: [move('w', day(5) - HOUR, 'USDT', -400, 1)] },
+    { USDT: 500 },
+    { USDT: 99 },
+    ['withdraw', 'loss'],
+  ],
+  [
+    'orders placed when the clock had been ahead, beside a trade that was in the balances',
+    {
+      trades: [
+        trade('old', day(5) - HOUR, { qty: 3 }),
+        trade('1', day(5) - 3, { qty: 2 }),
+        trade('2', day(5) - 2, { side: 'sell' }),
+      ],
+    },
+    { USDT: 500, BTC: 3 },
+    { USDT: 420, BTC: 4 },
+    ['buy', 'sell'],
+  ],
+])('%s, from just before the whole history, is itself and no correction', (_, listed, before, now, types) => {
+  const doc = after('okx', whole(day(5), before));
+  const had = doc.ops.length;
+  after(doc, snap(day(5) + HOUR, now, listed), snap(day(5) + 2 * HOUR, now, listed));
+  expect([units(doc), doc.ops.slice(had).map(({ type }) => type)]).toEqual([now, types]);
+});
+
 test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {
   const trades = [
     trade('1', day(1), { quote: 'FDUSD', qty: 3 }),

@@ -5,7 +5,7 @@ import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
-import { lateDeposits } from './late-deposits';
+import { lateEvents } from './late-events';
 import { mark } from './marks';
 import { recat } from './recat';
 import { reconcile } from './reconcile';
@@ -63,7 +63,7 @@ function newEvents(account: Account): Change {
   const stay = doc.ops.filter(({ api, t, run }) => api !== 'adjust' || t >= since || run === since);
   if (!since) return { stay, come: [] };
   const come = eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay);
-  return { stay, come: [...lateDeposits(account, [...stay, ...come]), ...come] };
+  return { stay, come: [...lateEvents(account, [...stay, ...come]), ...come] };
 }
 
 /** The caller rebuilds and saves. */
