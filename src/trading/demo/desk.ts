@@ -44,7 +44,7 @@ export class Desk {
   mktOf(key: string): number | null {
     if (key === this.key) return this.mkt;
     const quote = quoteOf(key);
-    return quote && isTradable(quote.ts) ? quote.p : null;
+    return quote && isTradable(quote.ts, splitKey(key)?.[0]) ? quote.p : null;
   }
 
   get time(): number {

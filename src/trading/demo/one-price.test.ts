@@ -82,15 +82,15 @@ function earned(now: number): number {
   return money + held * now;
 }
 
-function openDesk(fee = 0): Desk {
-  const desk = new Desk(openChart().tradeCtx());
+function openDesk(fee = 0, tf = '1m'): Desk {
+  const desk = new Desk(openChart({ tf }).tradeCtx());
   paper.demo().fund(1000);
   paper.demo().setFee(fee);
   return desk;
 }
 
-it('trades that run ahead of the quotes make nobody rich', async () => {
-  const desk = openDesk();
+it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s', async (tf) => {
+  const desk = openDesk(0, tf);
   await pass(0);
   for (let round = 0; round < 4; round++) {
     quote();
@@ -144,6 +144,16 @@ it('quotes that come late make no wave in the price, which a person could forese
     quote(told);
     expect(desk.mkt).toBeCloseTo(price);
   }
+});
+
+it('a price that nobody has told for a while is shown, and nobody trades at it', async () => {
+  const desk = openDesk();
+  await pass(0);
+  quote();
+  await pass(30 * SECOND);
+  expect(desk.mkt).toBe(100);
+  await pass(10 * SECOND);
+  expect([desk.price, desk.mkt, desk.mktOf(desk.key)]).toEqual([100, null, null]);
 });
 
 it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {

@@ -1,9 +1,9 @@
 /** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
 import { watchMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { isTradable } from '../../charts/widgets/asset/running-candle';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { longAgo } from '../../foundation/time/age';
 import { lengthOf } from '../../market/bars/timeframes';
 import { ex } from '../../market/ex';
 import { liq } from '../../market/liq';
@@ -16,9 +16,6 @@ import { termsOf } from './engine/terms';
 import { coinOf } from './history';
 import { dollars, enter, leave, type Reporter } from './orders';
 import { settings } from './settings';
-
-/** Outlasts the longest pause that the price loop can be set to. */
-const PRICE_LASTS_MS = 35_000;
 
 export class LiveBot {
   /** The line that the panel shows. */
@@ -93,7 +90,7 @@ export class LiveBot {
   /** None while quotes have stopped, as they do in a hidden tab: a trade at the price from before a wave would win the wave. */
   private price(): number | null {
     const quote = quoteOf(this.widget.paperKey());
-    return quote && !longAgo(quote.ts, PRICE_LASTS_MS) ? quote.p : null;
+    return quote && isTradable(quote.ts) ? quote.p : null;
   }
 
   private act(): void {

@@ -2,6 +2,7 @@ import { tick } from '../../app/live/tick';
 import { tvTick } from '../../app/live/tv-loop';
 import { watchMarket } from '../../app/quotes/watched-markets';
 import { state } from '../../app/state';
+import { isTradable } from '../../charts/widgets/asset/running-candle';
 import { ex } from '../../market/ex';
 import type { Market } from './meta';
 
@@ -21,6 +22,7 @@ export class Watch {
     );
     for (const release of old) release();
     if (markets.some(({ src }) => src === 'tv')) void tvTick();
-    if (markets.some(({ src, sym }) => src !== 'tv' && !state.quotes[ex.marketKey(src, sym)])) void tick();
+    if (markets.some(({ src, sym }) => src !== 'tv' && !isTradable(state.quotes[ex.marketKey(src, sym)]?.ts)))
+      void tick();
   }
 }

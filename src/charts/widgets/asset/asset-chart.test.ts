@@ -163,7 +163,6 @@ describe('live prices', () => {
     quote(102);
     vi.advanceTimersByTime(MINUTE);
     widget.live();
-    expect(widget.hasCurrentPrice()).toBe(true);
     expect(last()).toMatchObject({ t: NOW * MINUTE, h: 102, c: 102 });
   });
 

@@ -196,7 +196,8 @@ export class AssetChart implements Stage {
 
   /** A close is only to look at: it may be one exchange's, and the first quote would make a gain of the difference. */
   hasCurrentPrice(): boolean {
-    return this.replay !== null || isTradable(this.source.ownPrice.now?.ts);
+    const { own, ownPrice } = this.source;
+    return this.replay !== null || isTradable(ownPrice.now?.ts, own.src);
   }
 
   /** Whose price is traded at, where the chart draws another. */

@@ -24,9 +24,9 @@ export class Feeds {
     private readonly history: History,
   ) {
     const { inst, tf } = history;
-    if (stage.replay || !ticks.supports(inst) || candles.TF[tf].cal) return;
+    if (stage.replay || !ticks.supports(inst)) return;
     if (tf === '1s') this.seconds = ticks.open(inst.sym, (batch) => this.onSeconds(batch));
-    // What is traded must not lag behind what is seen, also where another exchange is shown.
+    // What is traded must not lag behind what is seen, be it on another exchange or on another chart.
     const { source } = stage;
     this.ends = Array.from(new Set([source.price, source.ownPrice]), (price) =>
       price.follow(() => price === source.price && this.onTrades()),

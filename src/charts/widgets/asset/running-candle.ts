@@ -10,12 +10,16 @@ export function isCurrent({ ts }: TimedPrice): boolean {
   return !longAgo(ts, MINUTE);
 }
 
+/** Each outlasts the longest pause between two questions: the price loop's, and that for shares, which Yahoo has once a minute. */
+const COIN_LASTS_MS = 35_000;
+const SHARE_LASTS_MS = 2 * MINUTE;
+
 /**
- * Whether a price of that moment may be traded at. Prices stop while the device sleeps or has no connection: a trade at
- * the last one would win what has happened since.
+ * Whether a price of that moment may be traded at. Prices stop while the device sleeps, has no connection or hides the
+ * page, and when their source falls silent: a trade at the last one would win what has happened since.
  */
-export function isTradable(at: number | null | undefined): boolean {
-  return !longAgo(at, 5 * MINUTE);
+export function isTradable(at: number | null | undefined, src = ''): boolean {
+  return !longAgo(at, src === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
 }
 
 export function closedAt(candle: Candle, price: number): Candle {
