@@ -140,12 +140,15 @@ test.each([
   ['connection reset', 'connection reset', true],
   [null, 'Нет соединения', true],
 ])('after "%s" the browser is offered only when no file came', async (text, said, browser) => {
-  const { update, sheetText } = await offering(
+  const { QZ, update, sheetText } = await offering(
     {},
     { kind: 'android', answer: { downloadUpdate: () => ({ status: -1, text }) } },
   );
   update.sheet();
   await update.install();
+  // A late word of its progress, and a long silence after it.
+  QZ.onUpdateProgress?.(1, 2);
+  await pass(2 * MINUTE);
   expect(sheetText()).toContain(said);
   expect(sheetText().includes('Скачать через браузер')).toBe(browser);
 });

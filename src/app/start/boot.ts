@@ -5,6 +5,7 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { painted } from '../../foundation/time/waiting';
+import { textOr } from '../../foundation/untrusted';
 import { series } from '../../market/series';
 import { attempt, inOrder } from '../attempt';
 import { updateBell } from '../frame/bell';
@@ -27,7 +28,7 @@ function askHost(): void {
   state.info = { platform: native.desktop ? 'windows' : 'android' };
   const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostFacts>;
   Object.assign(state.info, facts);
-  state.version = facts.version || state.version;
+  state.version = textOr(facts.version) || state.version;
 }
 
 /** The link that opened the app: someone comes back from a provider's sign-in. */

@@ -9,7 +9,7 @@ test('only the Android app reads the exchangers by itself', async () => {
   await expect(fx.bestchange()).rejects.toThrow('Курс BestChange доступен в приложении Android');
 
   has.mockReturnValue(true);
-  call.mockResolvedValue({ status: 1, text: '{"ts":1,"sell":{"rate":91,"exch":"Obmen"}}' });
+  call.mockResolvedValue({ status: 1, text: '{"ts":1,"buy":{"rate":"8l,4"},"sell":{"rate":91,"exch":"Obmen"}}' });
   expect(await fx.bestchange()).toEqual({ ts: 1, sell: { rate: 91, exch: 'Obmen' } });
   expect(call).toHaveBeenCalledWith('bestchange', 5000);
 });
@@ -19,6 +19,7 @@ test.each([
   [{ status: -1, text: null }, 'BestChange'],
   [{ status: 1, text: '{"ts":1}' }, 'BestChange'],
   [{ status: 1, text: 'null' }, 'BestChange'],
+  [{ status: 1, text: '{"buy":{"rate":0},"sell":7}' }, 'BestChange'],
   [{ status: 1, text: '{bro' }, 'BestChange'],
 ])('%j is a failure', async (answer, message) => {
   has.mockReturnValue(true);

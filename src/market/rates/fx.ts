@@ -2,6 +2,8 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { parsed } from '../../foundation/storage/device';
+import { isPositive, recordOr } from '../../foundation/untrusted';
 
 interface Offer {
   /** Rubles for one USDT. */
@@ -17,12 +19,11 @@ export interface OfferPair {
   sell?: Offer | null;
 }
 
-function read(text: string | null): OfferPair | null {
-  try {
-    return JSON.parse(text ?? '') as OfferPair | null;
-  } catch {
-    return null;
-  }
+/** A side without a rate above zero is missing. */
+function read(text: string | null): OfferPair {
+  const pair = recordOr(parsed(text)) as OfferPair;
+  for (const side of ['buy', 'sell'] as const) if (!isPositive(pair[side]?.rate)) delete pair[side];
+  return pair;
 }
 
 /** Counts only exchangers with at least so many positive reviews. */
@@ -31,7 +32,7 @@ async function bestchange(minReviews = 5000): Promise<OfferPair> {
   const answer = await native.call('bestchange', minReviews);
   if (answer.status < 0) throw new Error(answer.text || 'BestChange');
   const pair = read(answer.text);
-  if (!pair?.buy && !pair?.sell) throw new Error('BestChange');
+  if (!pair.buy && !pair.sell) throw new Error('BestChange');
   return pair;
 }
 

@@ -61,7 +61,8 @@ export function installNow(): boolean {
   const answer = native.sync('installUpdate');
   installing.waitPermission = answer === 'permission';
   if (installing.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
-  if (answer === 'missing') installing.download = null;
+  // Its file is gone, or can't be run: it is downloaded anew.
+  if (answer !== 'ok' && !installing.waitPermission) installing.download = null;
   installing.onStep();
   return answer === 'ok';
 }
@@ -97,8 +98,9 @@ export async function install(): Promise<boolean> {
 
 export function onProgress(done: number, total: number): void {
   const { download } = installing;
-  if (!download) return;
-  if (!download.ready) awaitMore(download);
+  // What a host tells late says nothing about a download that has ended.
+  if (!download || download.ready || (download.err !== null && download.err !== SILENT)) return;
+  awaitMore(download);
   download.done = done;
   if (total > 0) download.total = total;
   installing.onStep();
