@@ -57,7 +57,8 @@ export function periodOf(book: Book, from?: Day | null, to?: Day | null, live?: 
     last,
     categories: categoriesOf(book, rows),
     plan: allocation(book, last).rows,
-    ...enteredIn(book, from, last.d),
+    // Days that aren't closed yet have operations, too.
+    ...enteredIn(book, from, to),
     colorOf: (category) => catColor(book.doc, category),
     heldAt: (day) => allocAt(book, day),
   };

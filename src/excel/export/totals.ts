@@ -27,7 +27,9 @@ const CENT = 0.01;
 // As written: the workbook's own words.
 const TITLES = { value: 'Стоимость портфеля', sale: 'Продажа', purchase: 'Покупка' };
 // As written: the line under the table.
-const SAID = { since: (day: string) => `Стоимость по дням посчитана с ${day}; операции — с самой первой` };
+const SAID = {
+  since: (valued: string, entered: string) => `Стоимость по дням посчитана с ${valued}, операции есть с ${entered}`,
+};
 
 function dollars(table: DayTable, { rows, categories }: Period): void {
   // A category that only owes has no column, and the others then add up to more than the portfolio.
@@ -137,6 +139,6 @@ export function totalsSheet(workbook: Workbook, period: Period): void {
   bitcoinRate(table);
   const { first, ops } = period;
   const earliest = ops[0]?.d ?? first.d;
-  if (earliest < first.d)
-    table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS.usd, SAID.since(fmtDate(first.d)), REMARK);
+  const since = SAID.since(fmtDate(first.d), fmtDate(earliest));
+  if (earliest < first.d) table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS.usd, since, REMARK);
 }

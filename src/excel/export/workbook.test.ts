@@ -130,14 +130,14 @@ it('tells what each year and each month has brought, and draws the months of a l
   expect(names(exported(doc, '2024-01-01', '2024-01-31'))).not.toContain(SHEETS.results);
 });
 
-it('for all time it has the operations from before the days that are valued, and what a conversion brought', () => {
+it('for all time it has the operations from before and after the days that are valued, and what a conversion brought', () => {
   const doc = awkwardDiary();
   doc.ops.unshift(op('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
-  doc.days = doc.days.slice(3);
+  doc.days = doc.days.slice(3, 5);
   const workbook = exported(doc);
   expect(cell(workbook, 'operations', 'I2')?.v).toMatch(/^1\s234,5 ETH$/);
   expect(workbook.sheets.find(({ name }) => name === SHEETS.operations)?.rows.size).toBe(1 + doc.ops.length);
-  expect(cell(workbook, 'totals', 'C7')?.v).toContain('с 4 марта 2024');
+  expect(cell(workbook, 'totals', 'C6')?.v).toMatch(/с 4 марта 2024.+с 1 мая 2020/);
 });
 
 describe('the name of the file', () => {

@@ -4,6 +4,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { exporter } from '../exporter';
@@ -45,10 +46,12 @@ function body(): Markup {
 
 async function built(sheet: Sheet, [from, to]: Days) {
   const isOn = (name: string): boolean => $(`[data-${name}].on`, sheet.body) !== null;
+  const yesterday = addDays(dayNow(), -1);
+  const until = isOn('today') || to < yesterday ? to : yesterday;
   loading(true, T('Формирование Excel…'));
   try {
     await pause(VEIL_MS);
-    return await exporter.build(from, to, {
+    return await exporter.build(from, until, {
       charts: isOn('charts'),
       live: isOn('today') ? state.live : null,
       async: true,
