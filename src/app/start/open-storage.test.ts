@@ -4,6 +4,11 @@ import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
 import { openStorage } from './open-storage';
 
+async function press(name: string): Promise<void> {
+  [...document.querySelectorAll('button')].find((one) => one.textContent === name)?.click();
+  await vi.advanceTimersByTimeAsync(0);
+}
+
 const splash = () => document.querySelector('#splash')?.textContent ?? '';
 
 beforeEach(() => {
@@ -31,12 +36,17 @@ test.each([
   expect(splash()).toBe('');
 });
 
-test('a host’s file that never comes back keeps nobody out', async () => {
+test('a host’s file that never comes back keeps nobody out, and one press gives up nothing', async () => {
   native.available = true;
   vi.spyOn(store, 'open').mockReturnValue(new Promise(() => {}));
-  const started = openStorage();
+  const done = vi.fn<() => void>();
+  void openStorage().then(done);
   await vi.advanceTimersByTimeAsync(6000);
-  document.querySelector('button')?.click();
-  await started;
-  expect(splash()).toBe('');
+  await press('Начать заново');
+  expect(splash()).toContain('пустой портфель заменит его');
+  await press('Отмена');
+  await press('Начать заново');
+  expect(done).not.toHaveBeenCalled();
+  await press('Начать заново');
+  expect([done.mock.calls.length, splash()]).toEqual([1, '']);
 });

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { $ } from '../../foundation/ui/elements';
+import { $, $$ } from '../../foundation/ui/elements';
 
 const PATIENCE_MS = 5000;
 
@@ -20,9 +20,22 @@ function inHost(): Markup {
     <button type="button" class="btn">${T('Начать заново')}</button>`;
 }
 
+/** The host may have the file and fail to read it: nothing could put it aside then. */
+function lastWord(): Markup {
+  return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
+    <p class="splash-help">${T('Если файл ещё есть, пустой портфель заменит его. Вернуть записи можно будет только из резервной копии.')}</p>
+    <button type="button" class="btn">${T('Отмена')}</button>
+    <button type="button" class="btn danger">${T('Начать заново')}</button>`;
+}
+
+function say(splash: Element, what: Markup, ...presses: (() => void)[]): void {
+  put(splash, html`<div class="splash-center" role="alert">${what}</div>`);
+  $$('button', splash).forEach((button, i) => button.addEventListener('click', () => presses[i]?.()));
+}
+
 function tell(splash: Element, goOn: () => void): void {
-  put(splash, html`<div class="splash-center" role="alert">${native.available ? inHost() : inBrowser()}</div>`);
-  $('button', splash)?.addEventListener('click', goOn);
+  if (!native.available) return say(splash, inBrowser());
+  say(splash, inHost(), () => say(splash, lastWord(), () => tell(splash, goOn), goOn));
 }
 
 export async function openStorage(): Promise<void> {

@@ -12,6 +12,8 @@ export default {
   'Если файла больше нет, начните заново: на место прежних записей встанет пустой портфель.':
     'If the file is gone, start over: an empty portfolio will take the place of the earlier entries.',
   'Начать заново': 'Start over',
+  'Если файл ещё есть, пустой портфель заменит его. Вернуть записи можно будет только из резервной копии.':
+    'If the file is still there, an empty portfolio will replace it. Your entries can then come back only from a backup.',
 
   Меню: 'Menu',
   Котировки: 'Quotes',
