@@ -173,6 +173,27 @@ describe('a stream of trades', () => {
     expect(await ticks.history('BTCUSDT')).toEqual([expect.objectContaining({ id: 'bybit1' })]);
   });
 
+  it('tries the streams ever less often without a connection, and soon once polling hears something', async () => {
+    let online = false;
+    const { ticks, heard } = await start(async () => {
+      if (!online) throw new Error('offline');
+      return { code: '0', data: [okx(1)] };
+    });
+    ticks.open('BTCUSDT', heard);
+    const triedAfter = async (minutes: number) => {
+      const times: number[] = [];
+      for (let minute = 1; minute <= minutes; minute++) {
+        await vi.advanceTimersByTimeAsync(60_000);
+        if (Socket.all.length > 0) times.push(minute);
+        while (Socket.all.length > 0) Socket.all.shift()?.drop();
+      }
+      return times;
+    };
+    expect(await triedAfter(16)).toEqual([1, 2, 4, 8, 16]);
+    online = true;
+    expect(await triedAfter(3)).toEqual([2, 3]);
+  });
+
   it('connects again as soon as the page is back online', async () => {
     const { ticks, heard, QZ } = await start();
     ticks.open('BTCUSDT', heard);

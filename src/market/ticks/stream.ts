@@ -11,6 +11,8 @@ export type TradeListener = (trades: LiveTrade[]) => void;
 const RECONNECT_MS = 1500;
 const LONGEST_RECONNECT_MS = 30_000;
 const SOCKETS_AGAIN_MS = 60_000;
+/** While polling hears nothing either. */
+const LONGEST_SILENCE_MS = 30 * SOCKETS_AGAIN_MS;
 
 /**
  * The live trades of one coin from the first exchange that streams them, from polling when none does.
@@ -25,6 +27,8 @@ export class TradeStream {
   /** Where the current exchange stands in the order. */
   private place = 0;
   private failures = 0;
+  /** How often in a row nobody streamed, and polling heard nothing. */
+  private silentRounds = 0;
   private polling: { stop(): void } | null = null;
   private again: ReturnType<typeof setTimeout> | undefined;
   private closed = false;
@@ -56,6 +60,7 @@ export class TradeStream {
   revive(): void {
     if (this.connection) return;
     this.failures = 0;
+    this.silentRounds = 0;
     this.stopPolling();
     this.connect(this.place);
   }
@@ -106,12 +111,20 @@ export class TradeStream {
   }
 
   private poll(): void {
-    if (this.polling) return;
-    this.polling = poll(this.coin, this.tape.ex, (batch, exchange) => {
+    this.trySockets(backOff(SOCKETS_AGAIN_MS, this.silentRounds, LONGEST_SILENCE_MS));
+    this.silentRounds += 1;
+    this.polling ??= poll(this.coin, this.tape.ex, (batch, exchange) => {
       if (batch.length > 0) this.beginWith(exchange);
       this.take(batch);
+      // There is a connection after all.
+      if (this.silentRounds > 1 && !this.connection) this.trySockets(SOCKETS_AGAIN_MS);
+      this.silentRounds = 0;
     });
-    this.again = setTimeout(() => this.connect(0), SOCKETS_AGAIN_MS);
+  }
+
+  private trySockets(ms: number): void {
+    clearTimeout(this.again);
+    this.again = setTimeout(() => this.connect(0), ms);
   }
 
   private stopPolling(): void {
