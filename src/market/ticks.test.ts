@@ -48,6 +48,17 @@ const bybitTrades = (...ids: number[]) => ({
   data: ids.map((i) => ({ T: NOW, p: '100', v: '1', S: 'Sell', i })),
 });
 
+/** The minutes in which streams were opened; none of them answers. */
+async function triedAfter(minutes: number): Promise<number[]> {
+  const times: number[] = [];
+  for (let minute = 1; minute <= minutes; minute++) {
+    await vi.advanceTimersByTimeAsync(60_000);
+    if (Socket.all.length > 0) times.push(minute);
+    while (Socket.all.length > 0) Socket.all.shift()?.drop();
+  }
+  return times;
+}
+
 const trade = (t: number): LiveTrade => ({ t, p: 1, q: 1, buy: true, id: `a${t}`, ex: 'a' });
 const row = (t: number) => [String(t), '1', '1', '1', '1', '1'];
 
@@ -180,15 +191,6 @@ describe('a stream of trades', () => {
       return { code: '0', data: [okx(1)] };
     });
     ticks.open('BTCUSDT', heard);
-    const triedAfter = async (minutes: number) => {
-      const times: number[] = [];
-      for (let minute = 1; minute <= minutes; minute++) {
-        await vi.advanceTimersByTimeAsync(60_000);
-        if (Socket.all.length > 0) times.push(minute);
-        while (Socket.all.length > 0) Socket.all.shift()?.drop();
-      }
-      return times;
-    };
     expect(await triedAfter(16)).toEqual([1, 2, 4, 8, 16]);
     online = true;
     expect(await triedAfter(3)).toEqual([2, 3]);
