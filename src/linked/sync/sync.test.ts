@@ -41,6 +41,15 @@ test('callers share a sync, and who wants the history waits for it and reads ane
 });
 
 test.each([
+  [80, false],
+  [100, true],
+])('after %d days without a reading, as of an old copy, the whole history is read: %s', async (days, history) => {
+  await sync();
+  vi.setSystemTime(day(1 + days));
+  expect((await sync()).history).toBe(history);
+});
+
+test.each([
   ['another portfolio was opened', () => engine.set(linked('okx'))],
   ['it was made ordinary', () => delete doc.settings.pfKind],
 ])('nothing is written when %s meanwhile', async (_, change) => {

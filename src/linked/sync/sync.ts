@@ -5,10 +5,13 @@ import type { ApiLink, Diary } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { longAgo } from '../../foundation/time/age';
+import { DAY } from '../../foundation/time/durations';
 import { type Applied, applySnapshot } from '../history/apply';
 import { errorCode, LinkError, noKey } from '../link/errors';
+import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
-import { link, mixed, needsHistory } from '../link/link';
+import { link, mixed, needsHistory, readsFrom } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { keyFor } from '../vault/keys';
 import { read } from './read';
@@ -23,7 +26,12 @@ export interface Synced extends Partial<Applied> {
 
 const SKIPPED: Synced = { added: 0, updated: 0, skipped: true };
 
-const isReadWhole = (of: ApiLink): boolean => needsHistory(of) || mixed(engine.get(), of);
+/** The exchanges' lists of an ordinary reading go back no further. */
+const TOLD = 89 * DAY;
+
+/** As after an old copy was restored: the money of the days that nobody tells would be the income of this one. */
+const hasRested = (of: ApiLink): boolean => !isWallet(of) && longAgo(readsFrom(of), TOLD);
+const isReadWhole = (of: ApiLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
 
 let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: Watch } | null = null;
 /** Its reading was stopped: the next one begins when the person asks for it. */
