@@ -71,6 +71,9 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   stopReading();
   expect(await ended).toMatchObject({ code: 'stopped' });
   await expect(ask?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
+  engine.set({ ...linked('wallet'), pfId: 'another' });
+  engine.set(structuredClone(doc));
+  doc = engine.get() as LinkedDiary;
   auto();
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
   expect([busy(), asked.length, doc.ops, vi.mocked(read).mock.calls.length]).toEqual([false, 1, [], 1]);

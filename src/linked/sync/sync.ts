@@ -34,14 +34,15 @@ const hasRested = (of: ApiLink): boolean => !isWallet(of) && longAgo(readsFrom(o
 const isReadWhole = (of: ApiLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
 
 let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: Watch } | null = null;
-/** Its reading was stopped: the next one begins when the person asks for it. */
-let halted: ApiLink | null = null;
+/** The portfolio whose reading was stopped: the next one begins when the person asks for it, also after a look elsewhere. */
+let halted: string | null = null;
+const openId = (): string => engine.get()?.pfId ?? '';
 
 export const busy = (): boolean => running !== null;
 export const busyHistory = (): boolean => running?.history === true;
 export const partRead = (): number => running?.watch.part ?? 0;
 /** Where the history was there already, the account's news go on coming. */
-export const isHalted = (of: ApiLink): boolean => halted === of && isReadWhole(of);
+export const isHalted = (of: ApiLink): boolean => halted === openId() && isReadWhole(of);
 
 /** What another portfolio's reading gave would be thrown away, and the open one would wait for it. */
 export function stopOthers(): void {
@@ -49,7 +50,7 @@ export function stopOthers(): void {
 }
 
 export function stopReading(): void {
-  halted = link();
+  halted = openId();
   running?.watch.stop();
 }
 
