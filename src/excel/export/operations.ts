@@ -22,7 +22,7 @@ export interface Journal {
 const SAID = { outside: 'внешние средства', none: 'За период операций нет' };
 /** What a conversion brought stands in words, beside its coin. */
 const UNITS = new Intl.NumberFormat('ru', { maximumFractionDigits: 8 });
-const TEXT: Style = Object.freeze({ border: true });
+const TEXT: Style = Object.freeze({ border: true, valign: 'center' });
 /** Beside a figure: text on the left would touch it. */
 const MIDDLE: Style = Object.freeze({ border: true, align: 'center' });
 
