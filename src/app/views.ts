@@ -7,6 +7,8 @@ export interface View {
   render(host: HTMLElement): void;
   /** Brings the figures up to date in place; called on every tick while the page shows. */
   update(live: LiveView): void;
+  /** Follows a change of the diary in place. A page that can't, or answers false, is drawn anew. */
+  follow?(live: LiveView): boolean;
   /** Paints anew what the style sheet doesn't reach (canvases), after a switch between light and dark. */
   redraw?(): void;
   /** It meets new coins all the time and shows their logos as it goes on: none that is found draws it anew. */

@@ -7,7 +7,7 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/day-opens';
-import { rerender } from '../pages/go';
+import { followDiary } from '../pages/go';
 import { saveChange } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
@@ -49,7 +49,7 @@ export function afterDataChange(done?: string): Promise<boolean> {
   const written = saveChange(done);
   mapPrices();
   refreshLive({ noView: true });
-  rerender();
+  followDiary();
   void tick(true);
   quietly(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
   QZ.alerts?.sync();

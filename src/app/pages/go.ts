@@ -154,6 +154,18 @@ export function rerender(): void {
   drawAgain();
 }
 
+/** The diary has changed. */
+export function followDiary(): void {
+  const { view: id, live } = state;
+  let followed = false;
+  if (id !== null && live && validView(id) === id) {
+    attempt('follow', () => {
+      followed = views[id]?.follow?.(live) ?? false;
+    });
+  }
+  if (!followed) rerender();
+}
+
 /** After the window took another size: lists become tables or back, or only the texts fit anew. */
 export function followWidth(): void {
   if (drawnWide !== null && drawnWide !== wide() && state.view !== null) {

@@ -111,6 +111,14 @@ export class PortfolioChart {
     this.history.begin();
   }
 
+  /** The diary has changed. */
+  follow(): void {
+    // Minutes that were fetched on the way back in time are of the diary as it was.
+    const isWhole = !series.TF[this.state.tf].fine;
+    if (isWhole && this.history?.subject.cur === this.curNow()) this.history.follow();
+    else this.load();
+  }
+
   live(view: LiveView | null): void {
     if (this.history?.subject.cur !== this.curNow()) this.load();
     if (view) this.history?.live(view);

@@ -84,11 +84,19 @@ export class PortfolioHistory {
     if (this.usd.length === 0) void this.showStored();
   }
 
+  /** The diary has changed. What is shown stays until its new candles are there. */
+  follow(): void {
+    const candles = cachedOf(this.subject);
+    if (candles.length > 0) this.show(candles);
+    void this.load();
+    if (candles.length === 0) void this.showStored();
+  }
+
   /** A long history takes a moment, but needn't wait for the market. */
   private async showStored(): Promise<void> {
-    const { subject } = this;
+    const { subject, usd } = this;
     const candles = await series.portfolioStored(subject.tf, ...spanOf(subject)).catch(() => null);
-    if (!candles?.length || !this.request || this.usd.length > 0) return;
+    if (!candles?.length || !this.request || this.usd !== usd) return;
     this.show(candles);
     this.chart.setLoading(false);
   }

@@ -5,11 +5,12 @@ import { WhenSeen } from '../../app/kit/when-seen';
 import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
+import { hasPortfolioMarks } from '../../charts/widgets/notes/marks';
 import { PortfolioChart } from '../../charts/widgets/portfolio-chart';
 import { engine } from '../../diary/engine';
-import type { LiveView } from '../../diary/types';
+import type { Diary, LiveView } from '../../diary/types';
 import { forms } from '../../forms/forms';
-import { T } from '../../foundation/i18n';
+import { i18n, T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { painted } from '../../foundation/time/waiting';
@@ -31,6 +32,9 @@ import { pressedIn } from '../../foundation/ui/presses';
 /** What lives as long as the screen shows. */
 interface Shown {
   host: HTMLElement;
+  /** The diary, and all by which the page is laid out. */
+  doc: Diary;
+  form: string;
   ring: ReturnType<typeof vc.StructDonut> | null;
   chart: PortfolioChart | null;
   /** Laying out the table is the dearest part of a tick. */
@@ -146,6 +150,20 @@ function press(event: Event): void {
   }
 }
 
+function formNow(): string {
+  const market = native.desktop && vc.wide();
+  return [market, app.categoriesOn(), hasPortfolioMarks(), engine.curList(), i18n.wording].join(' ');
+}
+
+/** An entry changes figures and rows: the page that they stand on stays, and the chart keeps its place. */
+function follow(live: LiveView): boolean {
+  const doc = engine.get();
+  if (!shown || !doc || isEmpty(doc) || shown.doc !== doc || shown.form !== formNow()) return false;
+  shown.chart?.follow();
+  update(live);
+  return true;
+}
+
 function render(host: HTMLElement): void {
   const doc = engine.get();
   if (!doc || isEmpty(doc)) {
@@ -160,7 +178,7 @@ function render(host: HTMLElement): void {
   const dynamics = $('#ov-chart-card', host);
   const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
   const table = new WhenSeen(() => $('#ov-assets tbody', host), listAssets);
-  shown = { host, ring, chart, table, leave: [followHorizon(host, $('#kpi-total', host))] };
+  shown = { host, doc, form: formNow(), ring, chart, table, leave: [followHorizon(host, $('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(startTiles(host));
   QZ.cond?.mountBanner($('#ov-banner', host));
@@ -189,6 +207,7 @@ function destroy(): void {
 views['overview'] = {
   render,
   update,
+  follow,
   redraw() {
     due.quotes = true;
     shown?.chart?.redraw();
