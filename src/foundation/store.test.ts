@@ -240,11 +240,15 @@ test('other records: only the portfolios concern the cloud copy, a broken one re
   expect(changed).toHaveBeenCalledTimes(2);
 });
 
-test('a record that came cut once isn’t missing: the lock stays', async () => {
-  const answers = ['{"v":1,"ha'];
-  const readFile = () => answers.shift() ?? '{"v":1}';
-  const { store } = await inside(new Map(), { answer: { readFile } });
-  expect(store.loadAux('qz-lock')).toEqual({ v: 1 });
+test('a record that came cut once, or wasn’t unsealed at once, isn’t missing: the lock and the account stay', async () => {
+  const [cut, sealed] = [['{"v":1,"ha'], ['']];
+  const { store } = await inside(new Map(), {
+    answer: {
+      readFile: (name: string) => (name === 'qz-lock.json' ? (cut.shift() ?? '{"v":1}') : null),
+      secretRead: () => sealed.shift() ?? '{"token":"t"}',
+    },
+  });
+  expect([store.loadAux('qz-lock'), store.loadAux('qz-account')]).toEqual([{ v: 1 }, { token: 't' }]);
 });
 
 const PLAIN = 'qz-account.json';

@@ -32,13 +32,14 @@ function writeAux(name: string, text: string): boolean {
   return isSealed(name) ? writeSealed(name, text) : writeText(name, text);
 }
 
-/** A host may give a text cut short; the next read brings it whole. */
-function readAgain<Value>(name: string): Value | null {
-  return native.available ? parsed<Value>(auxText(name)) : null;
+/** A host may give a text cut short, or fail to unseal it just now: the next read may bring it whole. */
+function readAgain<Value>(name: string, text: string | null): Value | null {
+  return native.available && (text !== null || isSealed(name)) ? parsed<Value>(auxText(name)) : null;
 }
 
 export function loadAux<Value = unknown>(name: string): Value | null {
-  return parsed<Value>(auxText(name)) ?? readAgain<Value>(name) ?? (openElsewhere(name) as Value | null);
+  const text = auxText(name);
+  return parsed<Value>(text) ?? readAgain<Value>(name, text) ?? (openElsewhere(name) as Value | null);
 }
 
 function put(name: string, text: () => string): boolean {
