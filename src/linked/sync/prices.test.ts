@@ -1,9 +1,25 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { pause } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { day, linked, move, snap, trade, whole } from '../fixture';
 import { dayCloses } from './prices';
 
 afterEach(() => void vi.useRealTimers());
+
+test('candles are waited for as long as others come, and asked for again when their source failed', async () => {
+  vi.useFakeTimers();
+  const bar = { t: day(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
+  let asked = 0;
+  vi.spyOn(candles, 'range').mockImplementation(async () => {
+    if (++asked === 1) throw new Error('busy');
+    await pause(20_000);
+    return [bar];
+  });
+  const moves = Array.from({ length: 30 }, (_, i) => move(`${i}`, day(1), `C${i}`, 1));
+  const closes = dayCloses(linked('okx').api, snap(day(5), {}, { moves }));
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect((await closes).size).toBe(30);
+});
 
 test('candles that never come hold a reading up for a minute at most', async () => {
   vi.useFakeTimers();

@@ -1,14 +1,17 @@
 /** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
 import type { ApiLink, Ms } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
-import { DAY, MINUTE } from '../../foundation/time/durations';
-import { atMost } from '../../foundation/time/waiting';
+import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import { pool } from '../../market/asking/pool';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
 import type { Close, Holding, Snapshot, Trade } from '../link/types';
+
+const AT_ONCE = 3;
+const AGAIN_MS = 3 * SECOND;
 
 /** Asks for the coins without a price, or `anew` for all. One that has no quote keeps what it had. */
 export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
@@ -41,17 +44,34 @@ function pricedSince({ at, deep, from = at, holdings, moves, trades }: Snapshot)
   return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
 }
 
-/** A coin whose candles don't come in time has none, and takes the price of now: the person waits for the account. */
+/**
+ * A coin without candles takes the price of now, for good: so they are waited for as long as others come, and who fails
+ * is asked once more.
+ */
 export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<string, Close[]>> {
   const closes = new Map<string, Close[]>();
-  const asked = pool([...pricedSince(snapshot)], 3, async ([code, first]) => {
-    const instrument = candles.instrument(srcOf(link), symOf(link, code));
-    const days = await candles.range(instrument, '1D', Math.max(first, snapshot.from ?? 0) - 2 * DAY, Date.now() + 1);
-    closes.set(
-      code,
-      days.filter(({ c }) => c > 0),
-    );
+  const wanted = [...pricedSince(snapshot)];
+  return new Promise((done) => {
+    const end = (): void => done(closes);
+    let timer = setTimeout(end, MINUTE);
+    const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
+      const instrument = candles.instrument(srcOf(link), symOf(link, code));
+      const days = await candles.range(instrument, '1D', Math.max(first, snapshot.from ?? 0) - 2 * DAY, Date.now() + 1);
+      closes.set(
+        code,
+        days.filter(({ c }) => c > 0),
+      );
+      clearTimeout(timer);
+      timer = setTimeout(end, MINUTE);
+    };
+    const readAll = async (): Promise<void> => {
+      await pool(wanted, AT_ONCE, read);
+      const failing = wanted.filter(([code]) => !closes.has(code));
+      if (failing.length > 0) await pause(AGAIN_MS);
+      await pool(failing, AT_ONCE, read);
+      clearTimeout(timer);
+      end();
+    };
+    void readAll();
   });
-  await atMost(MINUTE, asked);
-  return closes;
 }
