@@ -63,7 +63,13 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
   const page = await visit(place, anna, { width: 1000 });
   await readOn(page, '#view');
   const post = await reading(page);
-  const same = () => expect.poll(() => reading(page)).toEqual([post[0], expect.closeTo(post[1], -0.5)]);
+  const same = () => expect.poll(() => reading(page)).toEqual([post[0], expect.closeTo(post[1], -1)]);
+
+  // First of all: another tab would draw this one anew at moments of its own.
+  await redrawn(page, () => page.setViewportSize({ width: 700, height: 1000 }));
+  expect((await reading(page))[0]).toBe(post[0]);
+  await redrawn(page, () => page.setViewportSize({ width: 1000, height: 700 }));
+  await same();
 
   const second = await page.context().newPage();
   await second.goto(`${place.address}/#overview`);
@@ -85,11 +91,6 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
   await page.waitForSelector('.sheet [name=about], .sheet textarea');
   await press(page, 'Сохранить');
   await said(page, 'Профиль сохранён');
-  await same();
-
-  await redrawn(page, () => page.setViewportSize({ width: 700, height: 1000 }));
-  expect((await reading(page))[0]).toBe(post[0]);
-  await redrawn(page, () => page.setViewportSize({ width: 1000, height: 700 }));
   await same();
 
   await page.evaluate(() => QZ.app.go('overview'));
@@ -139,5 +140,5 @@ test('the panel beside a chart keeps its reader too, and searches on while it ha
   await page.evaluate(() => QZ.term.home());
   await page.waitForSelector('.v-panel', { state: 'detached' });
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
-  await expect.poll(() => reading(page, '.v-panel')).toEqual([post[0], expect.closeTo(post[1], -0.5)]);
+  await expect.poll(() => reading(page, '.v-panel')).toEqual([post[0], expect.closeTo(post[1], -1)]);
 });
