@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { avgPrice } from '../../diary/figures/costs';
 import { bookOf, op } from '../../diary/fixture';
+import { flowItems, inflowEdits } from '../../diary/ledger/flows';
 import type { Op } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, whole } from '../fixture';
@@ -166,6 +167,16 @@ describe('a whole history', () => {
     const before = structuredClone(doc.ops);
     after(doc, whole(day(250), { USDT: 600 }, { from: day(-100), moves: [given] }));
     expect(doc.ops).toEqual(before);
+  });
+
+  test('read again, it keeps what the person has said about the inflow', () => {
+    const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 3 }));
+    const [earned] = tagged(doc, 'adjust');
+    inflowEdits(doc).items[`op:${earned?.id}`] = 50;
+    const inflow = () => flowItems(bookOf(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
+    expect(inflow()).toBe(150);
+    after(doc, whole(day(30), { BTC: 3 }));
+    expect([inflow(), tagged(doc, 'adjust')]).toEqual([150, []]);
   });
 
   test('an opening balance in the middle of the diary takes its day’s close, not the average price', () => {

@@ -5,6 +5,7 @@ import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
+import { keepInflowEdits } from './inflow-edits';
 import { lateEvents } from './late-events';
 import { mark } from './marks';
 import { recat } from './recat';
@@ -83,7 +84,9 @@ export function applySnapshot(
   const others = ops.filter(({ id }) => !corrected.has(id));
 
   // The corrections stand last, also among the events of their very moment.
+  const before = doc.ops;
   doc.ops = [...others, ...corrections];
+  if (history) keepInflowEdits(doc, before, snapshot.at);
   recat(doc);
   Object.assign(link, change.link, { last: snapshot.at });
   mark(link, snapshot);
