@@ -2,10 +2,12 @@
 import { longAgo, resting } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { at } from '../../foundation/untrusted';
 import { isPrice, isPriced, meanQuotes, type PricedAverage } from './average';
 import { keepOpen, recentOpen } from './day-opens';
 import type { ExchangeId } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
+import { Untraded } from '../exchanges/adapters/adapter';
 import { exchangeTicker } from '../exchanges/one-exchange';
 import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
 import { snapshot } from '../exchanges/snapshots';
@@ -32,6 +34,8 @@ const LIST_OPEN_MS = 300_000;
 const quotes = new Map<string, VenueQuote>();
 const inFlight = new Map<string, Promise<VenueQuote>>();
 const restUntil = new Map<string, number>();
+/** The venues that answered last that they have no price: those are not silent. */
+const untraded = new Set<string>();
 const demand = new Map<ExchangeId, Map<string, number>>();
 
 // The device was offline: that was no fault of the exchanges'.
@@ -59,6 +63,7 @@ function pairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
 
 async function listQuote(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
   const row = (await snapshot(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
+  if (row && !row.stale && row.p === null) throw new Untraded(ex);
   if (!row || !isPrice(row.p)) throw new Error(ex);
   return { p: row.p, open: isPrice(row.open) ? row.open : recentOpen(ex, sym, LIST_OPEN_MS), at: row.at };
 }
@@ -83,8 +88,12 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
   try {
     const quote = await (many ? listQuote(ex, sym, pair) : pairQuote(ex, sym));
     restUntil.delete(venue);
+    untraded.delete(venue);
     return quote;
-  } catch {
+  } catch (error) {
+    // Some refuse the request for a pair that they have closed.
+    if (error instanceof Untraded || at(error, 'status') === 400) untraded.add(venue);
+    else untraded.delete(venue);
     rest(venue);
     return null;
   }
@@ -100,7 +109,7 @@ export async function deviceAverage(pair: string, hot: boolean): Promise<PricedA
   const rows = listings.map(({ ex, sym }, place) => {
     const answer = answers[place];
     if (answer === undefined) rest(`${ex}:${sym}`);
-    if (!answer) silent.push(ex);
+    if (!answer && !untraded.has(`${ex}:${sym}`)) silent.push(ex);
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
   const quote = keepAverage(pair, meanQuotes(rows), new Set([...failures, ...silent]), rows);

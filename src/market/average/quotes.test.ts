@@ -314,6 +314,15 @@ describe('candles of the average', () => {
     await expect(ask({ bg: true })).rejects.toThrow(NONE);
   });
 
+  it('take an exchange that has closed the pair for one that answered', async () => {
+    const { ex, venues } = await start();
+    for (const { klines } of Object.values(venues)) klines.mockResolvedValue([]);
+    venues.bybit.ticker.mockRejectedValue(Object.assign(new Error('-1220'), { status: 400 }));
+    await ex.price('aggregate:BTCUSDT');
+    expect(ex.aggregateInfo('BTCUSDT')?.failures).toEqual([]);
+    expect(await ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, { bg: true })).toEqual([]);
+  });
+
   it('are partial when nobody answered for the whole range', async () => {
     const { ex, venues } = await start();
     for (const { klines } of Object.values(venues)) klines.mockRejectedValue(new Error('HTTP 500'));

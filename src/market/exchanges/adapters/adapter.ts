@@ -90,6 +90,9 @@ export function lastPrice(price: unknown, dayVolume?: unknown): number | null {
   return num(dayVolume) === 0 ? null : num(price);
 }
 
+/** The exchange has answered: nobody trades the pair there any more. */
+export class Untraded extends Error {}
+
 /** A ticker is worth nothing without its price. */
 export function ticker(
   exchange: string,
@@ -99,7 +102,7 @@ export function ticker(
   dayVolume?: unknown,
 ): Ticker {
   const p = lastPrice(price, dayVolume);
-  if (p === null) throw new Error(`${exchange}: ${symbol}`);
+  if (p === null) throw new (num(dayVolume) === 0 ? Untraded : Error)(`${exchange}: ${symbol}`);
   return { p, open };
 }
 
