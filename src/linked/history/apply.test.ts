@@ -245,6 +245,8 @@ test.each([
   }
   const { final, steps } = ledgerOf(doc);
   expect([final.q['BTC'], steps.reduce((all, { flow }) => all + flow, 0)]).toEqual([2, 200]);
+  // As on a device that reads the whole history only now: what both have made up must not count twice.
+  expect([...tagged(doc, 'open'), ...tagged(doc, 'move')].map(({ qty }) => qty)).toEqual([1, 1]);
 });
 
 test.each<[string, Partial<Snapshot>, Record<string, number>, Record<string, number>, string[]]>([

@@ -64,7 +64,7 @@ function newEvents(account: Account): Change {
   const stay = doc.ops.filter(({ api, t, run }) => api !== 'adjust' || t >= since || run === since);
   if (!since) return { stay, come: [] };
   const come = eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay);
-  return { stay, come: [...lateEvents(account, [...stay, ...come]), ...come] };
+  return { stay, come: [...lateEvents(account, stay, come), ...come] };
 }
 
 /** The caller rebuilds and saves. */

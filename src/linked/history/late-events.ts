@@ -8,9 +8,9 @@ import { moveInUnits } from '../../diary/ledger/allocation';
 import { applyOp } from '../../diary/ledger/apply';
 import type { Amounts, Op } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { EPS } from '../link/coins';
+import { dustOf, EPS } from '../link/coins';
 import { positive } from '../link/fields';
-import { LOOK_BACK } from '../link/link';
+import { isMadeUp, LOOK_BACK } from '../link/link';
 import type { Account } from './account';
 import { eventOps } from './events';
 import { stateAfter } from './whole-history';
@@ -47,21 +47,37 @@ function trying(account: Account, listed: readonly Op[], ops: readonly Op[]): [T
   return [{ units: state.q, off: offBy(state.q), taken: [] }, withOne];
 }
 
+/** What was made up for an event until it was listed is that much less now. False when nothing was. */
+function takesPlace(stay: Op[], { type, asset, qty = 0 }: Op): boolean {
+  const way = type === 'deposit' ? 'deposit' : 'withdraw';
+  const at = stay.findIndex((op) => {
+    const { qty: units = 0 } = op;
+    return isMadeUp(op) && op.type === way && op.asset === asset && units >= qty - dustOf(units);
+  });
+  const madeUp = stay[at];
+  if (!madeUp?.qty) return false;
+  const left = madeUp.qty - qty;
+  stay.splice(at, 1, ...(left > dustOf(madeUp.qty) ? [{ ...madeUp, qty: left }] : []));
+  return true;
+}
+
 /**
- * Only events that bring the diary nearer to the account: its balances may have held one before it was listed. Any
- * deposit or withdrawal can have been late, but of the trades only the latest.
+ * Those that bring the diary nearer to the account: any deposit or withdrawal can have been late, but of the trades only
+ * the latest. The others were in the balances before they were listed; in `stay` their deposits and withdrawals take
+ * the place of what was made up, as on a device that reads the whole history only now.
  */
-export function lateEvents(account: Account, ops: readonly Op[]): Op[] {
+export function lateEvents(account: Account, stay: Op[], come: readonly Op[]): Op[] {
+  const ops = [...stay, ...come];
   const since = positive(account.link.since);
   const listed = eventOps(account, (ts) => since - LOOK_BACK < ts && ts <= since, ops);
   if (listed.length === 0) return [];
   const [now, withOne] = trying(account, listed, ops);
   const moves = listed.filter(({ api }) => api !== 'trade');
-  const withMoves = (start: Tried): Tried =>
-    moves.reduce((so, op) => {
-      const more = withOne(so, op);
-      return isNearer(more, so) ? more : so;
-    }, start);
+  const withMoves = (so: Tried): Tried => {
+    const more = moves.filter((op) => !so.taken.includes(op)).map((op) => withOne(so, op));
+    const nearest = more.toSorted((a, b) => a.off - b.off)[0];
+    return nearest && isNearer(nearest, so) ? withMoves(nearest) : so;
+  };
 
   let best = withMoves(now);
   let latest = now;
@@ -71,5 +87,5 @@ export function lateEvents(account: Account, ops: readonly Op[]): Op[] {
     if (isNearer(found, best)) best = found;
   }
   const taken = new Set(best.taken);
-  return listed.filter((op) => taken.has(op));
+  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && takesPlace(stay, op)));
 }
