@@ -93,6 +93,7 @@ export async function startApp(doc: Diary) {
     },
   }));
   vi.spyOn(yahoo, 'quote').mockRejectedValue(new Error('silent'));
+  vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
   vi.spyOn(cbr, 'quote').mockRejectedValue(new Error('silent'));
   vi.spyOn(cbr, 'onDate').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'today').mockRejectedValue(new Error('silent'));

@@ -447,6 +447,27 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(await closes()).toEqual(expected);
   });
 
+  it('in the units of a purchase from before the archive, once it is known what the share cost then', async () => {
+    const bought = op('2018-05-14', 'deposit', { asset: 'AAPL', qty: 1, price: 500 });
+    const days = [4, 5, 6].map((n) => closed(`2024-03-0${n}`, {}));
+    const { app } = await archived(holding([bought], { days }), '2024-03-11T00:00Z');
+    const { archive } = await import('../../market/archive/device-archive');
+    const { yahoo } = await import('../../market/shares/yahoo');
+    const split = [Date.UTC(2024, 2, 6), 10] as const;
+    archive.series('tv:NASDAQ:AAPL', '1D').splits = [split];
+    const filled = async () => {
+      await app.fillDayPrices();
+      return days.map(({ assets }) => assets?.['AAPL']?.p);
+    };
+    expect(await filled()).toEqual([undefined, undefined, 206]);
+    // Another split, in 2020, had made four of one.
+    const rows = [[Date.UTC(2018, 4, 14), 12, 13, 11, 12.6, 1]] as const;
+    const splits = [[Date.UTC(2020, 7, 31), 4] as const, split];
+    vi.mocked(yahoo.history).mockResolvedValue(Object.assign([...rows] as never, { splits }));
+    vi.advanceTimersByTime(600_000);
+    expect(await filled()).toEqual([2040, 2050, 206]);
+  });
+
   it('which are put right when a split becomes known, and when its purchase is written anew', async () => {
     const days = [4, 5, 6, 7, 8].map((n) => closed(`2024-03-0${n}`, { AAPL: 200 + n }));
     const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });

@@ -9,6 +9,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
+import { closeBeforeArchive } from './before-archive';
 import { officialRates } from './day-rates';
 import { isInOwnUnits, pricedBefore, unitsOn } from './split-units';
 
@@ -84,18 +85,26 @@ interface Doubt {
   unitsThen: number;
 }
 
-function doubtOf({ id, d }: Close): Doubt | null {
+/** Undefined while it isn't known what the share cost when it was bought. */
+async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   const share = engine.asset(id);
   const splits = share ? candles.splits(keyOf(share)) : [];
   const units = unitsOn(splits, d);
   const op = units === 1 ? null : pricedBefore(id, d);
-  const [thatDay] = op ? closeOn(id, op.d) : [];
-  return op && thatDay ? { units, bought: op.price, thatDay, unitsThen: unitsOn(splits, op.d) } : null;
+  if (!share || !op) return null;
+  const [thatDay] = closeOn(id, op.d);
+  if (thatDay) return { units, bought: op.price, thatDay, unitsThen: unitsOn(splits, op.d) };
+  const older = await closeBeforeArchive(share, op.d);
+  if (!older) return older;
+  const close: Close = { d: op.d, id, ...tv.inWhole(older.p, share.cur) };
+  return { units, bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
 }
 
 /** Those of the missing closes that can be had, in dollars; null when there is none. */
 export async function shareCloses(missing: readonly MissingClose[]): Promise<CloseOf | null> {
-  const closes = missing.flatMap(({ d, id }) => closeOn(id, d)).map((close) => ({ close, doubt: doubtOf(close) }));
+  const found = missing.flatMap(({ d, id }) => closeOn(id, d));
+  const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
+  const closes = judged.filter(({ doubt }) => doubt !== undefined);
   const dollars = new Map<string, number>();
   for (const code of new Set(closes.map(({ close }) => close.cur))) {
     const own = closes.filter(({ close }) => close.cur === code);

@@ -1,0 +1,46 @@
+/** What a share cost before its archive begins. Whoever has held it for longer needs one such day: that of the last purchase. */
+import type { Asset, Day, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { candles } from '../../market/candles';
+import { yahoo } from '../../market/shares/yahoo';
+import type { Split } from '../../market/types';
+
+const CLOSURE = 10 * DAY;
+const ASK_AGAIN = 10 * MINUTE;
+
+interface OldClose {
+  /** In the share's own currency and today's units. */
+  p: number;
+  /** All since that day. */
+  splits: readonly Split[];
+}
+
+/** Null where its source knows nothing of that day, undefined when the source was silent. */
+type Answer = OldClose | null | undefined;
+
+const answers = new Map<string, { at: Ms; answer: Promise<Answer> }>();
+
+async function ask(ticker: string, day: Day): Promise<Answer> {
+  const { yf } = candles.instrument(TRADINGVIEW, ticker);
+  if (!yf) return null;
+  const end = Date.parse(day) + DAY;
+  try {
+    const rows = await yahoo.history(yf, '1D', end - CLOSURE);
+    const p = rows.findLast(([t]) => t < end)?.[4];
+    return p ? { p, splits: rows.splits ?? [] } : null;
+  } catch {
+    return undefined;
+  }
+}
+
+export async function closeBeforeArchive({ tv }: Asset, day: Day): Promise<Answer> {
+  if (!tv) return null;
+  const name = `${tv} ${day}`;
+  const known = answers.get(name);
+  if (known && (!longAgo(known.at, ASK_AGAIN) || (await known.answer) !== undefined)) return known.answer;
+  const answer = ask(tv, day);
+  answers.set(name, { at: Date.now(), answer });
+  return answer;
+}
