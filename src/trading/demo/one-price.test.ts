@@ -146,6 +146,24 @@ it('quotes that come late make no wave in the price, which a person could forese
   }
 });
 
+it('a position whose chart is closed still follows the trades wherever it can be closed', async () => {
+  const desk = openDesk();
+  await pass(0);
+  quote();
+  desk.send({ side: 'buy', qty: 5 });
+  const chart = widgets.pop() as AssetChart;
+  const panel = paper.panel(document.createElement('div'), chart.tradeCtx());
+  chart.destroy();
+  trade();
+  await pass(SECOND);
+  price *= 1.01;
+  trade();
+  await pass(SECOND);
+  expect(paper.livePrice(desk.key)).toBeCloseTo(price);
+  panel.destroy();
+  expect(hearers.size).toBe(0);
+});
+
 it('a price that nobody has told for a while is shown, and nobody trades at it', async () => {
   const desk = openDesk();
   await pass(0);

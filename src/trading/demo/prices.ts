@@ -1,6 +1,7 @@
 /** Live prices by the keys that accounts use: the source, a colon, the symbol. */
 import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
+import { ticks } from '../../market/ticks';
 import { runningPrice } from '../../market/ticks/running-price';
 
 export function splitKey(key: string): [source: string, symbol: string] | null {
@@ -16,4 +17,21 @@ export function quoteOf(key: string): TimedPrice | null {
 
 export function livePrice(key: string): number | null {
   return quoteOf(key)?.p ?? null;
+}
+
+/** Has the prices of some instruments move with every trade, as a chart of each would. */
+export class FollowedPrices {
+  private ends = new Map<string, () => void>();
+
+  set(keys: readonly string[]): void {
+    const old = this.ends;
+    this.ends = new Map(keys.map((key) => [key, old.get(key) ?? follow(key)]));
+    for (const [key, end] of old) if (!this.ends.has(key)) end();
+  }
+}
+
+function follow(key: string): () => void {
+  const parts = splitKey(key);
+  const inst = parts && candles.instrument(...parts);
+  return inst && ticks.supports(inst) ? runningPrice(inst).follow(() => {}) : () => {};
 }

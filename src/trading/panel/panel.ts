@@ -11,6 +11,7 @@ import { on } from '../account/notices';
 import { positive } from '../account/record';
 import type { Result, Side } from '../account/types';
 import { Desk } from '../demo/desk';
+import { FollowedPrices } from '../demo/prices';
 import { toastClosing, toastDone, toastOrder } from '../demo/toasts';
 import { depositSheet } from './deposit-sheet';
 import { figures, fundForm, pickers } from './figures';
@@ -35,6 +36,8 @@ export class Panel {
   private readonly firstDeposit: NumberField = this.numbers.add(null);
   private readonly desk: Desk;
   private readonly ticket: Ticket;
+  /** A position that is closed here, without its chart, mustn't have an older price than that chart shows elsewhere. */
+  private readonly followed = new FollowedPrices();
   private tab: Tab = 'positions';
 
   constructor(
@@ -75,6 +78,7 @@ export class Panel {
     if (this.life.signal.aborted) return;
     const { desk } = this;
     const account = desk.account.funded() ? figures(desk) : fundForm(desk.account, this.firstDeposit);
+    this.followed.set(desk.account.kind === 'demo' ? desk.account.positions().map(([key]) => key) : []);
     const ticket = this.options.ticket !== false && this.ticket.markup();
     this.numbers.draw(html`${account}${ticket}${tables(desk, this.tab)}`);
   }
@@ -82,6 +86,7 @@ export class Panel {
   destroy(): void {
     if (this.life.signal.aborted) return;
     this.life.abort();
+    this.followed.set([]);
     closePopOf(this.root);
     this.root.remove();
     this.host.classList.remove('paper-panel');
