@@ -4,6 +4,7 @@ import { codeOf } from '../../account/failure';
 import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
 import { server } from '../../account/server';
+import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -58,8 +59,8 @@ function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
   }
 
   async function pick(): Promise<void> {
-    const files = await store.openFiles('image/*', true).catch(() => []);
-    if (!sheet.closed) await addPictures(pictures, files, LARGEST_KB);
+    const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(reasonOf(error), 'err'));
+    if (!sheet.closed) await addPictures(pictures, files ?? [], LARGEST_KB);
     draw();
   }
 

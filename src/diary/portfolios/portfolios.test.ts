@@ -28,12 +28,15 @@ class Disk extends Map<string, string> {
   }
 }
 
-/** The app as it starts on what lies on the disk. `refused` tells which writes fail. */
-async function start(files: Disk, refused: (name: string, text: string) => boolean = () => false) {
+const whole = (text: string | null): string | null => text;
+
+/** The app as it starts on what lies on the disk. `refused` tells which writes fail, `given` what a read gives of a file. */
+async function start(files: Disk, refused: (name: string, text: string) => boolean = () => false, given = whole) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);
   const write = (name: string, text: string): boolean => !refused(name, text) && Boolean(files.set(name, text));
-  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer: { writeFile: write } }).bridge);
+  const answer = { writeFile: write, readFile: (name: string) => given(files.get(name) ?? null) };
+  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer }).bridge);
   const [{ engine }, { pf }, { sumpf }, { store }, { openStored }] = await Promise.all([
     import('../engine'),
     import('../pf'),
@@ -304,6 +307,22 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
     .flat()
     .toSorted();
   expect(notes).toEqual([...Object.values(found).flat(), 'new'].toSorted());
+});
+
+test('a host that gives nothing, or half, once a start has the diary itself, loses no portfolio', async () => {
+  const base = await three();
+  for (const part of [0, 0.5]) {
+    for (let good = 1; good < 9; good++) {
+      const files = Disk.copy(base);
+      let left = good;
+      const app = await start(files, undefined, (text) =>
+        left-- > 0 ? text : (text?.slice(0, text.length * part) ?? null),
+      );
+      left = Infinity;
+      app.pf.create('Fourth');
+      expect((await start(files)).all()).toEqual({ ...THREE, Fourth: [] });
+    }
+  }
 });
 
 const aside = (files: Disk): string[] => [...files].flatMap(([name, text]) => (name.includes('unread') ? [text] : []));

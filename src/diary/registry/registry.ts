@@ -1,4 +1,5 @@
 /** The list of all portfolios, and which of them is open. */
+import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { FIRST } from '../../foundation/storage/ports';
 import { store } from '../../foundation/store';
@@ -36,6 +37,8 @@ export const FIRST_NAME = 'Основной';
 
 let openId = FIRST;
 let known: Registry | null = null;
+/** A host gave no list at the start. There may be one that it only failed to read. */
+let doubted = false;
 
 export function current(): string {
   return openId;
@@ -59,6 +62,7 @@ function readRegistry(): Registry | null {
 /** Takes what the file says. */
 export function followRegistry(): Registry | null {
   known = readRegistry();
+  doubted = known === null && native.available;
   return known;
 }
 
@@ -74,14 +78,23 @@ export function registry(): Registry {
   return (known ??= { v: 1, current: openId, list: [entryOf(openId, get())] });
 }
 
+/** The last look before a list is written over: no portfolio is forgotten because of it. */
+function takeBack({ list: entries, gone = [] }: Registry): void {
+  const there = readRegistry()?.list ?? [];
+  entries.push(...there.filter(({ id }) => !gone.includes(id) && !entries.some((one) => one.id === id)));
+  doubted = false;
+}
+
 export function writeRegistry(): boolean {
   const written = registry();
+  if (doubted) takeBack(written);
   written.current = openId;
   return store.saveAux(FILE, written);
 }
 
 export function clearRegistry(): void {
   known = null;
+  doubted = false;
   store.clearAux(FILE);
 }
 
