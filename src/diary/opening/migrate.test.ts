@@ -14,6 +14,8 @@ function opened(stored: object): Diary {
 
 const settings = (fields: object) => opened({ ...newDb(), settings: { ...newDb().settings, ...fields } }).settings;
 
+const linked = (api: unknown) => opened({ ...newDb(), settings: { ...newDb().settings, pfKind: 'api' }, api });
+
 const at = (time: string) => momentOf('2024-03-01', time);
 const one = (fields: Partial<Op>) => ({ ...op('2024-03-01', 'buy'), ...fields });
 const compose = (cat: string, fields: Partial<Op> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
@@ -31,6 +33,14 @@ describe('opening a stored diary', () => {
       periodAnalytics: 'YTD',
     });
     expect(opened(doc)).toEqual(doc);
+  });
+
+  it('makes a portfolio ordinary that has lost the account that filled it', () => {
+    expect(linked({ ex: 'okx' })).toMatchObject({ settings: { pfKind: 'api' }, api: { ex: 'okx' } });
+    for (const lost of ['okx', null]) {
+      const doc = linked(lost);
+      expect([doc.settings.pfKind, doc.api]).toEqual([undefined, undefined]);
+    }
   });
 
   it("keeps every key that it doesn't know", () => {

@@ -119,12 +119,20 @@ function upgradeTo3(doc: Diary): void {
   takeBaseline(doc);
 }
 
+/** A portfolio whose account is lost, as a damaged copy may have left it, would follow nothing and refuse every entry. */
+function freeWithoutAccount(doc: Diary): void {
+  if (doc.settings.pfKind !== 'api' || isRecord(doc.api)) return;
+  delete doc.settings.pfKind;
+  delete doc.api;
+}
+
 /** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
 export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   const undated = isUndated(doc.baseline);
   repairForm(doc);
+  freeWithoutAccount(doc);
   const { settings } = doc;
   markCategories(doc);
   refreshSettings(settings);
