@@ -97,6 +97,7 @@ export async function startApp(doc: Diary) {
   vi.spyOn(cbr, 'quote').mockRejectedValue(new Error('silent'));
   vi.spyOn(cbr, 'onDate').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'today').mockRejectedValue(new Error('silent'));
+  vi.spyOn(cb, 'closes').mockRejectedValue(new Error('silent'));
   const spans = vi.spyOn(cb, 'history').mockImplementation(async (_code, from, to) => {
     await wait(market.delay);
     return market.rates.filter(({ d }) => d >= from && d <= to);

@@ -182,6 +182,26 @@ describe('after a week away', () => {
     expect(doc.days.map(({ fx }) => fx)).toEqual([78, 78]);
   });
 
+  it('takes the market’s rates for a long past when the bank goes on refusing', async () => {
+    vi.setSystemTime(at('2024-05-01T09:00'));
+    const doc = holding([deposit], { days: [] });
+    const { app } = await startApp(doc);
+    const { cb } = await import('../../market/rates/cb');
+    vi.mocked(cb.history).mockRejectedValue(new Error('HTTP 403'));
+    vi.mocked(cb.closes).mockResolvedValue([
+      { d: '2024-03-04', v: 91 },
+      { d: '2024-04-29', v: 93 },
+    ]);
+    await app.closeMissing();
+    const rates: unknown[] = [];
+    for (let minute = 0; minute < 12; minute++) {
+      rates.push(doc.days.at(-1)?.fx);
+      await app.backfillFx();
+      vi.advanceTimersByTime(60_000);
+    }
+    expect([rates.slice(0, 11), doc.days.at(-1)?.fx]).toEqual([Array(11).fill(null), 93]);
+  });
+
   it('leaves the rates open that a broken answer lacks, and fills them in later', async () => {
     vi.setSystemTime(at('2024-05-01T09:00'));
     const { app, market, engine } = await startApp(holding([deposit], { days: [] }));

@@ -1,5 +1,7 @@
-import type { Day } from '../../diary/types';
+import type { Day, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { addDays, diffDays } from '../../foundation/time/days';
+import { MINUTE } from '../../foundation/time/durations';
 import { pool } from '../../market/asking/pool';
 import { REST_DAYS } from '../../market/rates/bank-answer';
 import { cb } from '../../market/rates/cb';
@@ -8,6 +10,7 @@ import { cbr, type RateDay } from '../../market/rates/cbr';
 /** So many days may be asked for one by one, where a whole span is refused. */
 const FEW = 31;
 const AT_ONCE = 3;
+const PATIENCE = 5 * MINUTE;
 /** A week's last rate holds on till Monday. */
 const WEEKEND = 3;
 
@@ -43,14 +46,26 @@ async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
   return rates;
 }
 
+let refusedSince: Ms | undefined;
+
+/** A longer span takes the market's closes, but not for a bank that was silent for a moment: they would stay for good. */
+async function inReserve(days: readonly Day[], from: Day, to: Day): Promise<Map<Day, number>> {
+  if (days.length <= FEW) return mirrored(days);
+  refusedSince ??= Date.now();
+  return longAgo(refusedSince, PATIENCE) ? ratesByDay(days, await cb.closes('RUB', from, to)) : new Map();
+}
+
 /** One request for the whole span. It begins earlier: the first days may be holidays, on which an older rate holds on. */
 export async function askRatesByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
+  const from = addDays(first, -REST_DAYS);
   try {
-    return ratesByDay(days, await cb.history(code, addDays(first, -REST_DAYS), last));
+    const history = await cb.history(code, from, last);
+    if (code === 'RUB') refusedSince = undefined;
+    return ratesByDay(days, history);
   } catch (error) {
-    const rates = code === 'RUB' && days.length <= FEW ? await mirrored(days) : null;
+    const rates = code === 'RUB' ? await inReserve(days, from, last).catch(() => null) : null;
     if (!rates?.size) throw error;
     return rates;
   }

@@ -140,6 +140,8 @@ export const cb = {
   today: rateNow,
   onDate: rateOn,
   history,
+  /** What the market paid each day, whoever sets the official rate. */
+  closes,
 };
 
 QZ.cb = cb;
