@@ -1,19 +1,21 @@
-/** How long the app's scripts run before the first screen stands. */
+/**
+ * How long the app's scripts run before the first screen stands, without a diary and with one of ten years. That one may
+ * cost little more than reading its file and deriving its figures, measured beside it in a page that has done neither.
+ */
 import type { BrowserContext, Page } from 'playwright-core';
-import type { Diary } from '../../src/diary/types';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, diffDays, dayNow } from '../../src/foundation/time/days';
-import { DAY } from '../../src/foundation/time/durations';
-import { longHistory } from '../history';
+import { longHistory, upToNow } from '../history';
 import { measured } from '../measure';
-import { inPage } from '../page';
+import { inPage, scriptTime } from '../page';
 import { traced, type TraceEvent, within } from '../trace';
 
 declare const QZ: Required<Namespace>;
 
 const RUNS = 7;
 const LIMIT_MS = 300;
+/** Of reading and deriving the diary. */
+const AT_MOST = 1.3;
 const FIRST_SCREEN = 'first-screen';
 /** The browser's own sum of script time leaves out whatever follows an `await`, which is most of a start. */
 const SCRIPTS = new Set(['EvaluateScript', 'v8.evaluateModule', 'FunctionCall', 'RunMicrotasks']);
@@ -50,39 +52,58 @@ async function timeStart(context: BrowserContext, address: string): Promise<numb
   return (sum(scripts, ({ tdur }) => tdur) - sum(layout, ({ tdur }) => tdur)) / 1000;
 }
 
+function report(name: string, times: number[], limit?: number): number {
+  times.sort((a, b) => a - b);
+  const usual = times[RUNS >> 1] ?? NaN;
+  measured.push({ name, usual, worst: times.at(-1) ?? NaN, runs: RUNS, limit });
+  return usual;
+}
+
 /** Of a device that holds what this page holds. */
-async function measureStart(name: string, first: Page): Promise<void> {
+async function starts(first: Page): Promise<number[]> {
   const context = first.context();
   const address = new URL(first.url()).origin;
   await first.close();
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) times.push(await timeStart(context, address));
   await context.close();
-  times.sort((a, b) => a - b);
-  measured.push({ name, usual: times[RUNS >> 1] ?? 0, worst: times.at(-1) ?? 0, runs: RUNS, limit: LIMIT_MS });
+  return times;
 }
 
-/** Closed up to yesterday; as much as a browser's storage has room for. */
-function fiveYears(): Diary {
-  const doc = longHistory();
-  const days = doc.days.slice(-1825);
-  const first = days[0]?.d ?? '';
-  const by = diffDays(days.at(-1)?.d ?? first, dayNow()) - 1;
-  const ops = doc.ops.filter(({ d }) => d >= first).map((op) => ({ ...op, d: addDays(op.d, by), t: op.t + by * DAY }));
-  // What a version does once is done.
-  const seen = Object.fromEntries(
-    ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'].map((key) => [key, '5.0.0']),
-  );
-  Object.assign(doc.settings, seen);
-  return { ...doc, days: days.map((day) => ({ ...day, d: addDays(day.d, by) })), ops };
+const doc = upToNow(longHistory());
+// What a version does once is done.
+for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'])
+  Object.assign(doc.settings, { [key]: '5.0.0' });
+const file = JSON.stringify(doc);
+
+/** In the page, in a task of its own: only then does the browser count it as a script's work. */
+function readAndDerive(text: string): Promise<void> {
+  return new Promise((done) => {
+    setTimeout(() => {
+      QZ.engine.set(JSON.parse(text));
+      setTimeout(done);
+    });
+  });
 }
 
 await inPage(async (open) => {
-  await measureStart('scripts before the first screen', await open({}, { city: true }));
+  const empty = report('scripts before the first screen', await starts(await open({}, { city: true })), LIMIT_MS);
+
+  const times: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    const page = await open();
+    await page.evaluate(() => (QZ.app.paused = true));
+    const before = await scriptTime(page);
+    await page.evaluate(readAndDerive, file);
+    times.push((await scriptTime(page)) - before);
+    await page.context().close();
+  }
+  const diary = report('ten years read and derived', times);
+
   const page = await open({}, { city: true });
-  await page.evaluate((doc) => {
-    QZ.engine.set(doc);
+  await page.evaluate((text) => {
+    QZ.engine.set(JSON.parse(text));
     return QZ.app.afterDataChange();
-  }, fiveYears());
-  await measureStart('the same with five years of history', page);
+  }, file);
+  report('scripts before the first screen with ten years', await starts(page), empty + AT_MOST * diary);
 });

@@ -1,0 +1,90 @@
+/**
+ * An entry is saved on the overview of ten years with fifty assets: the longest that the page is held until all has
+ * followed, the portfolio's candles too. Then the live values that are saved every minute. What the graphics chip does,
+ * where there is one, is left out.
+ */
+import type { CDPSession, Page } from 'playwright-core';
+import { sum } from '../../src/foundation/lists';
+import type { Namespace } from '../../src/foundation/qz';
+import { dayNow, addDays } from '../../src/foundation/time/days';
+import { longHistory, upToNow } from '../history';
+import { measured } from '../measure';
+import { inPage } from '../page';
+import { traced, within } from '../trace';
+
+declare const QZ: Required<Namespace>;
+
+const RUNS = 9;
+/** What the start still fetches and draws has come by then. */
+const SETTLE_MS = 10_000;
+/** Until all has followed an entry. */
+const FOLLOW_MS = 3000;
+const LIMIT_MS = 50;
+const BEGUN = 'begun';
+
+interface Job {
+  mark: string;
+  followMs: number;
+  /** The day of the entry; without one only the live values are saved. */
+  day: string | null;
+}
+
+/** In the page. */
+async function run({ mark, followMs, day }: Job): Promise<void> {
+  await new Promise((done) => setTimeout(done));
+  performance.mark(mark);
+  if (day) {
+    const op = { d: day, type: 'buy', asset: 'C3', qty: 1, price: 10, fund: 'USDT', fee: 0.1 } as const;
+    // As the form does it.
+    QZ.engine.shortfallsWith({ ...op, id: '', t: Date.now() }, true);
+    await new Promise((done) => setTimeout(done));
+    QZ.engine.addOp(op);
+    await QZ.app.afterDataChange();
+  } else QZ.store.save(0, true);
+  await new Promise((done) => setTimeout(done, followMs));
+}
+
+/** Milliseconds of the longest task from the job on; other programs' share doesn't count. */
+async function longestBlock(page: Page, session: CDPSession, job: Job): Promise<number> {
+  const { events, marked } = await traced(session, job.mark, () => page.evaluate(run, job));
+  const commits = events.filter(({ name }) => name === 'Commit');
+  const tasks = events.filter(({ name, ts, dur = 0 }) => name === 'RunTask' && ts + dur >= marked);
+  const worked = tasks.map((task) => {
+    const painting = commits.filter((commit) => within(task, commit));
+    return (task.tdur ?? 0) - sum(painting, ({ tdur }) => tdur);
+  });
+  return Math.max(...worked) / 1000;
+}
+
+await inPage(async (open) => {
+  const first = await open();
+  await first.evaluate(async (doc) => {
+    QZ.engine.set(doc);
+    await QZ.app.afterDataChange();
+  }, upToNow(longHistory()));
+  const address = first.url();
+  const context = first.context();
+  await first.close();
+
+  const page = await context.newPage();
+  await page.goto(address);
+  await page.waitForSelector('#view[data-view]');
+  await page.waitForTimeout(SETTLE_MS);
+  const session = await context.newCDPSession(page);
+  for (const [name, day, followMs] of [
+    ['an entry of today', dayNow(), FOLLOW_MS],
+    ['an entry of five years ago', addDays(dayNow(), -5 * 365), FOLLOW_MS],
+    ['live values saved', null, 100],
+  ] as const) {
+    const times: number[] = [];
+    for (let i = 0; i < RUNS; i++) times.push(await longestBlock(page, session, { mark: BEGUN, followMs, day }));
+    times.sort((a, b) => a - b);
+    measured.push({
+      name: `${name}: longest block`,
+      usual: times[RUNS >> 1] ?? NaN,
+      worst: times.at(-1) ?? NaN,
+      runs: RUNS,
+      limit: LIMIT_MS,
+    });
+  }
+});
