@@ -112,7 +112,8 @@ export async function deviceAverage(pair: string, hot: boolean): Promise<PricedA
     if (!answer && !untraded.has(`${ex}:${sym}`)) silent.push(ex);
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
-  const quote = keepAverage(pair, meanQuotes(rows), new Set([...failures, ...silent]), rows);
+  const traded = rows.filter(({ ex, sym }) => !untraded.has(`${ex}:${sym}`));
+  const quote = keepAverage(pair, meanQuotes(rows), new Set([...failures, ...silent]), traded);
   if (!isPriced(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
   return quote;
 }

@@ -319,7 +319,8 @@ describe('candles of the average', () => {
     for (const { klines } of Object.values(venues)) klines.mockResolvedValue([]);
     venues.bybit.ticker.mockRejectedValue(Object.assign(new Error('-1220'), { status: 400 }));
     await ex.price('aggregate:BTCUSDT');
-    expect(ex.aggregateInfo('BTCUSDT')?.failures).toEqual([]);
+    const { failures, listings } = ex.aggregateInfo('BTCUSDT') ?? {};
+    expect([failures, listings?.some((venue) => venue.ex === 'bybit')]).toEqual([[], false]);
     expect(await ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, { bg: true })).toEqual([]);
   });
 

@@ -23,7 +23,9 @@ export async function listings(source: string | null | undefined, symbol: string
   const shots = await snapshots();
   const rows = shots.flatMap((shot) => {
     const row = shot.rows.find(({ canonical }) => canonical === pair);
-    return row ? [{ ...row, open: recentOpen(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
+    // Exchanges go on naming pairs that they have closed.
+    const traded = row && (row.stale || row.p !== null);
+    return traded ? [{ ...row, open: recentOpen(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
   });
   const failures = shots.flatMap((shot) => (shot.error ? [shot.ex] : []));
   return keepAverage(pair, meanQuotes(rows), failures, rows);
