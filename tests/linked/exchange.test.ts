@@ -37,10 +37,20 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
     asked.push(dialog.message());
     void (agrees ? dialog.accept() : dialog.dismiss());
   });
+  // A host that never brings its question back doesn't keep the whole page covered.
+  await page.evaluate(() => {
+    const { QZAndroid: bridge } = globalThis as unknown as { QZAndroid: Record<string, (...args: unknown[]) => void> };
+    const allow = bridge['vaultTradeAllow'];
+    bridge['vaultTradeAllow'] = (...args) => {
+      document.body.dataset['covered'] = String(document.querySelector('.loading-overlay') !== null);
+      allow?.(...args);
+    };
+  });
   await fromMenu(page, 'Разрешить торговлю…');
   await page.check('.sheet.show .chk-row input');
   await press(page, 'Разрешить торговлю');
   await page.click('[data-apitrade]');
+  expect(await page.getAttribute('body', 'data-covered')).toBe('false');
   await page.fill('.sheet.show [data-f="code"]', ' b-tc');
   await page.fill(AMOUNT, '1 00,5');
   agrees = false;

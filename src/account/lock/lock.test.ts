@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { paused, resumed } from './away';
+import { paused, resumed, start } from './away';
 import { askFinger } from './finger';
 import {
   after,
@@ -139,4 +139,16 @@ test.each([
   vi.advanceTimersByTime(away);
   resumed();
   expect(lockNow).toHaveBeenCalledTimes(locks);
+});
+
+test('a start that a host gives no record of the lock looks for it again', () => {
+  vi.useFakeTimers();
+  native.available = true;
+  const read = vi.spyOn(store, 'loadAux').mockReturnValue(null);
+  start();
+  read.mockRestore();
+  native.available = false;
+  expect(lockNow).toHaveBeenCalledTimes(1);
+  later(1000);
+  expect(lockNow).toHaveBeenCalledTimes(2);
 });

@@ -86,12 +86,16 @@ async function demandTradingRight(key: VaultKey): Promise<void> {
   throw new LinkError(why, 'perm');
 }
 
-/** For the open portfolio's key, on this device. False when the person didn't confirm it. */
-export async function allowTrade(on: boolean): Promise<boolean> {
+/**
+ * For the open portfolio's key, on this device. False when the person didn't confirm it. `asks` is called when the host
+ * is about to ask in its own window: nobody knows how long that takes.
+ */
+export async function allowTrade(on: boolean, asks = (): void => {}): Promise<boolean> {
   const { key } = openAccount();
   if (!tradeSupported())
     throw new LinkError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
   if (on) await demandTradingRight(key);
+  asks();
   const { status, text } = await native.call('vaultTradeAllow', key.id, on ? 1 : 0, windowLanguage());
   if (status === 0 || status === 1) return status === 1;
   throw vaultRefusal(text) ?? new LinkError(noConnection(text), 'denied');

@@ -44,9 +44,11 @@ export function ofThisPortfolio(sheet: Sheet): Sheet {
   return sheet;
 }
 
+const lift = (): void => loading(false);
+
 async function allow(sheet: Sheet): Promise<void> {
   loading(true, T('Проверяем права ключа…'));
-  const allowed = await api.allowTrade(true).finally(() => loading(false));
+  const allowed = await api.allowTrade(true, lift).finally(lift);
   if (!allowed) return toast(T('Не подтверждено — торговля не разрешена'));
   sheet.close();
   refresh();
