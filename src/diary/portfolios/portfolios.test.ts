@@ -319,6 +319,8 @@ test('a host that gives nothing, or half, once a start has the diary itself, los
         left-- > 0 ? text : (text?.slice(0, text.length * part) ?? null),
       );
       left = Infinity;
+      // The account hears of this list, and deletes elsewhere what it lacks.
+      expect(app.pf.list()).toHaveLength(3);
       app.pf.create('Fourth');
       expect((await start(files)).all()).toEqual({ ...THREE, Fourth: [] });
     }

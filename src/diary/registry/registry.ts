@@ -37,8 +37,10 @@ export const FIRST_NAME = 'Основной';
 
 let openId = FIRST;
 let known: Registry | null = null;
-/** A host gave no list at the start. There may be one that it only failed to read. */
-let doubted = false;
+/** A host gave no list, at this moment of the run. There may be one that it only failed to read. */
+let missedAt: number | null = null;
+/** What isn't there so long after a start doesn't exist. */
+const SURE_MS = 10_000;
 
 export function current(): string {
   return openId;
@@ -62,7 +64,7 @@ function readRegistry(): Registry | null {
 /** Takes what the file says. */
 export function followRegistry(): Registry | null {
   known = readRegistry();
-  doubted = known === null && native.available;
+  missedAt = known === null && native.available ? performance.now() : null;
   return known;
 }
 
@@ -78,23 +80,25 @@ export function registry(): Registry {
   return (known ??= { v: 1, current: openId, list: [entryOf(openId, get())] });
 }
 
-/** The last look before a list is written over: no portfolio is forgotten because of it. */
-function takeBack({ list: entries, gone = [] }: Registry): void {
+/** Before a list is written over, or told to the account: no portfolio is forgotten, or taken for deleted. */
+function lookAgain(): void {
+  if (missedAt === null) return;
+  const { list: entries, gone = [] } = registry();
   const there = readRegistry()?.list ?? [];
   entries.push(...there.filter(({ id }) => !gone.includes(id) && !entries.some((one) => one.id === id)));
-  doubted = false;
+  if (there.length > 0 || performance.now() - missedAt > SURE_MS) missedAt = null;
 }
 
 export function writeRegistry(): boolean {
+  lookAgain();
   const written = registry();
-  if (doubted) takeBack(written);
   written.current = openId;
   return store.saveAux(FILE, written);
 }
 
 export function clearRegistry(): void {
   known = null;
-  doubted = false;
+  missedAt = null;
   store.clearAux(FILE);
 }
 
@@ -129,6 +133,7 @@ function refresh(one: PortfolioEntry, doc: Diary): void {
 }
 
 export function list(): PortfolioEntry[] {
+  lookAgain();
   const { list: entries } = registry();
   const doc = get();
   const open = entries.find(({ id }) => id === openId);
