@@ -1,10 +1,12 @@
 /**
- * How long the app's scripts run before the first screen stands, without a diary and with one of ten years. That one may
- * cost little more than reading its file and deriving its figures, measured beside it in a page that has done neither.
+ * How long the app's scripts run before the first screen stands: without a diary, with one of a month, and with ten years.
+ * The years may cost little more than reading them and deriving their figures, which is measured beside it in a page that
+ * has done neither.
  */
 import type { BrowserContext, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
+import { addDays, dayNow } from '../../src/foundation/time/days';
 import { longHistory, upToNow } from '../history';
 import { measured } from '../measure';
 import { inPage, scriptTime } from '../page';
@@ -75,6 +77,9 @@ const doc = upToNow(longHistory());
 for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'])
   Object.assign(doc.settings, { [key]: '5.0.0' });
 const file = JSON.stringify(doc);
+const lastMonth = addDays(dayNow(), -30);
+const since = ({ d }: { d: string }): boolean => d >= lastMonth;
+const young = JSON.stringify({ ...doc, days: doc.days.filter(since), ops: doc.ops.filter(since) });
 
 /** In the page, in a task of its own: only then does the browser count it as a script's work. */
 function readAndDerive(text: string): Promise<void> {
@@ -87,7 +92,16 @@ function readAndDerive(text: string): Promise<void> {
 }
 
 await inPage(async (open) => {
-  const empty = report('scripts before the first screen', await starts(await open({}, { city: true })), LIMIT_MS);
+  const withDiary = async (text: string): Promise<number[]> => {
+    const page = await open({}, { city: true });
+    await page.evaluate((text) => {
+      QZ.engine.set(JSON.parse(text));
+      return QZ.app.afterDataChange();
+    }, text);
+    return starts(page);
+  };
+  report('scripts before the first screen', await starts(await open({}, { city: true })), LIMIT_MS);
+  const month = report('the same with a month of history', await withDiary(young));
 
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) {
@@ -98,12 +112,6 @@ await inPage(async (open) => {
     times.push((await scriptTime(page)) - before);
     await page.context().close();
   }
-  const diary = report('ten years read and derived', times);
-
-  const page = await open({}, { city: true });
-  await page.evaluate((text) => {
-    QZ.engine.set(JSON.parse(text));
-    return QZ.app.afterDataChange();
-  }, file);
-  report('scripts before the first screen with ten years', await starts(page), empty + AT_MOST * diary);
+  const years = report('ten years read and derived', times);
+  report('the same start with ten years', await withDiary(file), month + AT_MOST * years);
 });

@@ -47,7 +47,7 @@ export class Known {
   /** Whose it is. */
   readonly pf: string;
 
-  /** `fresh`: it was read just now, and none of its days changes in the next moments. */
+  /** `fresh`: it was read just now. Opening it leaves the closed days as they are, so they can wait a moment. */
   constructor(doc: Doc, fresh = false) {
     this.pf = idOf(doc);
     this.rest = copied(this.restOf(doc));
