@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, diary, op } from '../fixture';
+import { bookOf, closed, coin, diary, op } from '../fixture';
 import { firstAssetDay, firstOpDay, intraday, qtyForDay, stakesStale } from '../ledger/ledger';
 import { makeBaseline } from '../ledger/baseline';
+import { NO_MARKET } from '../rates/market-now';
+import { appendDay } from './rebuild';
 import type { DayRecord, DayView, Diary, Stake } from '../types';
 
 const TODAY = '2024-06-30';
@@ -168,6 +170,17 @@ describe('the first days', () => {
     expect(firstOpDay(bookOf(diary({ ops: [op('2024-06-01', 'note')] }), TODAY), TODAY)).toBeNull();
     expect(firstAssetDay(started('2024-06-01', [closed('2024-06-03', {})]), TODAY)).toBe('2024-06-01');
   });
+});
+
+it('a day that joins the others adds its assets up as a rebuild does, also a share whose ticker is a number', () => {
+  const bought = ['BTC', 'ETH', '600519'].map((asset, i) =>
+    op('2024-03-01', 'buy', { asset, qty: [0.1, 0.7, 0.3][i] ?? 0, price: 1, fund: 'ext' }),
+  );
+  const [first, next] = ['2024-03-01', '2024-03-02'].map((d) => closed(d, { BTC: 1, ETH: 1, 600519: 1 }));
+  const doc = diary({ ops: bought, days: first ? [first] : [] });
+  doc.assets.push(coin('600519', { cat: 'BTC' }));
+  const grown = next && appendDay(bookOf(doc, '2024-03-03'), next, NO_MARKET, '2024-03-03');
+  expect(grown?.views.map(({ assetSum }) => assetSum)).toEqual([0.1 + 0.7 + 0.3, 0.1 + 0.7 + 0.3]);
 });
 
 it('a new day may bring staking rewards', () => {

@@ -5,7 +5,7 @@ import { dayReturn } from '../ledger/day-return';
 import { isReport, reportView } from './day-views';
 import { DocIndex, NEVER } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
-import { stateAt, walkLedger } from '../ledger/ledger';
+import { walkLedger } from '../ledger/ledger';
 import type { MarketNow } from '../rates/market-now';
 import { backFill, curSteps } from '../rates/rates';
 import { rate } from '../rates/now';
@@ -89,6 +89,14 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = dayNow()
   return newBook(doc, index, walkLedger(index, today), market, today);
 }
 
+/** Whether a currency that a view has no rate of gets its first one, now or with another day: the days before take it over. */
+function bringsFirstRate(book: Book, last: DayView, market: MarketNow, day?: DayRecord): boolean {
+  return book.codes.some(
+    (code) =>
+      code !== 'RUB' && code !== 'BTC' && !last.fxs?.[code] && Boolean(day?.fxs?.[code] || rate(book, code, market)),
+  );
+}
+
 /**
  * The figures after a change of the journal: those of a rebuild, to the last digit, but made from the first day on that
  * the change touches. When it fails, the book is as it was.
@@ -102,7 +110,12 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
   const views = book.views.slice(0, countBefore(book.views, since));
   const last = views.at(-1);
   // A day without the rate of a currency has taken over that of a later one, which the next day mustn't count with.
-  if (!last || last.fxGuess || String(book.codes) !== String(curCodes(doc.settings))) {
+  if (
+    !last ||
+    last.fxGuess ||
+    String(book.codes) !== String(curCodes(doc.settings)) ||
+    bringsFirstRate(book, last, market)
+  ) {
     return newBook(doc, index, walk, market, today);
   }
 
@@ -126,15 +139,6 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
   return book;
 }
 
-/** Whether a currency gets its first rate with a day: the days before would take it over. */
-function bringsFirstRate(book: Book, day: DayRecord, market: MarketNow): boolean {
-  const known = book.views.at(-1)?.fxs;
-  return book.codes.some(
-    (code) =>
-      code !== 'RUB' && code !== 'BTC' && !known?.[code] && Boolean(day.fxs?.[code] || rate(book, code, market)),
-  );
-}
-
 /** Whether a day closed after all others leaves every figure before it as it is. */
 function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day): boolean {
   const { doc, walk, views, codes, stakeDay } = book;
@@ -146,7 +150,7 @@ function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day):
     walk.pricedTo < day.d &&
     stakeDay === today &&
     String(codes) === String(curCodes(doc.settings)) &&
-    !bringsFirstRate(book, day, market)
+    !bringsFirstRate(book, prev, market, day)
   );
 }
 
@@ -158,7 +162,10 @@ export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: 
   book.index.addDay(day);
   book.index = new DocIndex(book.doc, book.index);
   const prev = book.views.at(-1) ?? null;
-  addView(book, new ClosedView(book, day, prev, new Sweep(book.index, stateAt(book.walk, day.d))), prev);
+  // All the way from the start: sums are added up in the order in which the assets came.
+  const sweep = new Sweep(book.index, book.walk.base, book.walk.steps);
+  sweep.moveTo(day.d);
+  addView(book, new ClosedView(book, day, prev, sweep), prev);
   noteUnknown(book);
   book.memo = new Map();
   book.former = null;

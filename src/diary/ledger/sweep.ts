@@ -24,7 +24,7 @@ export class Sweep {
   private readonly steps: readonly LedgerStep[];
   private done = 0;
 
-  constructor(index: DocIndex, start: LedgerState, steps: readonly LedgerStep[] = []) {
+  constructor(index: DocIndex, start: LedgerState, steps: readonly LedgerStep[]) {
     this.index = index;
     this.steps = steps;
     for (const id in start.q) this.units[this.placeOf(id)] = start.q[id] ?? 0;
