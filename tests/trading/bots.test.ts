@@ -19,6 +19,7 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await type('Капитал, $', '5000');
   await press('90 дней');
   await press('Подобрать порог');
+  await page.waitForSelector('[data-thr="20"]');
 
   // The answers of a run that was overtaken come last, and change nothing.
   const late: Route[] = [];
