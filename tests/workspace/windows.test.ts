@@ -116,11 +116,9 @@ test('a layer’s way out lies below the window’s own buttons and the row that
   });
   await page.keyboard.press('Escape');
   await page.evaluate(() => QZ.forms.alertsSheet?.());
-  const sheet = page.locator('.sheet.show');
-  const { x = 0, y = 0 } = (await sheet.boundingBox()) ?? {};
-  await page.mouse.move(x + 60, y + 12);
+  await page.hover('.sheet.show .sheet-head', { position: { x: 60, y: 12 } });
   await page.mouse.down();
-  await page.mouse.move(x + 60, 1, { steps: 3 });
+  await page.mouse.move(700, 1, { steps: 3 });
   await page.mouse.up();
   await expect.poll(() => top('.sheet.show')).toBe(head);
 });

@@ -20,6 +20,11 @@ export function draggable(sheet: HTMLElement): void {
     sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   };
 
+  // It may grow after it was moved.
+  new ResizeObserver(() => {
+    if (at.x !== 0 || at.y !== 0) place(at.x, at.y);
+  }).observe(sheet);
+
   head.addEventListener('pointerdown', (down) => {
     if (down.button !== 0 || down.pointerType === 'touch' || window.innerWidth < 980 || !finePointer()) return;
     if (down.target instanceof Element && down.target.closest(HELD)) return;
