@@ -1,0 +1,59 @@
+/** The overview isn't drawn anew for an entry: what it says then must be the same all the same. */
+import { expect, test } from 'vitest';
+import { addAsset } from '../../src/diary/document/assets';
+import { newDb } from '../../src/diary/document/document';
+import type { NewOp } from '../../src/diary/types';
+import { addDays, dayNow } from '../../src/foundation/time/days';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const ago = (days: number): string => addDays(dayNow(), -days);
+
+test('after any entry the overview says what it would say if it were drawn anew', async () => {
+  const doc = newDb();
+  addAsset(doc, { id: 'USDT', ticker: 'USDT', kind: 'cash', cat: 'Валютный фонд' });
+  for (const id of ['BTC', 'ETH']) addAsset(doc, { id, ticker: id, sym: `${id}USDT`, cat: id });
+  doc.ops.push({ id: 'first', d: ago(3), t: 1, type: 'deposit', asset: 'USDT', qty: 50_000, price: 1 });
+  // All of it in sight: what isn't is brought up to date when it is.
+  const page = await open({
+    height: 3000,
+    storage: { 'qz-diary-db': doc },
+    globals: { QZ_LOW_GPU: true },
+    reducedMotion: true,
+  });
+  await page.getByText('Общая стоимость портфеля').waitFor();
+  const openDays = (): Promise<number> =>
+    page.evaluate(() => QZ.engine.missingDays().length + QZ.engine.pricelessDays().length);
+  await expect.poll(openDays).toBe(0);
+  // From now on only entries change anything.
+  await page.evaluate(() => (QZ.app.paused = true));
+
+  const screen = page.locator('#view');
+  // The chart brings its last candle up to date a moment later.
+  const read = async (): Promise<string> =>
+    (await screen.locator('#ov-kpis, #ov-assets-card, #ov-struct-card, #ov-ops-card').allInnerTexts()).join('\n');
+  const entries: NewOp[] = [
+    { d: ago(0), type: 'buy', asset: 'BTC', qty: 0.2, price: 90_000, fund: 'USDT' },
+    { d: ago(2), type: 'buy', asset: 'ETH', qty: 2, price: 3000, fund: 'USDT' },
+    { d: ago(0), type: 'sell', asset: 'BTC', qty: 0.2, price: 91_000, fund: 'USDT' },
+  ];
+  for (const entry of entries) {
+    await page.evaluate(async (op) => {
+      document.querySelector('#view')?.setAttribute('data-drawn', 'before');
+      QZ.engine.addOp(op);
+      await QZ.app.afterDataChange();
+    }, entry);
+    await expect.poll(openDays).toBe(0);
+    await page.evaluate(() => QZ.app.refreshLive());
+    expect(await screen.getAttribute('data-drawn')).toBe('before');
+    const followed = await read();
+    expect(followed).toContain(entry.asset);
+    await page.evaluate(() => {
+      document.querySelector('#view')?.removeAttribute('data-drawn');
+      QZ.app.rerender();
+    });
+    expect(await read()).toBe(followed);
+  }
+});
