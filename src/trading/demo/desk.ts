@@ -47,6 +47,9 @@ export class Desk {
     return quote && isTradable(quote.ts, splitKey(key)?.[0]) ? quote.p : null;
   }
 
+  /** What a position is worth for a withdrawal. A closed market keeps its last price; of a coin that would be an old one. */
+  sureOf = (key: string): number | null => (splitKey(key)?.[0] === 'tv' ? this.priceOf(key) : this.mktOf(key));
+
   get time(): number {
     return this.context.t?.() ?? Date.now();
   }

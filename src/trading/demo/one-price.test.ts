@@ -171,7 +171,7 @@ it('a price that nobody has told for a while is shown, and nobody trades at it',
   await pass(30 * SECOND);
   expect(desk.mkt).toBe(100);
   await pass(10 * SECOND);
-  expect([desk.price, desk.mkt, desk.mktOf(desk.key)]).toEqual([100, null, null]);
+  expect([desk.price, desk.mkt, desk.mktOf(desk.key), desk.sureOf(desk.key)]).toEqual([100, null, null, null]);
 });
 
 it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {

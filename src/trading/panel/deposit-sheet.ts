@@ -25,7 +25,7 @@ export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
 
   function move(sheet: Sheet): void {
     const amount = positive(sum.value) ? sum.value : 0;
-    const { error } = desk.account.deposit(out ? -amount : amount, (key) => desk.mktOf(key));
+    const { error } = desk.account.deposit(out ? -amount : amount, desk.sureOf);
     if (error) return numbers.refuse(sum, error);
     done();
     sheet.close();

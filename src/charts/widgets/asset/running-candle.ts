@@ -10,9 +10,10 @@ export function isCurrent({ ts }: TimedPrice): boolean {
   return !longAgo(ts, MINUTE);
 }
 
-/** Each outlasts the longest pause between two questions: the price loop's, and that for shares, which Yahoo has once a minute. */
+/** Outlasts the longest pause that the price loop can be set to. */
 const COIN_LASTS_MS = 35_000;
-const SHARE_LASTS_MS = 2 * MINUTE;
+/** A share's price is as old as its last trade, and there may be none for minutes. */
+const SHARE_LASTS_MS = 5 * MINUTE;
 
 /**
  * Whether a price of that moment may be traded at. Prices stop while the device sleeps, has no connection or hides the
