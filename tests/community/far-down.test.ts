@@ -108,16 +108,45 @@ test('the scroll bar knows every post’s height before it was seen', async () =
   await write(await member(place, 'Boris'), 20 * PAGES);
   const page = await visit(place, null);
   await readOn(page, '#view');
-  const heights = await page.locator('#view').evaluate(async (view) => {
-    const seen = new Set<number>();
-    for (let y = 0; y < view.scrollHeight; y += view.clientHeight) {
-      view.scrollTo(0, y);
-      await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
-      seen.add(view.scrollHeight);
-    }
-    return [...seen];
-  });
-  expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(3);
+  const heights = (): Promise<number[]> =>
+    page.locator('#view').evaluate(async (view) => {
+      const seen = new Set<number>();
+      for (let y = 0; y < view.scrollHeight; y += view.clientHeight) {
+        view.scrollTo(0, y);
+        await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+        seen.add(view.scrollHeight);
+      }
+      return [...seen];
+    });
+  const seen = await heights();
+  expect(Math.max(...seen) - Math.min(...seen)).toBeLessThan(3);
+
+  // In another width they have others, also those that are out of sight.
+  await page.setViewportSize({ width: 580, height: 700 });
+  expect((await heights()).at(-1)).toBeLessThan(Math.min(...seen) - 1000);
+  await page.setViewportSize({ width: 390, height: 700 });
+  await expect.poll(() => page.locator('#view').evaluate((view) => view.scrollHeight)).toBeCloseTo(seen[0] ?? 0, -1);
+});
+
+test('whoever reads by keys goes on with the first new post, and comes back to his button', async () => {
+  const place = await ownServer();
+  await write(await member(place, 'Boris'), 45);
+  const page = await visit(place, await member(place, 'Anna'));
+  const focused = () => page.evaluate(() => document.activeElement?.closest<HTMLElement>('.v-post')?.dataset['vpost']);
+  await page.locator('[data-vmorepage]').focus();
+  await page.keyboard.press('Enter');
+  const first = await page.locator('.v-batch:nth-child(2) .v-post').first().getAttribute('data-vpost');
+  await expect.poll(focused).toBe(first);
+
+  const post = page.locator(`#view [data-vpost="${first}"]`);
+  await post.locator('.rx-add').press('Enter');
+  await page.locator('.rx-list button').first().press('Enter');
+  await post.locator('.rx-chip').waitFor();
+  await post.locator('[data-vthread]').press('Enter');
+  await page.locator('.sheet textarea').waitFor();
+  await redrawn(page, () => page.evaluate(() => QZ.app.afterDataChange()));
+  await page.keyboard.press('Escape');
+  await expect.poll(focused).toBe(first);
 });
 
 test('the panel beside a chart keeps its reader too, and searches on while it has found nothing', async () => {
@@ -139,6 +168,11 @@ test('the panel beside a chart keeps its reader too, and searches on while it ha
   const post = await reading(page, '.v-panel');
   await page.evaluate(() => QZ.term.home());
   await page.waitForSelector('.v-panel', { state: 'detached' });
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await expect.poll(() => reading(page, '.v-panel')).toEqual([post[0], expect.closeTo(post[1], -1)]);
+  // Another chart has a feed of its own.
+  await page.evaluate(() => QZ.term.open({ a: 'ETH' }));
+  await page.locator('[data-vpall]', { hasText: 'ETH' }).waitFor();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
   await expect.poll(() => reading(page, '.v-panel')).toEqual([post[0], expect.closeTo(post[1], -1)]);
 });

@@ -3,6 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { relTime } from '../../foundation/time/date-text';
+import { $, setText } from '../../foundation/ui/elements';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
 import type { Author, FeedItem } from '../rules/records';
@@ -31,6 +32,12 @@ export function momentOf(at: string | number | undefined): number | null {
 export function timeHtml(at: string | number | undefined): Part {
   const moment = momentOf(at);
   return moment && html`<span class="v-time">${relTime(moment)}</span>`;
+}
+
+/** Of a card that stands already. */
+export function renewAge(card: Element | null, at: string | number | undefined): void {
+  const moment = card && momentOf(at);
+  if (moment) setText($('.v-head > .v-time', card), relTime(moment));
 }
 
 export function menuButton(attribute: string, id: string): Markup {

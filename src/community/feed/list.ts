@@ -3,8 +3,9 @@ import { tellFailure } from '../../account/client/tell-failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type Part, put } from '../../foundation/text/markup';
 import { emptyState } from '../../foundation/ui/empty';
+import { authorHtml } from '../cards/author';
 import { skeleton } from '../cards/card';
 import { hold, type Holder, holders, type Post } from '../cards/held';
 import { type Paged, Pager } from '../kit/pager';
@@ -38,16 +39,19 @@ export function failureHtml(error: unknown, retry: string): Markup {
     <button type="button" class="btn sm" data-${retry}>${icon('refresh')}${T('Повторить')}</button></div>`;
 }
 
-/** The person's own posts go by the name and the look that he has now. */
-function signed(post: Post): Post {
+/** The person's own posts go by the name and the look that he has now. True when that was another. */
+function sign(post: Post): boolean {
   const user = server.user();
-  if (!user?.nick || post.authorId !== user.id) return post;
+  if (!user?.nick || post.authorId !== user.id) return false;
+  const before = String(authorHtml(post));
   const { nick, avatar, badge, glow } = user;
-  return Object.assign(post, { author: nick, avatar, badge, glow });
+  return String(authorHtml(Object.assign(post, { author: nick, avatar, badge, glow }))) !== before;
 }
 
+const waiting = (): Markup => html`<div class="v-note">${skeleton(3)}</div>`;
+
 export class FeedList implements Holder {
-  readonly element = el(html`<div><div class="v-note">${skeleton(3)}</div></div>`);
+  readonly element = el(html`<div>${waiting()}</div>`);
   private readonly pager = new Pager<FeedItem>((item) => hold(item, this.feed));
   private readonly reel = new Reel();
   private readonly empty: HTMLElement;
@@ -73,10 +77,11 @@ export class FeedList implements Holder {
 
   /** On the page, in what scrolls it. */
   draw(scroller: HTMLElement): void {
-    for (const post of this.pager.items) signed(post as Post);
+    for (const post of this.pager.items as Post[]) if (sign(post)) this.reel.redraw(post);
     this.reel.standIn(scroller);
-    if (this.away) void this.catchUp();
-    this.away = false;
+    if (this.failed) put(this.element, waiting());
+    if (this.away || this.failed) void this.catchUp();
+    this.away = this.failed = false;
   }
 
   left(): void {
@@ -114,8 +119,11 @@ export class FeedList implements Holder {
     const outcome = await this.passEmpty(this.pager.more());
     if (!outcome) return;
     this.button.ariaBusy = null;
+    const reached = document.activeElement === this.button;
     if (outcome.ok) this.reel.add(outcome.added as Post[], 'last');
     else tellFailure(outcome.error);
+    // Whoever reads by keys or by ear goes on with the first new post, not after the last one.
+    if (outcome.ok && reached && outcome.added[0]) this.reel.focus(outcome.added[0].id);
     this.settle();
   }
 

@@ -24,7 +24,7 @@ interface Shown {
   filter: string | null;
 }
 
-const visits = new Visits(true);
+const visits = new Visits(1);
 let root: HTMLElement | null = null;
 /** This tab's own: another one may show another section, and they share their settings. */
 let chosen: Shown | null = null;
@@ -57,11 +57,11 @@ function begin({ feed, filter }: Shown): Visit<HTMLElement> {
     empty: emptyFeed(feed, filter),
     failed: (error) => root && list === shown && write(root, feed, main(failureHtml(error, 'vretry'))),
   });
-  list = shown;
   // The composer's form depends on them.
   void server.features();
   return {
     draw(host) {
+      list = shown;
       write(host, feed, html`${top(feed)}${main([filter && filterRow(filter), html`<div data-vlist></div>`])}`);
       $('[data-vlist]', host)?.append(shown.element);
       shown.draw(host);
@@ -78,7 +78,7 @@ function draw(anew = false): void {
   const now = (chosen ??= stored());
   if (!server.enabled()) return write(root, now.feed, soon(now.feed));
   const subject = [now.feed, now.filter, server.user()?.id, i18n.wording].join(' ');
-  visits.enter(root, subject, () => begin(now), anew || list?.failed);
+  visits.enter(root, subject, () => begin(now), anew);
 }
 
 const startOver = (): void => draw(true);

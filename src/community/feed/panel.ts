@@ -34,8 +34,11 @@ interface Choice {
 
 const FILE = 'qz-vpanel';
 
+/** Of so many coins. */
+const MOST_KEPT = 4;
+
 /** The panel goes with its tab of charts; the one that comes next goes on where the reader was. */
-const visits = new Visits(true);
+const visits = new Visits(MOST_KEPT);
 let list: FeedList | null = null;
 
 function head({ tab, all }: Choice, sym: string | undefined): Markup {
@@ -58,9 +61,9 @@ function begin(tab: Feed, about: CoinWords | null): Visit<HTMLElement> {
     empty: nothing(tab, about?.sym),
     failed: (error) => put(shown.element, failureHtml(error, 'vpretry')),
   });
-  list = shown;
   return {
     draw(host) {
+      list = shown;
       host.lastElementChild?.replaceChildren(shown.element);
       shown.draw(host);
     },
@@ -89,7 +92,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     refocus();
     if (!server.enabled()) return;
     const subject = [tab, about?.sym, server.user()?.id, i18n.wording].join(' ');
-    visits.enter(host, subject, () => begin(tab, about), anew || list?.failed);
+    visits.enter(host, subject, () => begin(tab, about), anew);
     skLive();
   }
 

@@ -3,15 +3,17 @@
  * others keep their height. Whatever changes around the post that is being read, that post stays where it is.
  */
 import { put, html } from '../../foundation/text/markup';
+import { inSlices, type Steps } from '../../foundation/time/slices';
+import { quietly } from '../../foundation/time/waiting';
 import { $, el } from '../../foundation/ui/elements';
+import { renewAge } from '../cards/author';
 import { postHtml } from '../cards/card';
 import type { Post } from '../cards/held';
 
 interface Box {
   posts: readonly Post[];
   element: HTMLElement;
-  /** As it was written last; null while the box is empty. */
-  text: string | null;
+  drawn: boolean;
   height: number;
 }
 
@@ -22,6 +24,16 @@ const EYE = 0.3;
 /** Less than this is no scrolling, px. */
 const AT_TOP = 4;
 
+function cardIn({ element }: Box, id: string): HTMLElement | null {
+  return $(`[data-vpost="${CSS.escape(id)}"]`, element);
+}
+
+/** Shown for two frames, each card leaves the browser its height for the time when it is out of sight. */
+function showWhole({ element }: Box): void {
+  element.classList.add('v-new');
+  requestAnimationFrame(() => requestAnimationFrame(() => element.classList.remove('v-new')));
+}
+
 export class Reel {
   readonly element = el(html`<div></div>`);
   private boxes: Box[] = [];
@@ -29,6 +41,8 @@ export class Reel {
   private stand = new AbortController();
   /** The post that is being read, and how much of it has been passed. Null at the top. */
   private place: { id: string; part: number } | null = null;
+  /** The width and the letters in which the boxes were measured. */
+  private measure = '';
 
   get scrolled(): boolean {
     return this.place !== null;
@@ -42,7 +56,7 @@ export class Reel {
 
   add(posts: readonly Post[], place: 'first' | 'last'): void {
     if (posts.length === 0) return;
-    const box: Box = { posts, element: el(html`<div class="v-batch"></div>`), text: null, height: 0 };
+    const box: Box = { posts, element: el(html`<div class="v-batch"></div>`), drawn: false, height: 0 };
     this.boxes = place === 'first' ? [box, ...this.boxes] : [...this.boxes, box];
     if (place === 'first') this.element.prepend(box.element);
     else this.element.append(box.element);
@@ -56,8 +70,20 @@ export class Reel {
     const box = this.boxes.find(({ posts }) => posts.some((post) => post.id === id));
     if (!box) return;
     box.posts = box.posts.filter((post) => post.id !== id);
-    $(`[data-vpost="${CSS.escape(id)}"]`, box.element)?.remove();
-    this.look();
+    cardIn(box, id)?.remove();
+    this.settle();
+  }
+
+  /** Chips and replies follow by themselves; this is for what else has changed of a post. */
+  redraw(post: Post): void {
+    for (const box of this.boxes) cardIn(box, post.id)?.replaceWith(el(postHtml(post)));
+  }
+
+  focus(id: string): void {
+    const card = this.boxes.map((box) => cardIn(box, id)).find(Boolean);
+    if (!card) return;
+    card.tabIndex = -1;
+    card.focus({ preventScroll: true });
   }
 
   /** The list stands on the page, in what scrolls it. */
@@ -65,13 +91,8 @@ export class Reel {
     this.stand.abort();
     this.stand = new AbortController();
     this.scroller = scroller;
-    for (const box of this.boxes) if (box.text !== null) this.draw(box);
-    let width = scroller.clientWidth;
-    const sizes = new ResizeObserver(() => {
-      if (scroller.clientWidth === width) return this.look();
-      width = scroller.clientWidth;
-      this.settle();
-    });
+    for (const box of this.boxes) for (const post of box.posts) renewAge(cardIn(box, post.id), post.at);
+    const sizes = new ResizeObserver(() => (this.measure === this.measureNow() ? this.look() : this.settle()));
     sizes.observe(scroller);
     this.stand.signal.addEventListener('abort', () => sizes.disconnect());
     scroller.addEventListener('scroll', () => this.look(), { passive: true, signal: this.stand.signal });
@@ -87,18 +108,15 @@ export class Reel {
   }
 
   private draw(box: Box): void {
-    const cards = html`${box.posts.map((post) => postHtml(post))}`;
-    if (box.text === String(cards)) return;
-    box.text = String(cards);
-    put(box.element, cards);
+    if (box.drawn) return;
+    box.drawn = true;
+    put(box.element, html`${box.posts.map((post) => postHtml(post))}`);
     box.element.style.height = '';
-    // Shown for two frames, each card leaves the browser its height for the time when it is out of sight.
-    box.element.classList.add('v-new');
-    requestAnimationFrame(() => requestAnimationFrame(() => box.element.classList.remove('v-new')));
+    showWhole(box);
   }
 
   private empty(box: Box): void {
-    box.text = null;
+    box.drawn = false;
     box.element.style.height = `${box.height}px`;
     box.element.replaceChildren();
   }
@@ -109,6 +127,31 @@ export class Reel {
     // What is drawn there now may have another height than it had.
     if (this.fill()) this.findPlace();
     this.look();
+    const now = this.measureNow();
+    if (!this.scroller?.clientHeight || now === this.measure) return;
+    const first = this.measure === '';
+    this.measure = now;
+    if (!first) quietly(inSlices(this.measureAnew(now)));
+  }
+
+  private measureNow(): string {
+    const { fontSize, fontFamily } = getComputedStyle(this.element);
+    return [this.element.clientWidth, fontSize, fontFamily].join(' ');
+  }
+
+  /** Else the scroll bar would go by the heights that the posts had before. */
+  private *measureAnew(measure: string): Steps<void> {
+    for (const box of this.boxes) {
+      if (!this.scroller || this.measure !== measure) return;
+      if (box.drawn) showWhole(box);
+      else {
+        this.draw(box);
+        box.height = box.element.getBoundingClientRect().height;
+        this.empty(box);
+      }
+      this.findPlace();
+      yield;
+    }
   }
 
   private findPlace(): void {
@@ -116,7 +159,7 @@ export class Reel {
     const box = place && this.boxes.find(({ posts }) => posts.some(({ id }) => id === place.id));
     if (!box || !scroller?.clientHeight) return;
     this.draw(box);
-    const card = $(`[data-vpost="${CSS.escape(place.id)}"]`, box.element)?.getBoundingClientRect();
+    const card = cardIn(box, place.id)?.getBoundingClientRect();
     const window = scroller.getBoundingClientRect();
     const moved = card ? card.top + card.height * place.part - window.top - window.height * EYE : 0;
     // Not for a fraction of a pixel: it would end a fling.
@@ -131,10 +174,10 @@ export class Reel {
     const far: Box[] = [];
     for (const box of this.boxes) {
       const at = box.element.getBoundingClientRect();
-      if (box.text !== null) box.height = at.height;
+      if (box.drawn) box.height = at.height;
       const near = at.bottom > top - AHEAD && at.top < bottom + AHEAD;
-      if (near && box.text === null) missing.push(box);
-      if (!near && box.text !== null && !box.element.contains(document.activeElement)) far.push(box);
+      if (near && !box.drawn) missing.push(box);
+      if (!near && box.drawn && !box.element.contains(document.activeElement)) far.push(box);
     }
     for (const box of far) this.empty(box);
     for (const box of missing) this.draw(box);

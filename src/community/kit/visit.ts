@@ -22,32 +22,39 @@ interface Stay<Place> {
 
 export class Visits<Place = HTMLElement> {
   private shown: Stay<Place> | null = null;
-  private last: Stay<Place> | null = null;
+  /** The one that was on the screen last comes last. */
+  private stays: Stay<Place>[] = [];
 
-  /** One that lasts goes on after a look at something else. */
-  constructor(private readonly lasting = false) {}
+  /** So many go on after a look at something else. */
+  constructor(private readonly lasting = 0) {}
 
   /** Another subject is another visit, and so is the same one `anew`. */
   enter(place: Place, subject: unknown, begin: Begin<Place>, anew = false): void {
-    const { last } = this;
-    if (last && !anew && last.subject === subject) this.shown = last;
-    else {
-      last?.visit.ended?.();
-      const stay = { subject } as Stay<Place>;
-      stay.visit = begin(() => this.shown === stay);
-      this.shown = this.last = stay;
-    }
-    this.shown.visit.draw(place);
+    const last = this.stays.at(-1);
+    const known = this.stays.find((stay) => stay.subject === subject);
+    if (last !== known) last?.visit.left?.();
+    if (known && anew) this.end(known);
+    const stay = known && !anew ? known : ({ subject } as Stay<Place>);
+    if (stay !== known) stay.visit = begin(() => this.shown === stay);
+    this.stays = [...this.stays.filter((one) => one !== stay), stay];
+    for (const old of this.stays.slice(0, -Math.max(1, this.lasting))) this.end(old);
+    this.shown = stay;
+    stay.visit.draw(place);
   }
 
   leave(): void {
     const left = this.shown;
     this.shown = null;
     queueMicrotask(() => {
-      if (this.shown || !left || this.last !== left) return;
+      if (this.shown || !left || this.stays.at(-1) !== left) return;
       left.visit.left?.();
-      if (!this.lasting) this.last = null;
+      if (this.lasting === 0) this.stays = [];
     });
+  }
+
+  private end(stay: Stay<Place>): void {
+    this.stays = this.stays.filter((one) => one !== stay);
+    stay.visit.ended?.();
   }
 }
 
