@@ -54,6 +54,7 @@ import type { Settings } from './settings';
 import type { Asset, Day, DayView, Diary, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
 import { closedTooEarly } from './days/rebuild';
+import { store } from '../foundation/store';
 import { dayNow } from '../foundation/time/days';
 
 const settings = (): Settings => openDoc().settings;
@@ -139,11 +140,13 @@ const days = {
     return closed !== null;
   },
   fillPrices(closeOf: CloseOf, missing?: readonly MissingClose[]): number {
+    store.knowDays();
     const filled = fillPrices(openBook(), closeOf, missing);
     if (filled > 0) rebuild();
     return filled;
   },
   reprice(closeOf: CloseOf): number {
+    store.knowDays();
     const changed = reprice(openBook(), closeOf);
     if (changed > 0) rebuild();
     return changed;

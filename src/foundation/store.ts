@@ -8,6 +8,7 @@ import { putAuxAside } from './storage/damaged';
 import { clear, flush, isKept, keepDamaged, load, save, savedAt, saveNow, tryFlush, written } from './storage/diary';
 import { readMain } from './storage/first-read';
 import { leads } from './storage/lead';
+import { knowDays } from './storage/notes';
 import { isSealed } from './storage/sealed';
 import { openShelf } from './storage/shelf';
 import { onFile, openTabs, taken } from './storage/tabs';
@@ -29,6 +30,8 @@ export const store = {
   /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
   leads,
   load,
+  /** To be called before closed days of the open diary are changed in place. */
+  knowDays,
   save,
   saveNow,
   flush,

@@ -3,6 +3,7 @@ import { onExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
 import { series } from '../../market/series';
 import type { MarketKey } from '../../market/types';
 import { save } from '../save';
@@ -40,6 +41,7 @@ function arrived(doc: Diary, keys: ReadonlyMap<string, MarketKey | null>): Map<D
       }),
     );
     if (!awaits || come.size === 0) continue;
+    store.knowDays();
     closes.set(d, come);
     day.awaits = awaits.filter((id) => !come.has(id));
     if (day.awaits.length === 0) delete day.awaits;

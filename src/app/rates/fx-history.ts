@@ -4,6 +4,7 @@ import type { Day, DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
 import { save } from '../save';
 import { dropDerived, lateRates, noteAsked, recountShares } from './late-rates';
 import { askRatesByDay } from './rates-by-day';
@@ -40,6 +41,7 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
     return new Map<Day, number>();
   });
   if (engine.get() !== doc) return 0;
+  store.knowDays();
   for (const day of days) {
     const rate = rates.get(day.d);
     if (rate && code === 'RUB' && late.has(day)) recountShares(doc, day, rate);

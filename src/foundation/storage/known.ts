@@ -47,13 +47,21 @@ export class Known {
   /** Whose it is. */
   readonly pf: string;
 
-  /** `fresh`: it was read just now. Opening it leaves the closed days as they are, so they can wait a moment. */
+  /**
+   * `fresh`: it was read just now. Opening it leaves the closed days as they are, so they can wait a moment, or until
+   * `knowDays`.
+   */
   constructor(doc: Doc, fresh = false) {
     this.pf = idOf(doc);
     this.rest = copied(this.restOf(doc));
     this.digests = this.compared = new DayDigests(Reflect.get(doc, DAYS));
     if (fresh) void this.digests.prepare();
     else this.digests.all();
+  }
+
+  /** To be called before closed days are changed in place: those that wait would be known as they are afterwards. */
+  knowDays(): void {
+    this.digests.all();
   }
 
   /** Its lists and records, as they are known. */

@@ -130,6 +130,14 @@ export function remember(doc: Doc): void {
   known = new Known(doc, true);
 }
 
+/**
+ * Closed days of the open diary are about to be changed in place. Right after a start the disk's days may not all be
+ * known yet, and a changed one would pass for what the disk has: it would never be written.
+ */
+export function knowDays(): void {
+  known?.knowDays();
+}
+
 /** A sum of portfolios is made anew from its members whenever it opens; its file holds their names only. */
 function isSum(doc: Doc): boolean {
   return diary().filed(doc) !== doc;

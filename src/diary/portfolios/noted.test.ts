@@ -1,0 +1,64 @@
+/** What rests on notes is there after a kill: the file and they together are the diary as it was left. */
+import { array, assert, property } from 'fast-check';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { QZ } from '../../foundation/qz';
+import { remember, tell } from '../../foundation/storage/notes';
+import { connectDiary } from '../../foundation/storage/ports';
+import { anyChange, anyDiary, openThen } from '../any-change';
+import { engine } from '../engine';
+import { openDoc } from '../opening/open';
+import type { Diary } from '../types';
+import { kept } from './kept';
+
+const files = vi.hoisted(() => new Map<string, string>());
+
+vi.mock('../../foundation/storage/shelf', () => ({ shelvedNames: () => [...files.keys()] }));
+vi.mock('../../foundation/storage/device', () => ({
+  parsed: (text: string | null): unknown => JSON.parse(text ?? 'null'),
+  readText: (name: string) => files.get(name) ?? null,
+  writeText: (name: string, text: string) => files.set(name, text),
+}));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  connectDiary(kept);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  delete QZ.app;
+});
+
+const written = (): string => JSON.stringify(openDoc());
+
+function started(file: string): Diary {
+  const doc = JSON.parse(file) as Diary;
+  remember(doc);
+  return doc;
+}
+
+/** The market's values have a record of their own, and opening a diary sorts its days. */
+function entered(doc: Diary): unknown {
+  const plain = JSON.parse(JSON.stringify(doc)) as Diary;
+  const days = plain.days.toSorted((a, b) => (a.d < b.d ? -1 : 1));
+  return { ...plain, days, live: null, updatedAt: 0 };
+}
+
+it('holds every change, also one that was made in the first moment after a start', () => {
+  assert(
+    property(anyDiary, array(anyChange, { minLength: 1, maxLength: 6 }), (doc, changes) => {
+      files.clear();
+      openThen(doc);
+      let file = written();
+      engine.set(started(file));
+      for (const change of changes) {
+        change(openDoc());
+        if (tell(openDoc())) continue;
+        // No note can say it.
+        file = written();
+        files.clear();
+      }
+      expect(entered(started(file))).toEqual(entered(openDoc()));
+    }),
+    { numRuns: 300 },
+  );
+});
