@@ -1,9 +1,10 @@
 /**
  * An entry is saved on the overview of ten years with fifty assets: the longest that the page is held until all has
- * followed, the portfolio's candles too. Then the live values that are saved every minute. What the graphics chip does,
- * where there is one, is left out.
+ * followed. Then the live values that are saved every minute, and the portfolio's candles when none is known yet. What the
+ * graphics chip does, where there is one, is left out.
  */
 import type { CDPSession, Page } from 'playwright-core';
+import type { Day } from '../../src/diary/types';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
 import { dayNow, addDays } from '../../src/foundation/time/days';
@@ -25,22 +26,25 @@ const BEGUN = 'begun';
 interface Job {
   mark: string;
   followMs: number;
-  /** The day of the entry; without one only the live values are saved. */
-  day: string | null;
+  /** What is done, or the day of an entry. */
+  what: 'values' | 'candles' | Day;
 }
 
 /** In the page. */
-async function run({ mark, followMs, day }: Job): Promise<void> {
+async function run({ mark, followMs, what }: Job): Promise<void> {
+  if (what === 'candles') QZ.engine.rebuild();
   await new Promise((done) => setTimeout(done));
   performance.mark(mark);
-  if (day) {
-    const op = { d: day, type: 'buy', asset: 'C3', qty: 1, price: 10, fund: 'USDT', fee: 0.1 } as const;
+  if (what === 'values') QZ.store.save(0, true);
+  else if (what === 'candles') await QZ.series.portfolio('1D');
+  else {
+    const op = { d: what, type: 'buy', asset: 'C3', qty: 1, price: 10, fund: 'USDT', fee: 0.1 } as const;
     // As the form does it.
     QZ.engine.shortfallsWith({ ...op, id: '', t: Date.now() }, true);
     await new Promise((done) => setTimeout(done));
     QZ.engine.addOp(op);
     await QZ.app.afterDataChange();
-  } else QZ.store.save(0, true);
+  }
   await new Promise((done) => setTimeout(done, followMs));
 }
 
@@ -71,13 +75,14 @@ await inPage(async (open) => {
   await page.waitForSelector('#view[data-view]');
   await page.waitForTimeout(SETTLE_MS);
   const session = await context.newCDPSession(page);
-  for (const [name, day, followMs] of [
+  for (const [name, what, followMs] of [
     ['an entry of today', dayNow(), FOLLOW_MS],
     ['an entry of five years ago', addDays(dayNow(), -5 * 365), FOLLOW_MS],
-    ['live values saved', null, 100],
+    ['live values saved', 'values', 100],
+    ['all candles of the portfolio', 'candles', 100],
   ] as const) {
     const times: number[] = [];
-    for (let i = 0; i < RUNS; i++) times.push(await longestBlock(page, session, { mark: BEGUN, followMs, day }));
+    for (let i = 0; i < RUNS; i++) times.push(await longestBlock(page, session, { mark: BEGUN, followMs, what }));
     times.sort((a, b) => a - b);
     measured.push({
       name: `${name}: longest block`,
