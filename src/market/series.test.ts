@@ -7,7 +7,7 @@ import { HOUR } from '../foundation/time/durations';
 import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
-import { forgetPastHours } from './portfolio/hours';
+import type { forgetPastHours as ForgetPastHours } from './portfolio/hours';
 import type { PortfolioCandle } from './portfolio/valuation';
 
 const device = process.env['TZ'];
@@ -64,6 +64,7 @@ function trade({ key, tf, from, to }: Call): Candle[] {
 let series: typeof Series;
 let engine: typeof Engine;
 let QZ: Namespace;
+let forgetPastHours: typeof ForgetPastHours;
 
 /** 1000 dollars come in on the 4th; on the 5th a coin is bought at 12:20 and 50 dollars come at 15:10. */
 function history(): ReturnType<typeof diary> {
@@ -82,6 +83,7 @@ async function start(doc = history()): Promise<void> {
   vi.resetModules();
   ({ engine } = await import('../diary/engine'));
   ({ series } = await import('./series'));
+  ({ forgetPastHours } = await import('./portfolio/hours'));
   ({ QZ } = await import('../foundation/qz'));
   QZ.ex = { is, marketKey } as never;
   engine.set(doc);
@@ -155,10 +157,21 @@ describe('the portfolio by the hour', () => {
     expect(hours.filter(({ live }) => live)).toHaveLength(1);
   });
 
-  it('values anew only what an entry touches, and comes to the same candles', async () => {
-    for (const day of ['2024-03-05', '2024-03-04', '2024-03-06']) {
+  it('values anew only what a change touches, and comes to the same candles', async () => {
+    const bought = ['2024-03-05', '2024-03-04', '2024-03-06'].map((day) =>
+      op(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }),
+    );
+    for (const change of [
+      ...bought.map((one) => () => engine.addOp(one)),
+      ...bought.map((one) => () => engine.updateOp({ ...one, d: '2024-03-05', qty: 2 })),
+      ...bought.map(
+        ({ id }) =>
+          () =>
+            engine.removeOp(id),
+      ),
+    ]) {
       await everyHour();
-      engine.addOp(op(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }));
+      change();
       const followed = await everyHour();
       forgetPastHours();
       expect(followed).toEqual(await everyHour());
