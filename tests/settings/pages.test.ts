@@ -83,6 +83,12 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
   await page.locator('[data-key="sessions"].found').waitFor();
   await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(500);
   await row.and(page.locator(':not(.found)')).waitFor();
+
+  // No code is set yet, and so no finger can stand for it.
+  await page.evaluate(() => QZ.app.go('settings'));
+  await page.locator('#set-q').fill('палец');
+  await page.locator('[data-goto]').click();
+  await page.locator('[data-key="pin"].found').waitFor();
 });
 
 test('without a connection the check and the archive say so', async () => {

@@ -37,6 +37,12 @@ const SOUGHT_MS = 15_000;
 /** The row that a hit of the search leads to. */
 let sought: { key: string; until: Ms } | null = null;
 
+/** Rows that are there only once another one is switched on: until then that is where a hit leads. */
+const UNDER: ReadonlyMap<string, string> = new Map([
+  ['bio', 'pin'],
+  ['lockafter', 'pin'],
+]);
+
 /** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
 export function redraw(): void {
   const settings = engine.get()?.settings;
@@ -60,8 +66,9 @@ export function openGroup(group: string, key: string | null = null): void {
 
 /** The page may be drawn anew while the row is lit: then the new one goes on. */
 function light(host: HTMLElement): void {
-  const row = sought && host.isConnected ? $(`[data-key="${sought.key}"]`, host) : null;
-  if (!sought || !row) return;
+  if (!sought || !host.isConnected) return;
+  const [row] = [sought.key, UNDER.get(sought.key)].flatMap((key) => $(`[data-key="${key}"]`, host) ?? []);
+  if (!row) return;
   sought.until = Math.min(sought.until, Date.now() + LIT_MS);
   row.scrollIntoView({ behavior: 'smooth', block: 'center' });
   row.classList.add('found');
