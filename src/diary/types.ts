@@ -523,6 +523,8 @@ export interface LedgerWalk {
   final: LedgerState;
   /** States on the way: any other is replayed from the nearest. */
   marks: LedgerState[];
+  /** The one that was asked for last. */
+  asked: { steps: number; state: LedgerState } | null;
   /** The latest day whose price an operation took from the closed days. */
   pricedTo: Day;
   /** The first day of an operation that no price of its time was known for. */

@@ -66,7 +66,17 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
   const since = earlier ? firstChange(earlier, source, doc) : '';
   if (!earlier || since === '') {
     const base = baseState(doc);
-    return { source, base, steps: [], marks: [], final: copyState(base), pricedTo: '', unpriced: NEVER, since: '' };
+    return {
+      source,
+      base,
+      steps: [],
+      marks: [],
+      final: copyState(base),
+      pricedTo: '',
+      unpriced: NEVER,
+      since: '',
+      asked: null,
+    };
   }
   const steps = earlier.steps.slice(0, countBefore(earlier.steps, since));
   return {
@@ -78,6 +88,7 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
     pricedTo: earlier.pricedTo < since ? earlier.pricedTo : addDays(since, -1),
     unpriced: NEVER,
     since,
+    asked: null,
   };
 }
 
@@ -124,10 +135,13 @@ function replay(steps: readonly LedgerStep[], state: LedgerState): void {
 function stateAfter(walk: LedgerWalk, count: number): LedgerState {
   if (count === walk.steps.length) return walk.final;
   const marks = Math.floor(count / STEPS_PER_MARK);
-  const mark = walk.marks[marks - 1] ?? walk.base;
-  if (count === marks * STEPS_PER_MARK) return mark;
-  const state = copyState(mark);
-  replay(walk.steps.slice(marks * STEPS_PER_MARK, count), state);
+  let known = { steps: marks * STEPS_PER_MARK, state: walk.marks[marks - 1] ?? walk.base };
+  // Whoever goes through the days asks for one after the other.
+  if (walk.asked && walk.asked.steps > known.steps && walk.asked.steps <= count) known = walk.asked;
+  if (known.steps === count) return known.state;
+  const state = copyState(known.state);
+  replay(walk.steps.slice(known.steps, count), state);
+  walk.asked = { steps: count, state };
   return state;
 }
 
