@@ -30,7 +30,8 @@ const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
   assets: hasText('id'),
   categories: hasText('name'),
   days: isDated,
-  ops: isRecord,
+  // One without a day would stand anywhere in the journal, and put the others out of their order.
+  ops: isDated,
   alerts: isRecord,
   alertLog: isRecord,
   stakes: isStake,

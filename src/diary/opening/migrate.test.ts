@@ -65,7 +65,11 @@ describe('opening a stored diary', () => {
       { ops: null, days: {}, assets: 'x', stakes: null, alerts: 5 },
       { ops: [], days: [], assets: [], stakes: [], alerts: [] },
     ],
-    ['holes in lists', { ops: [null, { id: 'a' }], days: [7] }, { ops: [{ id: 'a' }], days: [] }],
+    [
+      'holes in lists, and operations of no day',
+      { ops: [null, { id: 'a', d: 7 }, { id: 'b', d: '2024-03-01' }, { id: 'c' }], days: [7] },
+      { ops: [{ id: 'b' }], days: [] },
+    ],
     [
       'records that are none',
       { subPlans: null, catAlias: [], baseline: 'x', live: [], settings: null },

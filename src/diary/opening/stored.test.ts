@@ -14,6 +14,7 @@ test.each([
   ['a whole file', newDb(), 0],
   ['none that can be read', null, 1],
   ['one that has lost its operations', { ...newDb(), ops: 'damaged' }, 1],
+  ['one with an operation of no day', { ...newDb(), ops: [{ id: 'a', d: 7 }] }, 1],
 ])('whether the account’s copy hears that the diary begins anew: %s', (_, file, times) => {
   const begunAnew = vi.fn<() => void>();
   QZ.cloud = { begunAnew } as never;
