@@ -2,7 +2,7 @@
 import type { Day } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { listOr } from '../../foundation/untrusted';
-import { byChunk, type ChunkId, chunkId, periodOf, safeKey } from '../archive/chunks';
+import { byChunk, type ChunkId, periodOf, safeKey } from '../archive/chunks';
 import { between, firstAt, mergeInto } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
@@ -41,7 +41,6 @@ function table<Value>(from?: Record<string, Value>): Record<string, Value> {
 }
 
 const yearFile = (key: MarketKey, year: ChunkId): string => `${FILE}-${safeKey(key)}-${year}`;
-const yearOf = (t: number): ChunkId => chunkId(t, '1D');
 
 function same(a: HourRow | undefined, b: HourRow): boolean {
   return a !== undefined && a.every((value, index) => value === b[index]);
@@ -111,13 +110,13 @@ export class HourlyPrices {
     if (fresh.length === 0) return [];
     const stored = this.stored(key);
     const lastEnded = Date.now() - HOUR;
-    const changed = fresh.filter((row) => row[0] <= lastEnded && !this.holds(stored, row)).map(([t]) => t);
+    const changed = fresh.filter((row) => row[0] <= lastEnded && !this.holds(stored, row));
     mergeInto(stored, fresh);
     if (changed.length > 0) {
-      for (const year of new Set(changed.map(yearOf))) this.touch(key, year);
+      for (const year of byChunk(changed, '1D').keys()) this.touch(key, year);
       this.revision += 1;
     }
-    return changed;
+    return changed.map(([t]) => t);
   }
 
   private holds(stored: readonly HourRow[], row: HourRow): boolean {
