@@ -90,6 +90,11 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   expect(await guest.locator('[onerror], [data-libedit]').count()).toBe(0);
   const served = await fetch((await article.locator('video').getAttribute('src')) ?? '');
   expect(VIDEO.equals(Buffer.from(await served.arrayBuffer()))).toBe(true);
+  // What plays goes on when the phone is turned, and fills the screen until the person has enough.
+  const video = await guest.$('.lib-article video');
+  await resize(guest, 1100);
+  await resize(guest, 390);
+  expect(await video?.evaluate((shown) => shown.isConnected)).toBe(true);
   const tab = guest.context().waitForEvent('request', (request) => request.url() === 'https://site.example/a');
   await guest.click('.lib-a');
   await tab;

@@ -71,7 +71,10 @@ export function follow(): void {
     guardTypedText();
   }
   addEventListener('hashchange', followAddress);
-  addEventListener('resize', afterCalm(120, followWidth));
+  // Drawn anew, the page would throw out a video that fills the screen of a turned phone.
+  const fit = afterCalm(120, () => document.fullscreenElement || followWidth());
+  addEventListener('resize', fit);
+  document.addEventListener('fullscreenchange', fit);
   document.fonts?.addEventListener('loadingdone', () => {
     fitAnew();
     fitHeader();

@@ -73,6 +73,8 @@ export function visited(page: Page): View {
       if (!page.barred(host)) visits.enter(host, page.subject(), (here) => ({ draw: page.begin(here) }));
     },
     update() {},
+    // It shows nothing of the diary.
+    follow: () => true,
     destroy: () => visits.leave(),
   };
 }

@@ -22,6 +22,7 @@ import './article.css';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { renew } from '../../foundation/ui/renew';
+import { el } from '../../foundation/ui/elements';
 
 export function view(address: string): void {
   viewPictures([address], 0, { anyTap: true });
@@ -65,12 +66,12 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   const id = chosen.cur ?? '';
   let article = keptArticle(id);
   let failure: ServerError | null = null;
-  let page: HTMLElement | null = null;
+  /** It outlasts every drawing, and so does a video that plays in it. */
+  const page = el(html`<div class="lib-page"></div>`);
 
-  /** In place: a video that plays from the device's copy goes on when the server's answer comes. */
   function draw(): void {
     if (!here()) return;
-    renew(page, html`<div class="lib-page">${article ? articleHtml(article) : absent(failure)}</div>`);
+    renew(page, article ? articleHtml(article) : absent(failure));
     header('sub', article?.title ?? T('Статья'));
   }
 
@@ -108,12 +109,12 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     libdelete: () => askAndDelete().catch(tellFailure),
   });
 
+  mendPictures(page);
+  page.addEventListener('click', onReaderPress);
+  page.addEventListener('click', onAdminPress);
   if (enabled()) void load();
   return (host) => {
-    page = host;
-    mendPictures(host);
-    host.addEventListener('click', onReaderPress);
-    host.addEventListener('click', onAdminPress);
+    host.replaceChildren(page);
     draw();
   };
 }
