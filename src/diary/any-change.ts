@@ -21,6 +21,11 @@ const changes = {
   add: tuple(operation, anyDay).map(([op, d]): Change => () => {
     engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
   }),
+  // Two copies that were put together may have left one id twice.
+  again: tuple(operation, anyDay, place).map(([op, d, at]): Change => ({ ops }) => {
+    const old = pick(ops, at);
+    if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
+  }),
   edit: tuple(operation, anyDay, place).map(([op, d, at]): Change => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.updateOp({ ...op, d, id: old.id });
