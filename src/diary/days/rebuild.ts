@@ -5,6 +5,7 @@ import { dayReturn } from '../ledger/day-return';
 import { isReport, reportView } from './day-views';
 import { DocIndex, NEVER } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
+import { kept } from '../document/per-revision';
 import { walkLedger } from '../ledger/ledger';
 import type { MarketNow } from '../rates/market-now';
 import { backFill, curSteps } from '../rates/rates';
@@ -162,12 +163,13 @@ export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: 
   book.index.addDay(day);
   book.index = new DocIndex(book.doc, book.index);
   const prev = book.views.at(-1) ?? null;
-  // All the way from the start: sums are added up in the order in which the assets came.
-  const sweep = new Sweep(book.index, book.walk.base, book.walk.steps);
+  // From the very start: sums are added up in the order in which the assets came. After an absence many days join at once.
+  const sweep = kept(book, 'sweep', () => new Sweep(book.index, book.walk.base, book.walk.steps));
+  sweep.index = book.index;
   sweep.moveTo(day.d);
   addView(book, new ClosedView(book, day, prev, sweep), prev);
   noteUnknown(book);
-  book.memo = new Map();
+  book.memo = new Map([['sweep', sweep]]);
   book.former = null;
   return book;
 }

@@ -20,7 +20,8 @@ export class Sweep {
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   private readonly places = new Map<string, number>();
-  private readonly index: DocIndex;
+  /** It also notes which assets were looked for in vain. */
+  index: DocIndex;
   private readonly steps: readonly LedgerStep[];
   private done = 0;
 
