@@ -130,8 +130,9 @@ test('the scroll bar knows every post’s height before it was seen', async () =
 
 test('whoever reads by keys goes on with the first new post, and comes back to his button', async () => {
   const place = await ownServer();
-  await write(await member(place, 'Boris'), 45);
-  const page = await visit(place, await member(place, 'Anna'));
+  const boris = await member(place, 'Boris');
+  await write(boris, 45);
+  const page = await visit(place, boris);
   const focused = () => page.evaluate(() => document.activeElement?.closest<HTMLElement>('.v-post')?.dataset['vpost']);
   await page.locator('[data-vmorepage]').focus();
   await page.keyboard.press('Enter');
@@ -147,6 +148,12 @@ test('whoever reads by keys goes on with the first new post, and comes back to h
   await redrawn(page, () => page.evaluate(() => QZ.app.afterDataChange()));
   await page.keyboard.press('Escape');
   await expect.poll(focused).toBe(first);
+
+  const next = await post.locator('+ .v-post').getAttribute('data-vpost');
+  await post.locator('[data-vmenu]').press('Enter');
+  await press(page, 'Удалить пост');
+  await press(page, 'Удалить');
+  await expect.poll(focused).toBe(next);
 });
 
 test('the panel beside a chart keeps its reader too, and searches on while it has found nothing', async () => {

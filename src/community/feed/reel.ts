@@ -28,6 +28,11 @@ function cardIn({ element }: Box, id: string): HTMLElement | null {
   return $(`[data-vpost="${CSS.escape(id)}"]`, element);
 }
 
+function focusCard(card: HTMLElement): void {
+  card.tabIndex = -1;
+  card.focus({ preventScroll: true });
+}
+
 /** Shown for two frames, each card leaves the browser its height for the time when it is out of sight. */
 function showWhole({ element }: Box): void {
   element.classList.add('v-new');
@@ -70,7 +75,11 @@ export class Reel {
     const box = this.boxes.find(({ posts }) => posts.some((post) => post.id === id));
     if (!box) return;
     box.posts = box.posts.filter((post) => post.id !== id);
-    cardIn(box, id)?.remove();
+    const card = cardIn(box, id);
+    const next = card?.nextElementSibling ?? box.element.nextElementSibling?.firstElementChild;
+    const reached = card?.contains(document.activeElement);
+    card?.remove();
+    if (reached && next instanceof HTMLElement) focusCard(next);
     this.settle();
   }
 
@@ -81,9 +90,7 @@ export class Reel {
 
   focus(id: string): void {
     const card = this.boxes.map((box) => cardIn(box, id)).find(Boolean);
-    if (!card) return;
-    card.tabIndex = -1;
-    card.focus({ preventScroll: true });
+    if (card) focusCard(card);
   }
 
   /** The list stands on the page, in what scrolls it. */
