@@ -132,6 +132,8 @@ export function migrate(doc: Diary): void {
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   const undated = isUndated(doc.baseline);
   repairForm(doc);
+  // What was noted is at the end of a file. Prices are looked up by order, also in a portfolio that isn't opened itself.
+  doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   freeWithoutAccount(doc);
   const { settings } = doc;
   markCategories(doc);

@@ -125,6 +125,12 @@ describe('a sum of portfolios', () => {
     expect(views[2]?.a?.['BTC']).toEqual({ q: 1, p: 750, v: 750 });
   });
 
+  it('finds a member’s prices also where its file has the days out of their order', () => {
+    const days = [3, 4, 5, 1, 2].map((n) => closed(`2024-03-0${n}`, { BTC: 10 * n }));
+    const ops = [op('2024-03-02', 'withdraw', { asset: 'BTC', qty: 1 })];
+    expect(bookOf(sumOf([diary({ ops, days })]), TODAY).walk.steps[0]?.flow).toBe(-20);
+  });
+
   it('has a gap, not a loss, where a member’s reports without quantities end', () => {
     const totals = diary({ days: [{ d: '2024-03-02', src: 'excel', usd: 50, pnl: 0 }] });
     const kept = reportedOn('2024-03-02', 0, 90);
