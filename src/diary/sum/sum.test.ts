@@ -127,8 +127,8 @@ describe('a sum of portfolios', () => {
 
   it('finds a member’s prices also where its file has the days out of their order', () => {
     const days = [3, 4, 5, 1, 2].map((n) => closed(`2024-03-0${n}`, { BTC: 10 * n }));
-    const ops = [op('2024-03-02', 'withdraw', { asset: 'BTC', qty: 1 })];
-    expect(bookOf(sumOf([diary({ ops, days })]), TODAY).walk.steps[0]?.flow).toBe(-20);
+    const ops = [op('2024-03-01', 'withdraw', { asset: 'BTC', qty: 1 })];
+    expect(bookOf(sumOf([diary({ ops, days })]), TODAY).walk.steps[0]?.flow).toBe(-10);
   });
 
   it('has a gap, not a loss, where a member’s reports without quantities end', () => {
