@@ -196,11 +196,11 @@ export class Screen implements Desk {
     attempt('update', () => views[view]?.update(live));
   }
 
-  /** A chart on which something runs outlives its asset, which another portfolio may not have: it shows the same quote. */
+  /** A chart with something to lose outlives its asset, which another portfolio may not have: it shows the same quote. */
   private keepRunning(): void {
     for (const cell of workspace().tabs.flatMap(({ cells }) => cells)) {
       const shown = instKey(cell) === null ? this.chartOf(cell) : undefined;
-      if (!shown?.widget.busy()) continue;
+      if (!shown?.widget.losses().length) continue;
       delete cell.a;
       cell.q = { ...shown.meta.market, name: shown.meta.title };
     }
