@@ -30,7 +30,10 @@ export default class Progress implements Reporter {
   onTestModuleEnd(file: TestModule): void {
     this.running.delete(file.relativeModuleId);
     this.done += 1;
-    if (!file.ok()) this.failed += 1;
+    if (file.ok()) return;
+    this.failed += 1;
+    for (const { fullName } of file.children.allTests('failed'))
+      console.log(`${MARK}✗ ${file.relativeModuleId}: ${fullName}`);
   }
 
   onTestRunEnd(): void {

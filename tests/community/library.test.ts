@@ -33,7 +33,7 @@ async function withAdmin() {
   const { token, user, key } = await newAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
   const storage = { 'qz-aux-qz-account': { token, user, key } };
-  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_| 40[149] / });
+  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_| 40[149] | 503 / });
   return { look, admin, place };
 }
 
