@@ -78,12 +78,13 @@ function providersOf(env: Env): Registrations {
 
 const NAMED_NETWORKS = ['loopback', 'linklocal', 'uniquelocal'];
 
+function isProxy(one: string): boolean {
+  const [address = '', bits = '0', ...more] = one.split('/');
+  return NAMED_NETWORKS.includes(one) || (isIP(address) > 0 && /^\d+$/.test(bits) && more.length === 0);
+}
+
 function proxiesOf(env: Env): string | undefined {
   const given = env['TRUST_PROXY'] || undefined;
-  const isProxy = (one: string): boolean => {
-    const [address = '', bits = '0', ...more] = one.split('/');
-    return NAMED_NETWORKS.includes(one) || (isIP(address) > 0 && /^\d+$/.test(bits) && more.length === 0);
-  };
   const wrong = given?.split(',').find((one) => !isProxy(one.trim()));
   if (wrong === undefined) return given;
   throw new Error(`TRUST_PROXY is the address of your proxy, as 127.0.0.1, not "${wrong.trim()}"`);
