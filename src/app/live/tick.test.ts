@@ -118,6 +118,7 @@ it('asks for the shares at once after hours away', async () => {
 });
 
 it('counts the day from an archived close only when it was stored after its day', async () => {
+  vi.stubEnv('TZ', 'UTC');
   const midnight = Date.UTC(2024, 2, 6);
   vi.setSystemTime(midnight + 60 * MINUTE);
   const { app, ex } = await startApp(bitcoin());
