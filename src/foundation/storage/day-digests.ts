@@ -6,6 +6,8 @@ type Digests = Map<string, number>;
 
 /** The page is held so long at a time while nobody asks for them yet. */
 const AT_ONCE_MS = 8;
+/** The first screen goes first. */
+const REST_MS = 1000;
 
 const float = new Float64Array(1);
 const halves = new Uint32Array(float.buffer);
@@ -67,6 +69,7 @@ export class DayDigests {
 
   /** Those of ten years take a while: they are made piece by piece, unless somebody needs them earlier. */
   async prepare(): Promise<void> {
+    await pause(REST_MS);
     while (this.next < this.days.length) {
       await pause();
       const until = performance.now() + AT_ONCE_MS;
