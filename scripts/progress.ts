@@ -32,8 +32,10 @@ export default class Progress implements Reporter {
     this.done += 1;
     if (file.ok()) return;
     this.failed += 1;
-    for (const { fullName } of file.children.allTests('failed'))
-      console.log(`${MARK}✗ ${file.relativeModuleId}: ${fullName}`);
+    for (const test of file.children.allTests('failed')) {
+      const [why = ''] = test.result().errors?.[0]?.message.split('\n') ?? [];
+      console.log(`${MARK}✗ ${file.relativeModuleId}: ${test.fullName}: ${why}`);
+    }
   }
 
   onTestRunEnd(): void {
