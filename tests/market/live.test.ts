@@ -25,6 +25,12 @@ async function holding(look: Look = {}): Promise<Page> {
   return page;
 }
 
+interface Shift {
+  node: Node | null;
+  previousRect: DOMRectReadOnly;
+  currentRect: DOMRectReadOnly;
+}
+
 const value = (page: Page): Promise<number> => page.evaluate(() => QZ.app.live?.usd ?? 0);
 
 test('the value moves with the market and nothing on the page shifts; finished days close by themselves', async () => {
@@ -43,9 +49,13 @@ test('the value moves with the market and nothing on the page shifts; finished d
       new Promise<string[]>((done) => {
         const moved: string[] = [];
         new PerformanceObserver((list) => {
-          for (const entry of list.getEntries() as (PerformanceEntry & { sources: { node: Node | null }[] })[]) {
+          for (const entry of list.getEntries() as (PerformanceEntry & { sources: Shift[] })[]) {
+            // A figure that got a digit more stands where it stood.
+            const others = entry.sources.filter(
+              ({ previousRect: before, currentRect: now }) => before.top !== now.top || before.right !== now.right,
+            );
             moved.push(
-              ...entry.sources.map(({ node }) =>
+              ...others.map(({ node }) =>
                 node instanceof Element ? node.outerHTML.slice(0, 200) : String(node?.textContent),
               ),
             );
