@@ -37,6 +37,8 @@ export default defineConfig({
           include: ['{src,server,scripts}/**/*.test.ts'],
           environment: 'node',
           setupFiles: ['tests/same-cases.ts'],
+          // A test that is about another time zone says so.
+          env: { TZ: 'UTC' },
           testTimeout: TEST_PATIENCE,
           hookTimeout: TEST_PATIENCE,
           expect: { poll: { timeout: PATIENCE } },
