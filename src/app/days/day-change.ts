@@ -2,8 +2,10 @@
  * The change of the day. It counts from the midnight at which the diary closes its days, and for what is held from that
  * very close: the same coin stands in quotes, over charts and among the assets, and has changed by one figure today.
  */
+import { kept } from '../../diary/document/per-revision';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import { openBook } from '../../diary/opening/open';
+import type { DayView, Ms } from '../../diary/types';
 import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { positiveOrNull } from '../../foundation/untrusted';
@@ -21,11 +23,21 @@ export function lastMidnight(): Ms {
   return dayStartMs(dayNow());
 }
 
+/** The prices at which a day closed what was held, by market. Every tick asks for all of them. */
+function closesOf({ a = {} }: DayView): ReadonlyMap<MarketKey | null, number | null> {
+  const closes = new Map<MarketKey | null, number | null>();
+  for (const asset of openBook().doc.assets) {
+    const key = engine.mk(asset);
+    const held = a[asset.id];
+    if (held && !closes.has(key)) closes.set(key, positiveOrNull(held.p));
+  }
+  return closes;
+}
+
 function closedAt(key: MarketKey): number | null {
   const last = engine.get() && engine.lastClosed();
   if (last?.d !== addDays(dayNow(), -1)) return null;
-  const held = engine.get()?.assets.find((asset) => last.a?.[asset.id] && engine.mk(asset) === key);
-  return held ? positiveOrNull(last.a?.[held.id]?.p) : null;
+  return kept(openBook(), 'closes-by-market', () => closesOf(last)).get(key) ?? null;
 }
 
 /** The price that today's change counts from; null until it is known. */

@@ -11,7 +11,9 @@ export function firstEntered(): Day {
 
 /** Null when every day since the first operation is valued, or when the period begins later. */
 export function valuedSince(from?: Day | null): string | null {
-  const [entered, valued] = [firstEntered(), engine.firstDate()];
-  if (state.catchingUp || entered >= valued || (from && from > valued)) return null;
+  const valued = engine.firstDate();
+  if (state.catchingUp || (from && from > valued)) return null;
+  const entered = firstEntered();
+  if (entered >= valued) return null;
   return T('Операции есть с {a}, а стоимость по дням посчитана с {b}.', { a: fmtDate(entered), b: fmtDate(valued) });
 }

@@ -1,4 +1,5 @@
 /** On which bar each trade of the diary falls. */
+import { areSame } from '../../foundation/lists';
 import { indexOfMoment, spacing } from './points';
 import type { ChartData, ChartPoint, Mark, MarkSide } from './types';
 
@@ -28,8 +29,7 @@ export function markIndex({ data }: { data: ChartData<ChartPoint> | null }, poin
   if (!marks) return new Map();
   const bars = `${points.length} ${points[0]?.t} ${points.at(-1)?.t}`;
   const known = placements.get(data);
-  if (known?.bars === bars && known.marks.length === marks.length && known.marks.every((mark, i) => mark === marks[i]))
-    return known.by;
+  if (known?.bars === bars && areSame(known.marks, marks)) return known.by;
   const by = place(marks, points, data.tfMs || spacing(points));
   placements.set(data, { bars, marks: [...marks], by });
   return by;

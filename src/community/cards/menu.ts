@@ -9,7 +9,7 @@ import { needAccount } from '../kit/need-account';
 import type { FeedReply } from '../rules/records';
 import { countReplies, dropPost, type Post } from './held';
 import { reportSheet } from './report';
-import { loading } from '../../foundation/ui/loading';
+import { underOverlay } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -41,9 +41,8 @@ async function deleted(
   send: () => Promise<unknown>,
 ): Promise<boolean> {
   if (!(await askToConfirm(question, warning, T('Удалить'), true))) return false;
-  loading(true);
   try {
-    await send().finally(() => loading(false));
+    await underOverlay(send);
   } catch (error) {
     // What isn't there any more is deleted: the answer to an earlier try may have been lost.
     if (codeOf(error) !== 'not_found') {

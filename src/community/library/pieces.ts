@@ -8,7 +8,6 @@ import { emptyState, waitingState } from '../../foundation/ui/empty';
 import { pic } from '../markdown/addresses';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
-import { loading } from '../../foundation/ui/loading';
 import { $, setText } from '../../foundation/ui/elements';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
@@ -64,13 +63,4 @@ export function field(label: string, control: Markup, hint = ''): Markup {
 export function header(line: 'title' | 'sub', text: string): void {
   setText($(`#top-${line}`), text);
   fitHeader();
-}
-
-export async function underOverlay<Result>(work: () => Promise<Result>): Promise<Result> {
-  loading(true);
-  try {
-    return await work();
-  } finally {
-    loading(false);
-  }
 }

@@ -33,3 +33,12 @@ export function loading(on: boolean, text = T('Загрузка…')): void {
   const line = overlay.querySelector('p');
   if (line) line.textContent = text;
 }
+
+export async function underOverlay<Result>(work: () => Promise<Result>): Promise<Result> {
+  loading(true);
+  try {
+    return await work();
+  } finally {
+    loading(false);
+  }
+}

@@ -1,5 +1,6 @@
 /** One-hour candles of every market that the portfolio has held, kept on the device. */
 import type { Day } from '../../diary/types';
+import { areSame } from '../../foundation/lists';
 import { HOUR } from '../../foundation/time/durations';
 import { listOr } from '../../foundation/untrusted';
 import { byChunk, type ChunkId, periodOf, safeKey } from '../archive/chunks';
@@ -43,7 +44,7 @@ function table<Value>(from?: Record<string, Value>): Record<string, Value> {
 const yearFile = (key: MarketKey, year: ChunkId): string => `${FILE}-${safeKey(key)}-${year}`;
 
 function same(a: HourRow | undefined, b: HourRow): boolean {
-  return a !== undefined && a.every((value, index) => value === b[index]);
+  return a !== undefined && areSame(a, b);
 }
 
 export class HourlyPrices {

@@ -8,10 +8,9 @@ import { fitJpeg } from '../../people/jpeg';
 import type { LibraryAttachment } from '../../rules/articles';
 import { VIDEO_BYTES } from '../../rules/limits';
 import { picture } from '../client';
-import { underOverlay } from '../pieces';
 import { isVideo, video } from '../video';
 import type { Manuscript } from './manuscript';
-import { loading } from '../../../foundation/ui/loading';
+import { loading, underOverlay } from '../../../foundation/ui/loading';
 
 const PHOTO_BYTES = 25 * 1024 * 1024;
 

@@ -6,9 +6,9 @@ import { T } from '../../../foundation/i18n';
 import { inserted, type Piece } from '../../markdown/writing';
 import type { ArticleFields, LibraryArticle, LibraryAttachment } from '../../rules/articles';
 import { get, save } from '../client';
-import { underOverlay } from '../pieces';
 import { blank, type Draft } from '../ways';
 import { typedFields, Unsaved } from './unsaved';
+import { underOverlay } from '../../../foundation/ui/loading';
 import { toast } from '../../../foundation/ui/toasts';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 

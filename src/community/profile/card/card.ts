@@ -18,7 +18,7 @@ import { reportProfile } from './report';
 import { Writings } from './writings';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
-import { loading } from '../../../foundation/ui/loading';
+import { underOverlay } from '../../../foundation/ui/loading';
 import { renew } from '../../../foundation/ui/renew';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
@@ -60,9 +60,8 @@ function openCard(id: string, own: boolean): Sheet {
   }
 
   async function saveCoins(tickers: string[]): Promise<void> {
-    loading(true);
     try {
-      await server.saveProfile<ProfileRecord>({ tickers }).finally(() => loading(false));
+      await underOverlay(() => server.saveProfile<ProfileRecord>({ tickers }));
     } catch (error) {
       return tellFailure(error);
     }

@@ -25,7 +25,7 @@ import { pickPhoto } from './photo';
 import { renew } from '../../../foundation/ui/renew';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
-import { loading } from '../../../foundation/ui/loading';
+import { underOverlay } from '../../../foundation/ui/loading';
 import { haptic, $, setText } from '../../../foundation/ui/elements';
 
 export interface EditorOptions {
@@ -208,8 +208,7 @@ class Editor {
     const image = this.busy ? null : await pickPhoto();
     if (!image || this.sheet.closed) return;
     await this.run(async () => {
-      loading(true);
-      this.saved = await server.uploadAvatar<ProfileRecord>(image).finally(() => loading(false));
+      this.saved = await underOverlay(() => server.uploadAvatar<ProfileRecord>(image));
       toast(T('Фото обновлено'), 'ok');
     });
   }
