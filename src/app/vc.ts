@@ -1,7 +1,7 @@
 /** The view kit that every screen draws with. The work is in the files beside it. */
 import { QZ } from '../foundation/qz';
 import { assetListItem } from './kit/assets/rows';
-import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar, sorts } from './kit/assets/sort';
+import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar, sorts } from './kit/assets/sort';
 import { assetTable, assetTotals, watchTableKeys } from './kit/assets/table';
 import { assetsBlock, groupedBlock } from './kit/assets/block';
 import { depCurOf, depCurs, rubDeposits } from './kit/country-deposits';
@@ -45,6 +45,7 @@ export const vc = {
   sortBar,
   centerSort,
   bindSort,
+  rowsOfDay,
   assetRowsSorted,
   assetListItem,
   assetTable,

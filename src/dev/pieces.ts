@@ -186,7 +186,7 @@ const icons = card(
 function assets(): Markup | null {
   const { live } = state;
   if (!live) return null;
-  const rows = vc.assetRowsSorted(live);
+  const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
   return html`<section class="card" id="k-assets"><div class="card-head"><h2 class="title">Активы</h2></div>${vc.sortBar(vc.currentSort())}
     ${vc.assetsBlock(rows, live, null, null, vc.assetTotals(rows, live))}</section>`;
 }

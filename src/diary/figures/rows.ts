@@ -16,7 +16,9 @@ export interface AssetRow {
   p: number;
   v: number;
   share: number;
-  /** What the asset earned since the last close. */
+  /** Its worth at the last close, at today's rate. */
+  before: number;
+  /** What the asset earned since then. */
   dayPct: number | null;
   dayAbs: number | null;
   /** How its price moved meanwhile: what was bought or sold on the way has no part in that. */
@@ -48,16 +50,16 @@ function moneyOf(book: Book, view: LiveView, cur: string | null | undefined): Mo
   return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
 }
 
-type DayChange = Pick<AssetRow, 'dayPct' | 'dayAbs' | 'pricePct'>;
+type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 
-const UNKNOWN: DayChange = { dayPct: null, dayAbs: null, pricePct: null };
+const UNKNOWN = { dayPct: null, dayAbs: null, pricePct: null };
 
 /** Without a close to count from: what the last 24 hours made of today's worth. */
 function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveAsset): DayChange {
-  if (kind !== 'market') return { dayPct: 0, dayAbs: 0, pricePct: 0 };
-  return live && p && ch24 != null && ch24 > -1
-    ? { dayPct: ch24, dayAbs: v - v / (1 + ch24), pricePct: ch24 }
-    : UNKNOWN;
+  if (kind !== 'market') return { before: v, dayPct: 0, dayAbs: 0, pricePct: 0 };
+  if (!live || !p || ch24 == null || ch24 <= -1) return { before: v, ...UNKNOWN };
+  const before = v / (1 + ch24);
+  return { before, dayPct: ch24, dayAbs: v - before, pricePct: ch24 };
 }
 
 /** What the asset earned since the last close, and how much that is of what was at work in it. */
@@ -67,13 +69,14 @@ function sinceClose({ p, v, prevP, ch24, live }: LiveAsset, base: DayBase, money
   const before = base.before * rise;
   const earned = withoutCrumbs(v - before - base.money);
   // Counted at its last close for want of a quote: nobody knows that it stood still.
-  if (!live && !earned) return UNKNOWN;
+  if (!live && !earned) return { before, ...UNKNOWN };
   if (!base.money && !base.joined) {
     // Also after a split, when the price alone would tell of a loss.
     const dayPct = before ? earned / before : null;
-    return { dayPct, dayAbs: earned, pricePct: dayPct };
+    return { before, dayPct, dayAbs: earned, pricePct: dayPct };
   }
   return {
+    before,
     dayPct: dayReturn(earned, before, base.joined),
     dayAbs: earned,
     pricePct: prevP ? p / (prevP * rise) - 1 : (ch24 ?? null),
@@ -119,10 +122,23 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
   });
 }
 
-/** What was sold out since the last close has no row any more, and is still part of the day. */
-export type SoldRow = Pick<AssetRow, 'id' | 'asset'> & { dayAbs: number; dayPct: number };
+const NOTHING_LEFT = {
+  q: 0,
+  p: 0,
+  v: 0,
+  share: 0,
+  pricePct: null,
+  live: false,
+  cost: null,
+  gain: null,
+  gainPct: null,
+  avg: null,
+  since: null,
+  ownAvg: false,
+};
 
-export function soldRows(book: Book, view: LiveView, cur?: string | null): SoldRow[] {
+/** What was sold out since the last close: nothing is left of it, and it is still part of the day. */
+export function soldRows(book: Book, view: LiveView, cur?: string | null): AssetRow[] {
   const money = moneyOf(book, view, cur);
   const baseOf = dayBases(book, view);
   if (!baseOf) return [];
@@ -131,7 +147,9 @@ export function soldRows(book: Book, view: LiveView, cur?: string | null): SoldR
     const base = baseOf(asset.id);
     const before = (base.before * money.now) / money.before;
     const dayAbs = withoutCrumbs(-before - base.money);
-    return dayAbs ? [{ id: asset.id, asset, dayAbs, dayPct: dayReturn(dayAbs, before, base.joined) }] : [];
+    if (!dayAbs) return [];
+    const dayPct = dayReturn(dayAbs, before, base.joined);
+    return [{ ...NOTHING_LEFT, id: asset.id, asset, cat: asset.cat, before, dayAbs, dayPct }];
   });
 }
 

@@ -88,7 +88,7 @@ function update(live: LiveView): void {
   $('.as-tools', shown)?.removeAttribute('hidden');
   const bar = $('#as-sort', shown);
   if (renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
-  const rows = vc.assetRowsSorted(live);
+  const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
   renew($('#as-head', shown), head(rows, live));
   renew(place, list(rows, live));
   sight?.draw(place);

@@ -2,7 +2,7 @@ import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { wide } from '../../wide';
-import { assetListItem, soldListItem } from './rows';
+import { assetListItem } from './rows';
 import { type AssetGroup, assetTable, type AssetTotals, groupedTable, type RowWriter, atOnce } from './table';
 import './groups.css';
 
@@ -20,7 +20,7 @@ export function assetsBlock(
   inside = atOnce,
 ): Markup {
   if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, inside)}</div>`;
-  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, inside)}${totals?.sold.map((row) => soldListItem(row, live))}</div>`;
+  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, inside)}</div>`;
 }
 
 /** The same with a head over each group. */

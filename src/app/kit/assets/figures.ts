@@ -31,6 +31,11 @@ export function isQuoted({ asset, live }: AssetRow): boolean {
   return asset.kind !== 'market' || live;
 }
 
+/** Nothing is left of it, and it is still part of the day. */
+export function isSoldOut({ q }: AssetRow): boolean {
+  return !q;
+}
+
 /** How much of the asset lies in stakes, when any does. */
 export function stakedBadge(id: string): Markup | null {
   const { q, n } = engine.stakedQty(id);

@@ -9,8 +9,9 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { displayCur } from '../../rates/display-currency';
 import { save } from '../../save';
+import { state } from '../../state';
 import { wide } from '../../wide';
-import { sym } from '../money-shown';
+import { cents, sym } from '../money-shown';
 import { chips } from '../../../foundation/ui/choices';
 import { pressedIn } from '../../../foundation/ui/presses';
 
@@ -74,7 +75,14 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
   });
 }
 
-export function assetRowsSorted(live: LiveView): AssetRow[] {
+/** With what was sold out since the last close, so that the rows add up to the day. */
+export function rowsOfDay(live: LiveView): AssetRow[] {
+  const cur = displayCur();
+  const sold = state.catchingUp ? [] : engine.soldRows(live, cur).filter(({ dayAbs }) => cents(dayAbs));
+  return [...engine.assetRows(live, cur), ...sold];
+}
+
+export function assetRowsSorted(live: LiveView, rows = engine.assetRows(live, displayCur())): AssetRow[] {
   const { key, dir } = currentSort();
-  return engine.sortRows(engine.assetRows(live, displayCur()), key, dir);
+  return engine.sortRows(rows, key, dir);
 }

@@ -4,12 +4,12 @@ import { engine } from '../../../diary/engine';
 import { coin, diary, op, USDT } from '../../../diary/fixture';
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView, PriceTable } from '../../../diary/types';
-import { put } from '../../../foundation/text/markup';
+import { html, put } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
 import { assetListItem } from './rows';
-import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar } from './sort';
+import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar } from './sort';
 import { assetTotals } from './table';
-import { assetsBlock } from './block';
+import { assetsBlock, groupedBlock } from './block';
 
 const PRICES: PriceTable = { BTC: { p: 110, ch24: 0.1 }, ETH: { p: 45, ch24: -0.1 } };
 
@@ -143,19 +143,22 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   engine.closeDay('2024-03-05', { BTC: 100, ETH: 50, SBER: 3 });
   engine.addOp({ d: '2024-03-06', type: 'sell', asset: 'BTC', qty: 1, price: 130, fund: 'USDT' });
   const after = engine.liveView({ ETH: { p: 51 } });
-  const rows = assetRowsSorted(after);
+  const rows = assetRowsSorted(after, rowsOfDay(after));
   expect(rows.map(({ id, dayAbs }) => [id, dayAbs])).toEqual([
     ['ETH', 10],
     ['USDT', 0],
     ['SBER', null],
+    ['BTC', 30],
   ]);
-  expect(assetTotals(rows, after)).toMatchObject({ dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
+  expect(assetTotals(rows, after)).toMatchObject({ v: 746, dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
   // Its own line makes the day add up.
-  const sold = () =>
-    textOf(assetsBlock(rows, after, null, null, assetTotals(rows, after)), '[data-asset=BTC]').join('');
-  expect(sold()).toMatch(/Позиция закрыта.*\+30,00 \$.*\+30,00%/);
+  const lists = () =>
+    [assetsBlock(rows, after), groupedBlock([{ head: html``, rows }], after)].map((list) =>
+      textOf(list, '[data-asset=BTC]').join(''),
+    );
+  for (const sold of lists()) expect(sold).toMatch(/BTCПозиция закрыта \+30,00 \$\+30,00%——$/);
   media(false);
-  expect(sold()).toMatch(/Позиция закрыта.*\+30,00%.*\+30,00 \$/);
+  for (const sold of lists()) expect(sold).toMatch(/BTC Позиция закрыта \+30,00% \+30,00 \$$/);
 });
 
 it('a press sorts, the same again turns the order round, and the diary is saved', () => {

@@ -1,14 +1,14 @@
 import { engine } from '../../../diary/engine';
-import type { AssetRow, SoldRow } from '../../../diary/figures/rows';
+import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { shownSign, fmtQtyShort, pct } from '../../../foundation/text/numbers';
-import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './figures';
+import { gainText, isQuoted, isSoldOut, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
-import { cents, conv, money, price, sym } from '../money-shown';
+import { conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
 import './tables.css';
@@ -24,8 +24,6 @@ export interface AssetTotals {
   cost: number;
   gain: number;
   gainPct: number | null;
-  /** What the day of the sold out assets adds to that of the rows. */
-  sold: readonly SoldRow[];
 }
 
 /** The day of all assets, with those that were sold out since the last close. */
@@ -42,8 +40,7 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => cents(dayAbs));
-  return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null, sold };
+  return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
 }
 
 function head(key: string, label: string, attributes?: Markup): Markup {
@@ -71,26 +68,27 @@ function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Ma
   return html`${texts.map((text) => html`<td class="${signClass(shownSign(text))}">${text}</td>`)}`;
 }
 
-function cells(row: AssetRow, live: LiveView): Markup {
-  const ticker = tickerOf(row);
+function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
+  if (isSoldOut(row)) return html`<small>${T('Позиция закрыта')}</small>`;
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
   const unquoted = !isQuoted(row) && T('нет котировки');
-  const underTicker =
+  return (
     (named || unquoted) &&
-    html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`;
-  return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker}</span></span></td>
-    <td class="q">${fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
-    ${changes(row, live)}<td class="s">${shareText(row.share)}</td>`;
+    html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`
+  );
+}
+
+function cells(row: AssetRow, live: LiveView): Markup {
+  const ticker = tickerOf(row);
+  const held = !isSoldOut(row);
+  return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && money(row.v, live)}</td><td>${held && price(row.p, live)}</td>
+    ${changes(row, live)}<td class="s">${held && shareText(row.share)}</td>`;
 }
 
 function line(row: AssetRow, live: LiveView, inside: RowWriter): Markup {
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">${inside(row.id, () => cells(row, live))}</tr>`;
-}
-
-function soldLine(row: SoldRow, live: LiveView): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:0"><td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${tickerOf(row)}</b><small>${T('Позиция закрыта')}</small></span></span></td>
-    <td class="q"></td><td class="v"></td><td></td>${changes({ ...row, gain: null, gainPct: null }, live)}<td class="s"></td></tr>`;
 }
 
 /** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
@@ -122,7 +120,7 @@ export function assetTable(
     totals &&
     html`<tfoot><tr>
     <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, inside))}${totals?.sold.map((row) => soldLine(row, live))}</tbody>${foot}</table>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, inside))}</tbody>${foot}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */

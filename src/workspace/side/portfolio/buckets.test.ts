@@ -4,7 +4,7 @@ import { bucketsOf } from './buckets';
 import { brief } from './markup';
 
 const row = (id: string, cat: string, v: number, dayAbs: number | null, gain: number | null, kind = 'market') =>
-  ({ id, asset: { cat, kind }, v, dayAbs, gain, cost: v - (gain ?? 0) }) as AssetRow;
+  ({ id, asset: { cat, kind }, v, before: v - (dayAbs ?? 0), dayAbs, gain, cost: v - (gain ?? 0) }) as AssetRow;
 
 const ROWS = [
   row('USDT', 'Фонд', 50, 0.004, 5, 'cash'),
@@ -49,6 +49,13 @@ test.each([
       fraction,
     ]),
   ).toEqual(expected);
+});
+
+test('what was sold today was at work in its category', () => {
+  const sold = { ...row('SOL', 'Альта', 0, 30, null), before: 100 };
+  const partly = { ...row('ETH', 'Альта', 10, 10, 1), before: 100 };
+  expect(bucketsOf([sold], 'cat')).toMatchObject([{ value: 0, amount: 30, fraction: 0.3 }]);
+  expect(bucketsOf([sold, partly], 'cat')).toMatchObject([{ value: 10, amount: 40, fraction: 0.2 }]);
 });
 
 test.each([

@@ -25,6 +25,15 @@ function result(amounts: readonly (number | null)[], base: (amount: number) => n
   return { amount, fraction: base(amount) > NO_MONEY ? amount / base(amount) : null };
 }
 
+/** What was sold today was at work too. */
+function ofDay(rows: readonly AssetRow[], value: number): Result {
+  const before = sum(rows, (row) => row.before);
+  return result(
+    rows.map(({ dayAbs }) => dayAbs),
+    (day) => Math.max(before, value - day),
+  );
+}
+
 /** Cash makes no gain, whatever its figures say. */
 function gainOf({ asset, gain }: AssetRow): number | null {
   return asset.kind === 'market' ? gain : null;
@@ -49,12 +58,11 @@ export function bucketsOf(all: readonly AssetRow[], grouping: string): Bucket[] 
   }
   const buckets = Array.from(named, ([name, rows]): Bucket => {
     const value = sum(rows, ({ v }) => v);
-    const changes = rows.map(({ dayAbs }) => dayAbs);
     return {
       name,
       rows,
       value,
-      ...(grouping === 'gain' ? sincePurchase(rows) : result(changes, (day) => value - day)),
+      ...(grouping === 'gain' ? sincePurchase(rows) : ofDay(rows, value)),
     };
   });
   const place = ({ name, value }: Bucket): number => (grouping === 'cat' ? -value : [UP, DOWN, LEVEL].indexOf(name));

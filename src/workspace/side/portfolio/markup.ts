@@ -1,4 +1,5 @@
 /** The portfolio's table beside the charts: its columns, its summary and its rows. */
+import { isSoldOut } from '../../../app/kit/assets/figures';
 import { dayTotals } from '../../../app/kit/assets/table';
 import { type Amount, cents, money } from '../../../app/kit/money-shown';
 import { state } from '../../../app/state';
@@ -51,6 +52,8 @@ const inMoney = (usd: Amount): Figure => [brief(usd, amountOf(usd, true)), toneO
 const inPercent = (fraction: Amount): Figure => [pct(fraction), toneOf(pct(fraction))];
 const inDollars = (price: Amount): Figure => [price == null ? '—' : fmtPrice(price)];
 
+const OF_THE_DAY = ['dayPct', 'dayAbs'];
+
 const FIGURES: Readonly<Record<string, (row: AssetRow) => Figure>> = {
   value: ({ v }) => [brief(v, amountOf(v))],
   dayPct: ({ dayPct }) => inPercent(dayPct),
@@ -92,12 +95,14 @@ export function bucketHead({ name, value, amount, fraction }: Bucket): Markup {
 export function assetRow(row: AssetRow, columns: readonly Column[], byGain: boolean, active: string): Markup {
   const { id, asset, q, p } = row;
   const average = byGain && averageOf(row);
+  const sold = isSoldOut(row);
   const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${fmtPrice(average)}` : fmtPrice(p)} $`;
   const figures = columns.slice(1).map((column) => {
-    const [text = '', tone] = FIGURES[column.id]?.(row) ?? [];
+    const none = sold && !OF_THE_DAY.includes(column.id);
+    const [text = '', tone] = (!none && FIGURES[column.id]?.(row)) || [];
     return html`<span class="${figureClass(text, tone)}">${text}</span>`;
   });
-  const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${under}</small></span></span>${figures}`;
+  const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${sold ? T('Позиция закрыта') : under}</small></span></span>${figures}`;
   const key = keyOf({ a: id });
   return chartable(asset)
     ? html`<button type="button" class="kc-row ${key === active && 'on'}" data-opens="${key}" aria-current="${String(key === active)}">${cells}</button>`

@@ -1,5 +1,6 @@
 /** The open portfolio beside the charts, grouped and sorted as the person likes. */
-import { displayCur } from '../../../app/rates/display-currency';
+import { isSoldOut } from '../../../app/kit/assets/figures';
+import { rowsOfDay } from '../../../app/kit/assets/sort';
 import { state } from '../../../app/state';
 import { onPresses, partOf } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
@@ -70,9 +71,10 @@ class PortfolioTable implements Mode {
 
   follow(): void {
     const part = (name: string): HTMLElement => partOf(this.host, name);
-    const all = state.live ? engine.assetRows(state.live, displayCur()) : [];
+    const all = state.live ? rowsOfDay(state.live) : [];
     const { key, dir } = order();
-    const held = all.filter(({ v, q }) => v > 0 || q > 0);
+    // What was sold out is part of the day, and has no gain that is still open.
+    const held = all.filter((row) => row.v > 0 || row.q > 0 || (isSoldOut(row) && grouping() !== 'gain'));
     const columns = this.columns();
     renew(part('.tp-sum'), summary(all));
     renew(part('.tp-controls'), controls(grouping(), order()));
@@ -96,7 +98,7 @@ class PortfolioTable implements Mode {
     );
     for (const row of sorted) {
       const element = this.rows.get(rowKey(row));
-      if (element) this.flashes.see(element, row.p);
+      if (element && !isSoldOut(row)) this.flashes.see(element, row.p);
     }
   }
 
