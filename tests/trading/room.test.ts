@@ -23,18 +23,26 @@ async function openBitcoin(page: Page): Promise<void> {
   await candlesShown(page);
 }
 
-test('on a small laptop the trading window begins minimised, and a position can be closed in the table', async () => {
+test('on a small screen the trading window begins minimised, and a position can be closed in the table', async () => {
   const page = await atDesk({ width: 1280, height: 800 });
   await openBitcoin(page);
   await page.evaluate(() => {
     const chart = QZ.term.activeWidget();
     const account = QZ.paper.demo();
-    account.fund(10_000);
-    account.place({ key: chart?.paperKey() ?? '', side: 'buy', qty: 0.01, mkt: chart?.tradePrice() });
+    account.fund(100_000_000);
+    account.place({ key: chart?.paperKey() ?? '', side: 'buy', qty: 123.45678912, mkt: chart?.tradePrice() });
   });
   await button(page, 'Демотрейдинг').click();
   await page.locator('.tw.min').waitFor();
-  await expect.poll(() => inReach({ close: page.locator('[data-ppclose]') })).toEqual(['close']);
+  const closing = (): Promise<string[]> => inReach({ close: page.locator('[data-ppclose]') });
+  await expect.poll(closing).toEqual(['close']);
+  for (const side of ['open', 'closed']) {
+    for (const width of [1000, 1120, 1200]) {
+      await page.setViewportSize({ width, height: 800 });
+      await expect.poll(closing, `${width} px, the side panel ${side}`).toEqual(['close']);
+    }
+    await button(page, 'Панель актива').click();
+  }
   await page.setViewportSize({ width: 1600, height: 900 });
   await page.locator('.tw:not(.min)').waitFor();
 });
