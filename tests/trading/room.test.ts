@@ -39,7 +39,7 @@ test('on a small screen the trading window begins minimised, and a position can 
   for (const side of ['open', 'closed']) {
     for (const width of [1000, 1120, 1200]) {
       await page.setViewportSize({ width, height: 800 });
-      await expect.poll(closing, `${width} px, the side panel ${side}`).toEqual(['close']);
+      await expect.poll(closing, { message: `${width} px, the side panel ${side}` }).toEqual(['close']);
     }
     await button(page, 'Панель актива').click();
   }
