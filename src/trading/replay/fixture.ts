@@ -2,6 +2,7 @@
 import { vi } from 'vitest';
 import { openDiary, wandering } from '../../charts/indicators/fixture';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { store } from '../../foundation/store';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { noteToasts } from '../../foundation/ui/toasts-fixture';
@@ -40,8 +41,9 @@ export function openMarket(settings: Record<string, unknown> = {}): string[] {
 
 export const settle = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
-export async function openChart(tf: ChartTimeframe): Promise<AssetChart> {
-  const widget = new AssetChart(document.body.appendChild(document.createElement('div')), { sym: 'BTCUSDT', tf });
+export async function openChart(tf: ChartTimeframe, options: Partial<AssetChartOptions> = {}): Promise<AssetChart> {
+  const host = document.body.appendChild(document.createElement('div'));
+  const widget = new AssetChart(host, { sym: 'BTCUSDT', tf, ...options });
   await settle();
   return widget;
 }

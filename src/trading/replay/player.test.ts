@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { later } from '../../charts/fixture';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { setLiqFocus } from '../../charts/widgets/notes/lines';
+import { engine } from '../../diary/engine';
+import { QZ } from '../../foundation/qz';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
@@ -289,13 +291,42 @@ it('started over what the device has kept, it goes on to the present once the so
   expect([session().tape.all.at(-1)?.t, last()?.t]).toEqual([NOW - HOUR, START]);
 });
 
-it('what the diary paid, and the liquidation that the chart was opened for, are still to come in a replay', async () => {
+it('what the diary paid, its alerts, and the liquidation that the chart was opened for, are still to come in a replay', async () => {
+  const asset = engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
+  Object.assign(QZ, { alerts: { list: () => [{ type: 'price', enabled: true, asset: asset.id, value: 110 }] } });
   Object.assign(widget, { avgFn: () => 90 });
   setLiqFocus({ sym: 'BTC', price: 95, side: 'long', usd: 1e6, ex: 'okx', at: NOW });
-  expect(widget.refLines()).toMatchObject([{ v: 90 }, { v: 95, focus: true }]);
+  expect(widget.refLines()).toMatchObject([{ v: 90 }, { v: 110 }, { v: 95, focus: true }]);
   await start();
   expect(widget.refLines()).toEqual([]);
   setLiqFocus(null);
+  delete QZ.alerts;
+});
+
+it('what was drawn on later candles waits for them, and what is drawn in the replay stays', async () => {
+  widget.destroy();
+  widget = await openChart('1h', { fullscreen: true });
+  const board = widget.kit?.drawings;
+  const draw = (text: string, from: number, to = from): void => {
+    board?.add({ type: 'trend', a: { t: START + from * HOUR, v: 100 }, b: { t: START + to * HOUR, v: 101 }, text });
+  };
+  const shown = () => board?.visible().map(({ text }) => text);
+  draw('past', -5, 0);
+  draw('next bar', 1);
+  draw('later', -5, 3);
+  await start();
+  expect([shown(), board?.sel]).toEqual([['past'], null]);
+  draw('drawn ahead', 0, 50);
+  expect(shown()).toEqual(['past', 'drawn ahead']);
+  widget.replayAction('step');
+  await settle();
+  expect(shown()).toEqual(['past', 'next bar', 'drawn ahead']);
+  widget.replayAction('pick');
+  expect(shown()).toHaveLength(4);
+  widget.replayAction('cancel');
+  expect(shown()).toHaveLength(3);
+  widget.replayExit();
+  expect(shown()).toHaveLength(4);
 });
 
 it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {

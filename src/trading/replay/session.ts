@@ -49,6 +49,7 @@ export class Session implements Replay {
     this.ownLiveMs = widget.chart.opts.liveMs;
     this.venue = widget.source.venue;
     this.supply = this.newSupply(loadedTo);
+    widget.kit?.drawings.replay(() => (widget.chart.picking ? Infinity : (tape.next?.t ?? tape.moment)));
   }
 
   get t(): number {
@@ -256,5 +257,6 @@ export class Session implements Replay {
   end(): void {
     this.pause();
     this.supply.drop();
+    this.widget.kit?.drawings.replay();
   }
 }

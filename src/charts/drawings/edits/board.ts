@@ -5,7 +5,7 @@ import { chartFont, fontPx } from '../../paint/text-size';
 import { type Spot, View } from '../geometry/view';
 import { History } from '../store/history';
 import { drawings, findDrawing, shownOn } from '../store/store';
-import type { Drawing, Points, Sketch, ToolId } from '../tools/drawing';
+import { type Drawing, lastMoment, type Points, type Sketch, type ToolId } from '../tools/drawing';
 import type { Handle, Lettering } from '../tools/tool';
 import { isToolId } from '../tools/tools';
 
@@ -73,6 +73,9 @@ export class Board {
   onOrder?: ((drawing: Drawing, x: number, y: number) => void) | null;
   readonly key: string;
   readonly history: History;
+  /** Of a replay: the moments of the drawings that lay ahead when it began, by their ids. */
+  private ahead: ReadonlyMap<string, number> = new Map();
+  private reached = (): number => Infinity;
 
   constructor(
     readonly chart: Chart,
@@ -100,10 +103,23 @@ export class Board {
     return { size: fontPx(), widthOf };
   }
 
+  /**
+   * A replay begins, and tells how far its candles reach; without it, the present is back. What was drawn on later candles
+   * waits for them, since it would tell where the price goes. What is drawn from now on may point as far as it likes.
+   */
+  replay(reached = (): number => Infinity): void {
+    this.reached = reached;
+    const moments = drawings(this.key).map((drawing) => [drawing.id, lastMoment(drawing)] as const);
+    this.ahead = new Map(moments.filter(([, moment]) => moment >= reached()));
+    if (this.sel && this.ahead.has(this.sel)) this.select(null);
+  }
+
   /** The drawings of this timeframe, a dragged one where it is now. */
   visible(): Drawing[] {
     const { drag } = this;
+    const reached = this.reached();
     return drawings(this.key)
+      .filter(({ id }) => (this.ahead.get(id) ?? -Infinity) < reached)
       .filter((drawing) => shownOn(drawing, this.chart.data?.tfMs))
       .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.to } : drawing));
   }

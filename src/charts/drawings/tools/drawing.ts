@@ -75,6 +75,10 @@ export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [
   return type === 'brush' ? [pts[0] ?? NOWHERE, pts.at(-1) ?? NOWHERE] : [a, b];
 }
 
+export function lastMoment({ a, b, pts = [] }: Points): number {
+  return Math.max(...[a, b, ...pts].map((spot) => spot?.t ?? -Infinity));
+}
+
 export function widthOf({ off }: Points): number {
   return isNumber(off) ? off : 0;
 }

@@ -357,11 +357,11 @@ export class AssetChart implements Stage {
     const alerts = alertLines(this.inst, this.fmt);
     this.alertsShown = JSON.stringify(alerts);
     const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
-    if (this.snapshot === 'public') return ofGuests;
-    // What was paid since, and what the chart was opened for, would show a replay where its price is going.
-    const average = (this.state.avg && !this.replay && this.avgFn?.()) || 0;
-    const levels = [...alerts, ...liqLines(this.source.own)].filter(({ focus }) => !(focus && this.replay));
-    return [...(average > 0 ? [averageLine(average, this.fmt)] : []), ...levels, ...ofGuests];
+    // Today's alerts, what was paid since, and what the chart was opened for would show a replay where its price is going.
+    if (this.snapshot === 'public' || this.replay) return ofGuests;
+    const average = (this.state.avg && this.avgFn?.()) || 0;
+    const ofAverage = average > 0 ? [averageLine(average, this.fmt)] : [];
+    return [...ofAverage, ...alerts, ...liqLines(this.source.own), ...ofGuests];
   }
 
   refreshLines(): void {
