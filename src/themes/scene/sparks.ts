@@ -2,7 +2,8 @@
 import { between, type Random, type Range, TURN } from '../stage/chance';
 import type { Rgb } from './colours';
 
-export type Pair = readonly [base: Rgb, light: Rgb];
+/** The smoke is what a spark leaves in a day's sky. */
+export type Colours = readonly [base: Rgb, light: Rgb, smoke?: Rgb];
 
 export interface Spark {
   x: number;
@@ -12,7 +13,7 @@ export interface Spark {
   /** In seconds. */
   life: number;
   age: number;
-  pair: Pair;
+  colours: Colours;
   /** Its place in the ring. */
   index: number;
 }
@@ -28,12 +29,12 @@ export interface Fireworks {
 
 const DRAG = 0.985;
 
-export function burst(sparks: Spark[], kind: Fireworks, random: Random, x: number, y: number, pair: Pair): void {
+export function burst(sparks: Spark[], kind: Fireworks, random: Random, x: number, y: number, colours: Colours): void {
   for (let index = 0; index < kind.count; index++) {
     const angle = (index / kind.count) * TURN + between(random, -0.05, 0.05);
     const speed = between(random, ...kind.speed);
     const [vx, vy] = [Math.cos(angle) * speed, Math.sin(angle) * speed];
-    sparks.push({ x, y, vx, vy, life: between(random, 1.1, 1.7), age: 0, pair, index });
+    sparks.push({ x, y, vx, vy, life: between(random, 1.1, 1.7), age: 0, colours, index });
   }
   sparks.splice(0, sparks.length - kind.most);
 }

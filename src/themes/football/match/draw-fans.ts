@@ -29,8 +29,8 @@ export function drawFlashes(pen: Pen, flashes: Fans['flashes']): void {
 }
 
 export function drawFireworks(pen: Pen, { sparks, confetti }: Fans): void {
-  for (const { x, y, age, life, pair } of sparks) {
-    pen.fillStyle = rgb(pair[age < 0.3 ? 1 : 0], 1 - age / life);
+  for (const { x, y, age, life, colours } of sparks) {
+    pen.fillStyle = rgb(colours[age < 0.3 ? 1 : 0], 1 - age / life);
     pen.fillRect(x - 1.2, y - 1.2, 2.4, 2.4);
   }
   for (const { x, y, angle, w, h, colour } of confetti) {

@@ -1,7 +1,7 @@
 /** What is in the air: fog, the gun's smoke, gulls, the salute, rain and lightning. */
 import { type BoltKind, drawBolt } from '../../scene/bolt';
-import { downward, rgb, type Rgb } from '../../scene/colours';
-import type { Pair, Spark } from '../../scene/sparks';
+import { downward, rgb } from '../../scene/colours';
+import type { Spark } from '../../scene/sparks';
 import { disc, line, type Pen, rgba, shining } from '../../stage/brush';
 import { GUN } from '../pictured/anchors';
 import type { Frame } from '../scene';
@@ -9,8 +9,6 @@ import { onTheNeva } from '../walls';
 import { block } from './strokes';
 import type { Gull, World } from './world';
 
-/** The brightest channel of a day's salute. */
-const SMOKE = 215;
 const BOLT: BoltKind = { swing: 30, reach: 22, branchSeed: 5, halo: 0.3, core: 2 };
 
 export function drawFog({ pen, scene: { wall, width, height, horizon, light }, cur: { fog } }: Frame): void {
@@ -42,26 +40,39 @@ export function drawGull(pen: Pen, { x, y: level, size, wing, bob }: Omit<Gull, 
   pen.stroke();
 }
 
-/** Light can't be seen against a day's sky: there a spark is a puff of coloured smoke, without the white in its colour. */
-function smoky([base, light]: Pair): Rgb {
-  const [red, green, blue] = Math.min(...base) > 200 ? light : base;
-  const white = 0.85 * Math.min(red, green, blue);
-  const full = SMOKE / (Math.max(red, green, blue) - white);
-  return [(red - white) * full, (green - white) * full, (blue - white) * full];
+/** Light can't be seen against a day's sky: there every spark draws a thread of coloured smoke after it. */
+function drawThreads(pen: Pen, sparks: readonly Spark[]): void {
+  pen.lineCap = 'round';
+  for (const {
+    x,
+    y,
+    vx,
+    vy,
+    age,
+    life,
+    colours: [base, , smoke = base],
+  } of sparks) {
+    pen.globalAlpha = 1 - (age / life) ** 2;
+    pen.strokeStyle = rgb(smoke);
+    pen.lineWidth = 2.4 - age;
+    pen.beginPath();
+    line(pen, x, y, x - 0.14 * vx, y - 0.14 * vy);
+    pen.stroke();
+  }
+}
+
+function drawEmbers(pen: Pen, sparks: readonly Spark[]): void {
+  for (const { x, y, vx, vy, age, life, colours, index } of sparks) {
+    pen.globalAlpha = 1 - age / life;
+    block(pen, rgb(colours[index % 2 ? 1 : 0]), x - 1.2, y - 1.2, 2.4, 2.4);
+    pen.globalAlpha *= 0.3;
+    pen.fillRect(x - 0.04 * vx - 0.7, y - 0.04 * vy - 0.7, 1.4, 1.4);
+  }
 }
 
 export function drawSparks({ pen, scene }: Frame, sparks: readonly Spark[]): void {
   const byDay = scene.lit < 0.4;
-  const size = byDay ? 3.2 : 2.4;
-  shining(pen, byDay || scene.light, () => {
-    for (const { x, y, vx, vy, age, life, pair, index } of sparks) {
-      const colour = rgb(byDay ? smoky(pair) : pair[index % 2 ? 1 : 0]);
-      pen.globalAlpha = 1 - age / life;
-      block(pen, colour, x - size / 2, y - size / 2, size, size);
-      pen.globalAlpha *= 0.3;
-      pen.fillRect(x - 0.04 * vx - 0.7, y - 0.04 * vy - 0.7, 1.4, 1.4);
-    }
-  });
+  shining(pen, byDay || scene.light, () => (byDay ? drawThreads : drawEmbers)(pen, sparks));
 }
 
 export function drawRain({ pen, scene, cur }: Frame, drops: World['drops']): void {

@@ -1,6 +1,6 @@
 /** All that moves over the city, as plain data, and the things that set something going. */
 import { hex } from '../../scene/colours';
-import { burst, type Fireworks, type Pair, type Spark } from '../../scene/sparks';
+import { burst, type Colours, type Fireworks, type Spark } from '../../scene/sparks';
 import { between, oneOf, type Random } from '../../stage/chance';
 import { type Levels, target } from '../levels';
 import type { Wall } from '../pictures';
@@ -51,12 +51,12 @@ export interface World {
 
 export const SALUTE: Fireworks = { count: 46, most: 600, speed: [60, 120], gravity: 60 };
 
-const pair = (base: string, light: string): Pair => [hex(base), hex(light)];
+const colours = (base: string, light: string, smoke: string): Colours => [hex(base), hex(light), hex(smoke)];
 const COLOURS = [
-  pair('#ffd25a', '#fff0c8'),
-  pair('#ff505a', '#ffbebe'),
-  pair('#78e6d2', '#e6fffa'),
-  pair('#ffffff', '#ffe6a0'),
+  colours('#ffd25a', '#fff0c8', '#e08a00'),
+  colours('#ff505a', '#ffbebe', '#e0202f'),
+  colours('#78e6d2', '#e6fffa', '#00857a'),
+  colours('#ffffff', '#ffe6a0', '#7a3fc0'),
 ] as const;
 
 export function createWorld(random: Random): World {
@@ -80,7 +80,7 @@ export function createWorld(random: Random): World {
 }
 
 export function salvo({ random, sparks, stats }: World, { width, horizon }: Place): void {
-  const [x, y] = [between(random, 0.15, 0.85) * width, between(random, 0.15, 0.55) * horizon];
+  const [x, y] = [between(random, 0.15, 0.85) * width, between(random, 0.65, 0.85) * horizon];
   burst(sparks, SALUTE, random, x, y, oneOf(random, COLOURS));
   stats.bursts++;
 }
