@@ -4,7 +4,7 @@ import { seeded } from '../scene/seeded';
 import { project, stadiumCamera } from './camera';
 import { atRest, fpsWanted } from './life';
 import { dayPart } from './match-time';
-import { cheer, heads, stepFans } from './match/fans';
+import { cheer, heads, hush, stepFans } from './match/fans';
 import { type Moment, startPlay, stepMatch, turnTo } from './match/match';
 import { ballAt, bulgeOf, newPlay, playersOf } from './match/plays';
 import { FB3D } from './pictures';
@@ -59,11 +59,13 @@ describe('the match', () => {
   test('a crash ends the cheers of a goal at once, and its card follows', () => {
     const { life, log, moment, run } = stadium('gold');
     while (!life.match.celebration) run(DT);
-    turnTo(life.match, 'storm');
+    if (!turnTo(life.match, 'storm')) hush(life.fans);
     moment.mood = 'storm';
     expect(life.match.celebration).toBeNull();
     const turned = moment.now / 1000;
-    run(4);
+    run(1.5);
+    expect([life.fans.confetti, life.fans.wave, log['bursts']?.length]).toEqual([[], null, 1]);
+    run(2.5);
     expect((log['card']?.[0] ?? Infinity) - turned).toBeLessThan(3.1);
   });
 

@@ -12,7 +12,7 @@ import { drawLife } from './compose';
 import { createRedEdge, STRONGEST_EDGE } from './draw-weather';
 import { atRest, fpsWanted, type Life } from './life';
 import { dayPart, type MatchTime } from './match-time';
-import { cheer, stepFans } from './match/fans';
+import { cheer, hush, stepFans } from './match/fans';
 import { type Moment, startPlay, stepMatch, turnTo } from './match/match';
 import type { PlayKind } from './match/plays';
 import { createSplash } from './splash';
@@ -111,7 +111,7 @@ export class FootballPainter implements MoodPainter {
     this.textMoved = true;
     if (this.mood === this.cue.mood) return;
     this.mood = this.cue.mood;
-    turnTo(this.life.match, this.mood);
+    if (!turnTo(this.life.match, this.mood)) hush(this.life.fans);
     this.backdrop.hurry();
     this.stale = true;
   }

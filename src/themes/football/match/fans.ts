@@ -1,7 +1,7 @@
 /** What the stands do: camera flashes, and after a goal the wave, fireworks and confetti. */
 import type { Point } from '../../scene/projection';
 import { seeded } from '../../scene/seeded';
-import { burst, type Fireworks, type Pair, type Spark, stepSparks } from '../../scene/sparks';
+import { burst, type Colours, type Fireworks, type Spark, stepSparks } from '../../scene/sparks';
 import { between, oneOf, type Random } from '../../stage/chance';
 import { type Camera, project } from '../camera';
 import { LOWER, seatAt, UPPER } from '../stadium/site';
@@ -40,7 +40,7 @@ export interface Stands {
 
 const FIREWORKS: Fireworks = { count: 44, most: 500, speed: [55, 115], gravity: 40 };
 // oxfmt-ignore
-const PAIRS: readonly [Pair, ...Pair[]] = [
+const PAIRS: readonly [Colours, ...Colours[]] = [
   [[255, 225, 90], [255, 245, 200]],
   [[90, 200, 255], [230, 250, 255]],
   [[200, 250, 80], [245, 255, 220]],
@@ -74,6 +74,13 @@ export function cheer(fans: Fans, { width, height }: Camera, { random, power }: 
     const paper = { w: any(3, 6), h: any(5, 9), colour: oneOf(random, PAPERS) };
     fans.confetti.push({ ...flight, ...paper, angle: any(0, 6), turn: any(-6, 6), life: any(5, 9) });
   }
+}
+
+/** The cheers are over; the last papers are gone within a second or so. */
+export function hush(fans: Fans): void {
+  fans.wave = null;
+  fans.rockets = [];
+  for (const piece of fans.confetti) piece.life /= 8;
 }
 
 function stepFlashes(fans: Fans, { celebration }: Match, crowd: readonly Head[], moment: Moment): void {

@@ -41,12 +41,13 @@ const PAUSES: Record<Mood, Range> = {
 
 export const newMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
 
-/** An attack is played to its end, and a goal cheered, while the day is good. */
-export function turnTo(match: Match, mood: Mood): void {
+/** An attack is played to its end, and a goal cheered, while the day is good. Answers whether it is. */
+export function turnTo(match: Match, mood: Mood): boolean {
   match.nextAt = null;
-  if (mood === 'gold' || mood === 'sun') return;
+  if (mood === 'gold' || mood === 'sun') return true;
   match.play = null;
   if (!match.celebration?.conceded) match.celebration = null;
+  return false;
 }
 
 export function startPlay(match: Match, kind: PlayKind, { random, count }: Pick<Moment, 'random' | 'count'>): void {
