@@ -1,3 +1,5 @@
+import type { Life } from './life';
+
 /** With Ctrl or Command an instrument goes to its own tab; else it takes the active chart's place. */
 export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;
@@ -6,12 +8,21 @@ export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'met
   return ctrlKey || metaKey ? { newTab: true } : { here: true };
 }
 
-/** Ticks come in pairs and bursts; the answered function lets one through in 900 ms. */
-export function paced(run: () => void): () => void {
+const PACE_MS = 900;
+
+/** Ticks come in pairs and bursts. The first runs at once, and those of the next 900 ms together: the last of them counts. */
+export function paced(life: Life, run: () => void): () => void {
   let last = -Infinity;
-  return () => {
-    if (performance.now() - last <= 900) return;
+  let waits = false;
+  const go = (): void => {
+    waits = false;
     last = performance.now();
     run();
+  };
+  return () => {
+    const rest = last + PACE_MS - performance.now();
+    if (rest <= 0) return go();
+    if (!waits) life.after(rest, go);
+    waits = true;
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { paced } from './events';
 import { Life } from './life';
 
 test('all that began is undone once, the last first, though a step throws; no timer outlives it', () => {
@@ -18,5 +19,24 @@ test('all that began is undone once, the last first, though a step throws; no ti
   life.add(() => undone.push('late'));
   vi.runAllTimers();
   expect([undone, errors.mock.calls.length]).toEqual([['early', 'last', 'child', 'late'], 1]);
+  vi.useRealTimers();
+});
+
+test('of a burst the first price is drawn at once and the last one soon after, but not after the end', () => {
+  vi.useFakeTimers();
+  const life = new Life();
+  const drawn: number[] = [];
+  let price = 0;
+  const tick = paced(life, () => drawn.push(price));
+  for (price of [1, 2, 3]) tick();
+  expect(drawn).toEqual([1]);
+  vi.advanceTimersByTime(1000);
+  for (price of [4, 5]) tick();
+  expect(drawn).toEqual([1, 3]);
+  vi.advanceTimersByTime(1000);
+  for (price of [6, 7]) tick();
+  life.end();
+  vi.runAllTimers();
+  expect(drawn).toEqual([1, 3, 5]);
   vi.useRealTimers();
 });

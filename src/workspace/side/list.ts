@@ -37,9 +37,9 @@ function listMarkup(groups: readonly OwnGroup[], active: string): Markup {
   return html`${groups.map(group)}<p class="term-note">${T('Нажатие меняет график. Ctrl + нажатие — в новой вкладке.')}</p>`;
 }
 
-export const listMode: StartMode = (host, charts) => {
+export const listMode: StartMode = (host, charts, life) => {
   const draw = (): unknown => renew(host, listMarkup(ownInstruments(), charts.active().meta.key));
   openRows(host, charts);
   draw();
-  return { follow: draw, live: paced(draw) };
+  return { follow: draw, live: paced(life, draw) };
 };

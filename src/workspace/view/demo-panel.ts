@@ -27,12 +27,13 @@ export class DemoPanel {
     },
   };
 
-  readonly live = paced(() => this.panel?.refresh());
+  readonly live: () => void;
 
   constructor(
     private readonly host: HTMLElement,
     private readonly view: TabView,
   ) {
+    this.live = paced(view.life, () => this.panel?.refresh());
     view.life.add(() => this.panel?.destroy());
     // The position's tag on the chart follows every price, and its row must not say something else.
     view.life.add(onRunningPrice(this.live));

@@ -36,6 +36,7 @@ function footnote(): Markup {
 }
 
 class PortfolioTable implements Mode {
+  readonly live: () => void;
   private readonly rows: KeyedRows;
   private readonly flashes: Flashes;
   private bound: { list: string; set: ColumnSet; life: Life } | null = null;
@@ -52,6 +53,10 @@ class PortfolioTable implements Mode {
     );
     this.rows = new KeyedRows(partOf(host, '.tp-rows'));
     this.flashes = new Flashes(life);
+    // A row that moved between press and release would open another chart, or none.
+    this.live = paced(life, () => {
+      if (!host.querySelector('.ui-pick.open, .kc-row:active')) this.follow();
+    });
     openRows(host, charts);
     onPresses(host, life.signal, {
       uipick: (name, button) => this.openMenu(name, button),
@@ -63,11 +68,6 @@ class PortfolioTable implements Mode {
     });
     this.follow();
   }
-
-  /** A row that moved between press and release would open another chart, or none. */
-  readonly live = paced(() => {
-    if (!this.host.querySelector('.ui-pick.open, .kc-row:active')) this.follow();
-  });
 
   follow(): void {
     const part = (name: string): HTMLElement => partOf(this.host, name);
