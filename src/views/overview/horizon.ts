@@ -1,3 +1,4 @@
+import { vc } from '../../app/vc';
 import { $ } from '../../foundation/ui/elements';
 
 /** Tells the page where the place behind it meets the open figures. */
@@ -29,7 +30,7 @@ export function followHorizon(
     const { bottom, right, width } = card.getBoundingClientRect();
     if (width === 0) return;
     write('--horizon', bottom + host.scrollTop + under - ABOVE_EDGE);
-    write('--motif', innerWidth < 980 ? right - BESIDE.phone : right + beside - BESIDE.computer);
+    write('--motif', vc.wide() ? right + beside - BESIDE.computer : right - BESIDE.phone);
   };
   // It answers at once, but only when the card has been filled. What stands over the card moves it too.
   const watch = new ResizeObserver(place);
