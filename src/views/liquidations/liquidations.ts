@@ -64,7 +64,7 @@ class LiquidationsPage {
     if (this.visit.over) return;
     const { host } = this.visit;
     renew(this.part('sum'), summaryCard(filt(), this.sum, this.failed));
-    renew(this.part('tables'), this.sum ? tables(this.sum) : html``);
+    renew(this.part('tables'), this.sum ? tables(this.sum, host.clientWidth) : html``);
     host.classList.toggle('liq-outdated', this.outdated);
     fitAll(host);
     markHidden(host);

@@ -16,6 +16,8 @@ import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 
 const TOP_COINS = 10;
+/** The page's width up to which tables write their figures short, in px. */
+const NARROW = 600;
 const NONE: Split = { usd: 0, long: 0, short: 0 };
 
 const shareOf = (part: number, { usd }: Split): string => pct(usd ? part / usd : null, 1, false);
@@ -67,8 +69,8 @@ export function summaryCard(filter: Filter, sum: Summary | null, failed: boolean
 
 type Row = Split & { name: Markup; sym?: string };
 
-function columns(head: string, sum: Summary): Column<Row>[] {
-  const written = innerWidth <= 600 ? liq.usdS : liq.usd;
+function columns(head: string, sum: Summary, width: number): Column<Row>[] {
+  const written = width <= NARROW ? liq.usdS : liq.usd;
   const amount = (usd: number): string => written(isUnknown(sum) ? null : usd);
   return [
     { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
@@ -90,7 +92,7 @@ function keeping({ since, keepDays = 365 }: Summary): Markup | false {
   return html`<footer class="card mk-source"><p>${kept} ${T('MEXC и KuCoin не публикуют ликвидации — их в списке нет.')}</p></footer>`;
 }
 
-export function tables(sum: Summary): Markup {
+export function tables(sum: Summary, width: number): Markup {
   const exchanges = liq.EXS.map(([id, name]): Row => {
     const mark = isCutOff(sum, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
     return { ...(sum.byEx?.[id] ?? NONE), name: html`${liq.exIcon(id)}<b>${name}</b>${mark}` };
@@ -99,8 +101,8 @@ export function tables(sum: Summary): Markup {
     ...coin,
     name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${num(coin.n, 0)}</span>`,
   }));
-  const byExchange = table(exchanges, columns(T('Биржа'), sum), { cls: 'liq-tbl' });
-  const byCoin = table(coins, columns(T('Монета'), sum), {
+  const byExchange = table(exchanges, columns(T('Биржа'), sum, width), { cls: 'liq-tbl' });
+  const byCoin = table(coins, columns(T('Монета'), sum, width), {
     cls: 'liq-tbl',
     press: ({ sym }) => html`data-coin="${sym}"`,
   });
