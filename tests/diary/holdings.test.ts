@@ -173,3 +173,48 @@ it('tiles are carried by a mouse and by a finger without being pressed, and an o
   await asset.waitFor({ state: 'detached' });
   expect(await sheet(page, 'Новая операция').getByLabel('Фактическое количество').inputValue()).toBe('2');
 });
+
+/** Of a sum as the page writes it. */
+const cents = (text: string): number =>
+  Math.round(
+    100 *
+      Number(
+        text
+          .replace('−', '-')
+          .replace(',', '.')
+          .replace(/[^\d.-]/g, ''),
+      ),
+  );
+
+it('what was sold out today stands in every list of assets, whose day adds up', async () => {
+  const page = await open({ host: 'windows', workspace: true, reducedMotion: true, path: '#assets' });
+  await page.evaluate(async () => {
+    const { app, engine, util } = QZ;
+    const yesterday = util.addDays(util.today(), -1);
+    for (const [id, price] of Object.entries({ BTC: 60_000, ETH: 2000, SOL: 100 })) {
+      engine.addAsset({ id, ticker: id, sym: `${id}USDT`, cat: id === 'SOL' ? 'Альты' : engine.FUND, kind: 'market' });
+      engine.addOp({ d: yesterday, type: 'deposit', asset: id, qty: 1, price });
+    }
+    engine.closeDay(yesterday, { BTC: 60_000, ETH: 2000, SOL: 100 });
+    engine.addOp({ d: util.today(), type: 'sell', asset: 'SOL', qty: 1, price: 777, fund: 'ext' });
+    await app.afterDataChange();
+  });
+  const lines = page.locator('#as-list [data-asset]');
+  const leftOver = async (): Promise<number> => {
+    const [whole = '', ...parts] = await page
+      .locator('[data-daymode] .num, #as-list [data-asset] td:nth-child(5)')
+      .allTextContents();
+    return Math.abs(parts.reduce((rest, part) => rest - cents(part), cents(whole)));
+  };
+  await expect.poll(() => lines.count()).toBe(3);
+  await expect.poll(leftOver).toBeLessThan(3);
+  await press(page, 'Группировать по категориям');
+  await page.locator('.grp-r', { hasText: 'Альты' }).waitFor();
+  await expect.poll(leftOver).toBeLessThan(3);
+  await page.locator('#as-query').fill('альты');
+  await expect.poll(() => lines.allInnerTexts()).toEqual([expect.stringMatching(/SOL\s+Позиция закрыта/)]);
+
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await page.locator('[data-wmode=port]').click();
+  await page.locator('.tp-rows', { hasText: 'Позиция закрыта' }).waitFor();
+});
