@@ -74,13 +74,13 @@ class PortfolioTable implements Mode {
     const all = state.live ? rowsOfDay(state.live) : [];
     const { key, dir } = order();
     // What was sold out is part of the day, and has no gain that is still open.
-    const held = all.filter((row) => row.v > 0 || row.q > 0 || (isSoldOut(row) && grouping() !== 'gain'));
+    const listed = grouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
     const columns = this.columns();
     renew(part('.tp-sum'), summary(all));
     renew(part('.tp-controls'), controls(grouping(), order()));
-    renew(part('.kc-head'), held.length > 0 ? columns.head(order()) : html``);
-    renew(part('.tp-foot'), held.length > 0 ? footnote() : noCharts());
-    this.drawRows(engine.sortRows(held, key, dir), columns);
+    renew(part('.kc-head'), listed.length > 0 ? columns.head(order()) : html``);
+    renew(part('.tp-foot'), listed.length > 0 ? footnote() : noCharts());
+    this.drawRows(engine.sortRows(listed, key, dir), columns);
   }
 
   private drawRows(sorted: readonly AssetRow[], columns: ColumnSet): void {
