@@ -329,6 +329,16 @@ it('what was drawn on later candles waits for them, and what is drawn in the rep
   expect(shown()).toHaveLength(4);
 });
 
+it('the bar tells of the position as soon as there is one, also while the replay rests', async () => {
+  await start();
+  const account = widget.tradeAccount();
+  account.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 2, mkt: session().price() });
+  const told = (): string | null | undefined => widget.host.querySelector('.rp-result')?.textContent;
+  expect(told()).toBe(`Лонг 2 · ${moneyText(-account.fees(), 'USD', { sign: true })}`);
+  account.close(widget.paperKey(), session().price(), session().t);
+  expect(told()).toBe(moneyText(-account.fees(), 'USD', { sign: true }));
+});
+
 it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {
   await start();
   const account = widget.tradeAccount();

@@ -7,6 +7,7 @@ import type { Guest, ReplayPlayer } from '../../charts/widgets/asset/types';
 import { ICON_REPLAY, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
+import { on } from '../account/notices';
 import { session as newAccount } from '../demo/accounts';
 import { leaveResult } from './after-reload';
 import { ReplayBar, speedMenu } from './bar';
@@ -72,6 +73,9 @@ export class Player implements ReplayPlayer, Guest {
       if (result) leaveResult(result.text);
     };
     addEventListener('pagehide', leave, { signal });
+    // Its bar tells the position, also while nothing plays.
+    const unlisten = on((account) => account === this.session?.acct && this.refresh());
+    signal.addEventListener('abort', unlisten);
   }
 
   private get active(): boolean {
