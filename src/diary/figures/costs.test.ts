@@ -204,6 +204,12 @@ describe('the rows of the asset tables', () => {
     ],
     ['a purchase from outside', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }), 200, 0.1],
     ['a sale', op(TODAY, 'sell', { asset: 'BTC', qty: 9, price: 110, fund: 'USDT' }), 100, 0.1],
+    [
+      'a sale that brings less than its fee',
+      op(TODAY, 'sell', { asset: 'BTC', qty: 1, price: 110, fee: 150, fund: 'USDT' }),
+      -50,
+      -50 / 1040,
+    ],
     ['a withdrawal', op(TODAY, 'withdraw', { asset: 'BTC', qty: 5, price: 110 }), 100, 0.1],
     ['a reward', op(TODAY, 'income', { asset: 'BTC', qty: 1 }), 210, 0.21],
     ['a loss', op(TODAY, 'loss', { asset: 'BTC', qty: 1 }), -10, -0.01],

@@ -37,7 +37,9 @@ function moneyInto({ index }: Book, view: LiveView, { op, flow, moves }: LedgerE
   const left: Change[] = [];
   eachUnitChange(moves, (id, units) => {
     const worth = Math.abs(units) * (now(id) || opPrice(index, op, id));
-    if (Math.abs(units) > DUST) (units > 0 ? came : left).push({ id, worth });
+    // A fee may eat more than a sale brings: its money leaves too, and is still that of the asset.
+    const leaves = op.type === 'sell' ? id === op.asset : units < 0;
+    if (Math.abs(units) > DUST) (leaves ? left : came).push({ id, worth });
   });
   const shared = (changes: readonly Change[], dollars: number): [string, number][] => {
     const whole = sum(changes, ({ worth }) => worth);
