@@ -20,6 +20,7 @@ import {
   round8,
 } from './record';
 import { type Outcome, type Stretch, tick } from './tick';
+import { unpaidText } from './texts';
 import type * as Paper from './types';
 import type { Fill, Order, Price, PriceOf, Result } from './types';
 
@@ -221,7 +222,8 @@ export class Account {
     if (!positive(price)) return [];
     const range = { hi: positive(hi) ? hi : price, lo: positive(lo) ? lo : price };
     const { fills, unpaid } = this.meet(key, { price, ...range, at: moment(t), quotedAt });
-    return unpaid.size > 0 ? Object.assign(fills, { cancelled: unpaid.size }) : fills;
+    if (unpaid.size === 0) return fills;
+    return Object.assign(fills, { cancelled: unpaid.size, unpaid: Array.from(unpaid, (one) => unpaidText(...one)) });
   }
 
   private meet(key: string, stretch: Stretch): Outcome {

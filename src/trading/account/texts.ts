@@ -58,6 +58,11 @@ export function fillText({ side, qty, title, price, pnl }: Fill): string {
   return pnl ? `${text} · ${T('результат {v}', { v: signed(pnl) })}` : text;
 }
 
+/** An order is gone, since its price has come and there was too little money. */
+export function unpaidText(order: Order, refusal: string): string {
+  return `${sideVerb(order.side)} ${typeWord(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
+}
+
 function positionLine(position: Position, price: () => Price, fmt: Format): RefLine {
   const label = (last: number | null): string => {
     const told = price();

@@ -132,8 +132,8 @@ export interface Result {
   fill?: Fill;
 }
 
-/** `cancelled`: how many orders could no longer be paid for. */
-export type Fills = Fill[] & { cancelled?: number };
+/** `cancelled`: how many orders could no longer be paid for; `unpaid` tells the person of each. */
+export type Fills = Fill[] & { cancelled?: number; unpaid?: string[] };
 
 export interface Summary {
   start: number;

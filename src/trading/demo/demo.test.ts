@@ -66,6 +66,19 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
   expect(toast).toHaveBeenCalledTimes(written ? 1 : 0);
 });
 
+test('a waiting order that can no longer be paid for says so when it goes', async () => {
+  const { paper, quote } = await opened();
+  vi.mocked(toast).mockClear();
+  for (const type of ['limit', 'market'] as const) trade(paper.demo(), 'buy', 6, 100, { type, price: 90 });
+  quote(90);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(paper.demo().openOrders()).toEqual([]);
+  expect(vi.mocked(toast).mock.lastCall?.slice(0, 2)).toEqual([
+    expect.stringMatching(/^Купить лимит 6 .* · Недостаточно средств: нужно 540,54/),
+    'err',
+  ]);
+});
+
 test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
   const { app, paper, settings } = await opened();
   const { watchMarket } = await import('../../app/quotes/watched-markets');

@@ -7,7 +7,7 @@ import { positive } from '../account/record';
 import type { Price } from '../account/types';
 import { demo } from './accounts';
 import { quoteOf, splitKey } from './prices';
-import { toastFill } from './toasts';
+import { toastDone, toastFill } from './toasts';
 
 const TOAST_MS = 4000;
 
@@ -25,7 +25,9 @@ function pass(key: string, price: number, quotedAt?: number): void {
   // Every tab sees the same prices, and each would fill the same order.
   if (!leads()) return;
   const account = demo();
-  for (const fill of account.tick(key, price, price, price, Date.now(), quotedAt)) toastFill(account, fill, TOAST_MS);
+  const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
+  for (const fill of fills) toastFill(account, fill, TOAST_MS);
+  for (const text of fills.unpaid ?? []) toastDone(account, text, 'err', TOAST_MS);
 }
 
 /** `quotedAt`: when the price arrived, unless that is now. */

@@ -31,6 +31,16 @@ it('a gap over an order and its stop loss closes at the open, not at the stop on
   expect(fills.map(({ price }) => price)).toEqual([80, 80]);
 });
 
+it('tells of the orders on the way that could not be paid for', () => {
+  const account = new Account(blank(100));
+  for (const price of [95, 90, 80]) account.place({ key: 'k', side: 'buy', type: 'limit', qty: 1, price, mkt: 100 });
+  const fills = travel(account, 'k', 100, 70, 0);
+  expect([fills.length, fills.unpaid]).toEqual([
+    1,
+    [expect.stringContaining('нужно 90,09'), expect.stringContaining('нужно 80,08')],
+  ]);
+});
+
 it.each([
   ['its stop, made on the way', { sl: 92 }, [95, 92]],
   ['the liquidation before a stop beyond it', { sl: 80 }, [95, 95 * 0.905]],

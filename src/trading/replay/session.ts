@@ -141,7 +141,9 @@ export class Session implements Replay {
   }
 
   private readonly move: Move = (from, to, t) => {
-    for (const fill of travel(this.acct, this.widget.paperKey(), from, to, t)) toastFill(fill);
+    const fills = travel(this.acct, this.widget.paperKey(), from, to, t);
+    for (const fill of fills) toastFill(fill);
+    for (const text of fills.unpaid ?? []) toast(text, 'err', 3000);
   };
 
   /** Whether the forming bar may move: its way must be the same however fast it is played. */
