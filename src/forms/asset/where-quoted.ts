@@ -19,7 +19,7 @@ export function exSpread(asset: Asset): Markup {
     (row) => html`<div><dt>${row.ex ? ex.name(row.ex) : T('Биржа не указана')}</dt>
     <dd class="num">${fmtQty(row.q)} ${asset.ticker}${price > 0 && ` · ${vc.money(row.q * price, app.live)}`}</dd></div>`,
   );
-  return html`<dl class="slip">${places}</dl>`;
+  return html`<dl class="slip places">${places}</dl>`;
 }
 
 /** `info` is null until the exchanges have answered. */
