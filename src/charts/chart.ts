@@ -109,7 +109,8 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
     if (opts.legend && point && data) return opts.legend(index, point, data, this);
     const until = this.cross ? null : data?.legendAt;
     const resting = until ? this.points().findLastIndex(({ t }) => t <= until) : -1;
-    return barLegend(this.plotted(), resting < 0 ? index : resting, (color) => inkOf(color, theme()));
+    const ends = !this.cross && data?.forecast;
+    return barLegend(this.plotted(), resting < 0 ? index : resting, (color) => inkOf(color, theme()), ends);
   }
 
   draw(): void {

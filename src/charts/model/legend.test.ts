@@ -48,6 +48,11 @@ it('a change has the decimals of the prices beside it, and a tiny price four dig
 
 it('few lines are all named; of many, the largest that have a value', () => {
   expect(read(barLegend(lines([[1], [null]]), 0))).toBe('s0 1,00 s1 —');
+  const forecast = lines([
+    [1, 2, null],
+    [null, 2, 3],
+  ]);
+  expect(read(barLegend(forecast, 2, undefined, true))).toBe('s0 2,00 s1 3,00');
   const many = lines([[1], [null], [-9], [null], [null], [3], [null], [null]]);
   expect(read(barLegend(many, 0))).toBe('s2 −9,00 s5 3,00 s0 1,00');
 });

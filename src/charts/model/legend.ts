@@ -40,8 +40,9 @@ function priceLegend({ o, h, l, c }: Candle, before: number, fmt: Format, candle
 /** The colour in which the look draws a lone line. */
 type Inked = (color: string) => string;
 
-function seriesLegend(all: readonly Series[], index: number, fmt: Format, inked: Inked): Markup {
-  const valueOf = (series: Series): number | null | undefined => series.points[index]?.v;
+function seriesLegend(all: readonly Series[], index: number, fmt: Format, inked: Inked, ends: boolean): Markup {
+  const valueOf = ({ points }: Series): number | null | undefined =>
+    points[index]?.v ?? (ends ? points.findLast(({ v }) => isKnown(v))?.v : null);
   const sizeOf = (series: Series): number => Math.abs(valueOf(series) ?? 0);
   const shown =
     all.length <= MOST_SERIES
@@ -54,9 +55,10 @@ function seriesLegend(all: readonly Series[], index: number, fmt: Format, inked:
   return html`${segments}`;
 }
 
-export function barLegend(plotted: Plotted, index: number, inked: Inked = (color) => color): Markup {
+/** With `ends`, a line without a value there shows its last one. */
+export function barLegend(plotted: Plotted, index: number, inked: Inked = (color) => color, ends = false): Markup {
   const fmt = formatOf(plotted);
-  if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt, inked);
+  if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt, inked, ends);
   if (plotted.shape === 'bars') {
     const value = plotted.points[index]?.v;
     const tone = plotted.data.signed && isKnown(value) ? (value >= 0 ? 'pos' : 'neg') : '';

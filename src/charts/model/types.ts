@@ -92,6 +92,8 @@ export interface ChartData<P extends ChartPoint = Candle> {
   scaleFmt?: Format;
   /** While no bar is touched, the chart's own legend tells of the last one up to this moment, not of the newest. */
   legendAt?: number | null;
+  /** The last bar is yet to come: while no bar is touched, a line that ends before it tells of its own last one. */
+  forecast?: boolean;
   /** Of a replay: the candle that is still forming and so has no events yet, and until when events are to be loaded. */
   playback?: { forming: number | null; until: number };
   /** A bar chart's name in the legend, and whether its value there takes the colour of its sign. */

@@ -41,7 +41,7 @@ function difficultyPlot(rows: readonly Adjustment[], next: Difficulty['next']): 
     const onlyLast = past.map(({ t, v }, i) => ({ t, v: i === past.length - 1 ? v : null }));
     series.push({ name: T('Прогноз'), color: '#9AA9C7', width: 2, points: [...onlyLast, ...coming] });
   }
-  return wholePlot({ series, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
+  return wholePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
 }
 
 function changesPlot(rows: readonly Adjustment[]): Plot {
