@@ -90,6 +90,10 @@ function contrast(ink: Color, ground: Color): number {
 const BEHIND_PANES: Record<'dark' | 'light', Color> = { dark: [112, 130, 150, 1], light: [120, 126, 128, 1] };
 const OPEN_SKY: Record<'dark' | 'light', Color> = { dark: [96, 112, 132, 1], light: [196, 194, 184, 1] };
 
+/** These show their light look over a night too. */
+const NIGHTS = ['spb', 'autumn', 'winter', 'football'];
+const NIGHT: Color = [20, 28, 46, 1];
+
 interface Text {
   ink: string;
   color: Color;
@@ -98,7 +102,7 @@ interface Text {
 }
 
 /** Every text token on every ground on which the sheets put it. */
-function texts(read: Palette, theme: 'dark' | 'light'): Text[] {
+function texts(read: Palette, theme: 'dark' | 'light', night: boolean): Text[] {
   const is = (name: string): Color => color(read(name));
   const on = (layer: string, ground: Color): Color => over(is(layer), ground);
   const tint = (name: string, alpha: number, ground: Color): Color =>
@@ -106,6 +110,7 @@ function texts(read: Palette, theme: 'dark' | 'light'): Text[] {
   const text = (ink: string, where: string, ground: Color): Text => ({ ink, color: is(ink), where, ground });
 
   const pane = on('pane', BEHIND_PANES[theme]);
+  const atNight = on('pane', NIGHT);
   const [solid, sheet] = [is('card-solid'), is('pop')];
   const grounds = Object.entries({
     'a pane over the place': pane,
@@ -117,6 +122,11 @@ function texts(read: Palette, theme: 'dark' | 'light'): Text[] {
     'a hovered button in a sheet': on('lift', sheet),
     'a field in a sheet': on('well', sheet),
     'the page': is('bg1'),
+    ...(night && {
+      'a pane over a night': atNight,
+      'a field over a night': on('well', atNight),
+      'a hovered row over a night': on('lift', atNight),
+    }),
   });
   const everywhere = ['text', 'text2', 'muted', 'pos-text', 'neg-text', 'flat', 'accent-text', 'warn'];
   const sky = tint('scrim-rgb', 0.7, OPEN_SKY[theme]);
@@ -148,7 +158,7 @@ describe.each(PALETTES)('%s, %s', (skin, theme) => {
   const read = palette(skin, theme);
 
   test('every text stands out from its ground by 4.5 : 1', () => {
-    const weak = texts(read, theme)
+    const weak = texts(read, theme, theme === 'light' && NIGHTS.includes(skin))
       .map(({ ink, color, where, ground }) => ({ ink, where, ratio: contrast(color, ground) }))
       .filter(({ ratio }) => ratio < 4.5);
     expect(weak).toEqual([]);
