@@ -31,9 +31,12 @@ test('after any entry the overview says what it would say if it were drawn anew'
   await page.evaluate(() => (QZ.app.paused = true));
 
   const screen = page.locator('#view');
-  // The chart brings its last candle up to date a moment later.
-  const read = async (): Promise<string> =>
-    (await screen.locator('#ov-kpis, #ov-assets-card, #ov-struct-card, #ov-ops-card').allInnerTexts()).join('\n');
+  // The ring is drawn with the next frame, and the chart brings its last candle up to date a moment later.
+  const read = async (): Promise<string> => {
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    const cards = screen.locator('#ov-kpis, #ov-assets-card, #ov-struct-card, #ov-ops-card');
+    return (await cards.allInnerTexts()).join('\n');
+  };
   const entries: NewOp[] = [
     { d: ago(0), type: 'buy', asset: 'BTC', qty: 0.2, price: 90_000, fund: 'USDT' },
     { d: ago(2), type: 'buy', asset: 'ETH', qty: 2, price: 3000, fund: 'USDT' },
