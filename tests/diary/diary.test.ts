@@ -7,6 +7,7 @@ import type { Op } from '../../src/diary/types';
 import { addDays } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open as openApp } from '../browser';
+import { holdMarket } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
@@ -109,12 +110,12 @@ const COINS = stored([
 test('a tick without news writes nothing, one with news keeps what a finger may be on', async () => {
   const page = await open({ storage: COINS });
   await asset(page, 'BTC').scrollIntoViewIfNeeded();
+  await holdMarket(page);
   const [written, same, text] = await page.evaluate(async () => {
     const { app } = QZ;
     const view = document.querySelector('#view');
     const row = document.querySelector('#view [data-asset="BTC"]');
     if (!view) return [];
-    app.paused = true;
     app.prices = { BTC: { p: 90_000 }, ETH: { p: 3000 } };
     app.refreshLive();
     for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame);

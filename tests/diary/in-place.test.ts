@@ -6,6 +6,7 @@ import type { NewOp } from '../../src/diary/types';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { holdMarket } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
@@ -28,7 +29,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
     page.evaluate(() => QZ.engine.missingDays().length + QZ.engine.pricelessDays().length);
   await expect.poll(openDays).toBe(0);
   // From now on only entries change anything.
-  await page.evaluate(() => (QZ.app.paused = true));
+  await holdMarket(page);
 
   const screen = page.locator('#view');
   // The ring is drawn with the next frame, and the chart brings its last candle up to date a moment later.
@@ -47,6 +48,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
       document.querySelector('#view')?.setAttribute('data-drawn', 'before');
       QZ.engine.addOp(op);
       await QZ.app.afterDataChange();
+      await QZ.app.tick(true);
     }, entry);
     await expect.poll(openDays).toBe(0);
     await page.evaluate(() => QZ.app.refreshLive());

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open as openApp } from '../browser';
+import { holdMarket } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
@@ -158,8 +159,8 @@ test('a table that is scrolled out of sight is up to date when it comes back', a
   const page = await holding({ height: 600 });
   const row = page.locator('#ov-assets [data-asset=BTC]');
   await row.waitFor();
+  await holdMarket(page);
   await page.evaluate(async () => {
-    QZ.app.paused = true;
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
   });
   const shownAt = async (p: number): Promise<string> => {

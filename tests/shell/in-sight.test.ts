@@ -23,6 +23,7 @@ async function withCoins(look: Look): Promise<Page> {
       app.prices[id] = { p: price };
     }
     await app.afterDataChange();
+    await app.tick(true);
   });
   return page;
 }

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { open } from '../browser';
+import { holdMarket } from '../still-market';
 import { around, type Patch, weakest } from './pixels';
 import { invest, LIVING, type LivingSkin, tune, wear } from './skins';
 
@@ -113,7 +114,7 @@ beforeAll(async () => {
     );
     await invest(page);
     await page.waitForFunction(() => QZ.app.online);
-    await page.evaluate(() => void (QZ.app.paused = true));
+    await holdMarket(page);
     await page.evaluate(holdStill, FULL_MOON);
     await page.addStyleTag({ content: BARE });
     return page;

@@ -100,9 +100,14 @@ it('waits while the app is paused, and one tick runs at a time', async () => {
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(ex.prefetch).not.toHaveBeenCalled();
   app.paused = false;
+  vi.mocked(ex.prefetch).mockReturnValueOnce(new Promise((done) => setTimeout(done, 100)));
+  const ended = vi.fn();
   void app.tick(true);
-  void app.tick(true);
+  void app.tick(true).then(ended);
+  await vi.advanceTimersByTimeAsync(99);
+  expect(ended).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);
+  expect(ended).toHaveBeenCalled();
   expect(ex.prefetch).toHaveBeenCalledOnce();
 });
 

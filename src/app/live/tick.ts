@@ -25,7 +25,7 @@ const CLOSING_MS = 3000;
 const SHARES_MS = 3000;
 const IN_TRAY_SEC = 15;
 
-let running = false;
+let turn: Promise<void> | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function pauseMs(): number {
@@ -119,16 +119,13 @@ async function prices(): Promise<void> {
   await atMost(CLOSING_MS, closing);
 }
 
-/** One turn. Asked for while one runs it does nothing; the loop goes on whatever fails. */
-export async function tick(force = false): Promise<void> {
-  if (running || (state.paused && !force)) return;
-  running = true;
+async function run(): Promise<void> {
   try {
     await prices();
   } catch (error) {
     console.error('tick', error);
   }
-  running = false;
+  turn = null;
   attempt('tick', refreshLive);
   inOrder('alerts', [
     () => QZ.alerts?.sample(state.live),
@@ -136,4 +133,11 @@ export async function tick(force = false): Promise<void> {
     () => QZ.alerts?.heartbeat(),
   ]);
   schedule();
+}
+
+/** One turn. Asked for while one runs it begins none, and answers when that one has ended; the loop goes on whatever fails. */
+export async function tick(force = false): Promise<void> {
+  if (!turn && state.paused && !force) return;
+  turn ??= run();
+  await turn;
 }
