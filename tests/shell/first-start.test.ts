@@ -118,6 +118,8 @@ it('a season that the server names after the set-up has opened is on offer there
   const page = await open({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const seasonal = page.locator('.setup-skins [data-of=winter]');
   await seasonal.waitFor();
+  // The start has asked too, and only one question is on its way at a time.
+  await page.evaluate(() => QZ.cond.fetch(true));
   await page.route('**/v1/config', (route) => route.fulfill({ json: { rev: 'later', items: {}, season: 'summer' } }));
   await page.evaluate(() => QZ.cond.fetch(true));
   await page.locator('.setup-skins [data-of=summer]').waitFor();
