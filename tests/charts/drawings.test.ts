@@ -29,6 +29,8 @@ async function painted(page: Page, tf: string): Promise<void> {
     if (!chart?.layout || chart.data?.tfMs !== QZ.candles.TF[tf as '1h'].ms) return false;
     QZ.vc.lastChart?.pauseFeeds();
     chart.render();
+    // Its candles are still on their way.
+    if (!chart.layout) return false;
     chart.yManual = { lo: chart.layout.lo, hi: chart.layout.hi };
     return true;
   }, tf);

@@ -6,6 +6,7 @@ import { html, type Markup, put } from '../../foundation/text/markup';
 import './lock.css';
 import { $, haptic, setText, $$, el } from '../../foundation/ui/elements';
 import { pressedIn } from '../../foundation/ui/presses';
+import { motionReduced } from '../../foundation/ui/motion/reduced';
 
 export interface KeypadOptions {
   length: number;
@@ -102,7 +103,7 @@ export class Keypad {
     this.clear();
     this.say(text);
     haptic();
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (motionReduced()) return;
     $('.pin-dots', this.pad)?.animate({ translate: ['0', '-10px', '8px', '-6px', '3px', '0'] }, 320);
   }
 }

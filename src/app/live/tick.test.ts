@@ -101,7 +101,7 @@ it('waits while the app is paused, and one tick runs at a time', async () => {
   expect(ex.prefetch).not.toHaveBeenCalled();
   app.paused = false;
   vi.mocked(ex.prefetch).mockReturnValueOnce(new Promise((done) => setTimeout(done, 100)));
-  const ended = vi.fn();
+  const ended = vi.fn<() => void>();
   void app.tick(true);
   void app.tick(true).then(ended);
   await vi.advanceTimersByTimeAsync(99);

@@ -12,6 +12,7 @@ import { tabVisible } from './tabs';
 import { fitAll, fitList } from '../../foundation/ui/fitting';
 import { $, setText, $$ } from '../../foundation/ui/elements';
 import { navigated } from '../../foundation/ui/motion/frames';
+import { motionReduced } from '../../foundation/ui/motion/reduced';
 
 export interface GoOptions {
   /** Leaves the address alone. */
@@ -120,7 +121,7 @@ function show(wanted: string, { noHash = false, dir }: GoOptions, top: number): 
   if (host) attempt('render', () => views[id]?.render(host));
   if (host && top > 0) host.scrollTop = top;
   app?.classList.toggle('scrolled', top > SCROLLED);
-  if (host && dir) slideIn(host, dir);
+  if (host && dir && !motionReduced()) slideIn(host, dir);
   if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
   if (host) requestAnimationFrame(() => fitAll(host));
 }

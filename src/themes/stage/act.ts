@@ -5,6 +5,7 @@
 import { clearMarks } from './marks';
 import type { Budget, Painter, Stage } from './painter';
 import { type Conditions, perform, type Performance } from './performance';
+import { motionReduced } from '../../foundation/ui/motion/reduced';
 
 export interface Billing<Own extends Painter> {
   /** Absent in a theme that draws nothing. */
@@ -15,10 +16,6 @@ export interface Billing<Own extends Painter> {
 }
 
 let leaveCurrent: (() => void) | undefined;
-
-function systemReducesMotion(): boolean {
-  return typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: reduce)').matches;
-}
 
 export function createAct<Own extends Painter>(billing: Billing<Own>) {
   const conditions: Conditions = { reduced: false, splash: null };
@@ -61,7 +58,7 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
   function enter(motionOff = false): void {
     if (!isOn()) leaveCurrent?.();
     leaveCurrent = leave;
-    conditions.reduced = motionOff || systemReducesMotion();
+    conditions.reduced = motionOff || motionReduced();
     tell((painter) => painter.apply?.());
     if (billing.painter && !playing && !loading) void fetchPainter(billing.painter);
   }

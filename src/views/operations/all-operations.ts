@@ -15,6 +15,7 @@ import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
 import { pressedIn } from '../../foundation/ui/presses';
+import { motionReduced } from '../../foundation/ui/motion/reduced';
 
 const ON_PAGE = 20;
 
@@ -78,8 +79,7 @@ function press(event: Event): void {
   } else if (pressed.dataset['page'] !== undefined) {
     page = Number(pressed.dataset['page']);
     draw();
-    const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    $('#ops-all', shown)?.scrollIntoView({ behavior: still ? 'instant' : 'smooth' });
+    $('#ops-all', shown)?.scrollIntoView({ behavior: motionReduced() ? 'instant' : 'smooth' });
   } else openRecord(pressed);
 }
 
