@@ -55,6 +55,8 @@ test("a quote's chart knows the diary, turns to one exchange, and brings older c
   await page.getByRole('option', { name: 'OKX' }).click();
   await expect.poll(note).toBe('OKX · BTC-USDT · 4ч');
   const first = await count();
+  // Only what is painted can be dragged.
+  await page.waitForFunction(() => QZ.vc.lastChart?.chart.layout);
   await page.mouse.move(200, 500);
   await page.mouse.down();
   await page.mouse.move(1100, 500, { steps: 3 });
