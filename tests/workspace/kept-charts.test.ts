@@ -112,7 +112,7 @@ test('the live bot trades on while the diary shows, and its tab is not closed un
   let wave = 0;
   await page.route('**/v1/liq?*', (route) => {
     const at = Date.now();
-    const items = wave ? [{ id: (last = 2), at, side: 'long', usd: wave, sym: 'BTC', price: 1, ex: 'okx' }] : [];
+    const items = wave ? [{ id: ++last, at, side: 'long', usd: wave, sym: 'BTC', price: 1, ex: 'okx' }] : [];
     return route.fulfill({ json: { items, last } });
   });
   await page.evaluate(() => {
