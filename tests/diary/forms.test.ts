@@ -127,6 +127,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     await quantity.fill('1,000,000');
     await add.click();
     await said(page, 'Укажите количество');
+    await page.waitForFunction(() => QZ.app.prices['ETH']);
     await sheet.getByRole('button', { name: 'Рынок' }).click();
     await quantity.fill('1,5');
     await sheet.getByLabel('Дата').fill('2099-01-01');
