@@ -90,7 +90,7 @@ test('a replay and the demo account run under the charts and outlive what anothe
   await button(page, 'Симулятор торговли').click();
   await page.locator('.term-cell canvas').first().click();
   await page.locator('.term-trade.sim').waitFor();
-  expect(await page.locator('.tc-price').allTextContents()).toEqual(['', expect.stringContaining('$')]);
+  await expect.poll(() => page.locator('.tc-price').allTextContents()).toEqual(['', expect.stringContaining('$')]);
   expect(await pictureTitle(page)).toBe('BTC · 4ч');
   const replaying = await page.evaluateHandle(() => QZ.term.activeWidget());
   const other = await page.context().newPage();
