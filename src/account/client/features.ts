@@ -4,6 +4,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { forgetRests } from '../../foundation/network/route';
 import { recall, remember } from '../../foundation/storage/local';
 import { isRecord, recordOr } from '../../foundation/untrusted';
+import { codeOf } from '../failure';
 import { request } from './requests';
 
 const KEEP_MS = 10 * MINUTE;
@@ -71,7 +72,9 @@ async function ask(): Promise<ServerFeatures> {
     if (before?.avg === false && known.avg) forgetRests();
     remember(AVERAGES, known.avg ? '1' : '0');
     return known;
-  } catch {
+  } catch (error) {
+    // Somebody has signed in or out meanwhile, which changes nothing of what the server can do.
+    if (codeOf(error) === 'cancelled') return await ask();
     return { mail: true, unknown: true };
   } finally {
     asking = null;

@@ -78,6 +78,16 @@ test('once a server can reach the exchanges again, no source is left alone any l
   expect([server.hasAvg(), net.route.silent.size]).toEqual([true, 0]);
 });
 
+test('a sign-in while the server is asked what it can do costs no feature', async () => {
+  vi.advanceTimersByTime(600_000);
+  asked.mockResolvedValue({ ok: true, features: { alerts: true } });
+  asked.mockImplementationOnce(async () => {
+    setSession(IDA);
+    return { ok: true };
+  });
+  expect(await server.features()).toMatchObject({ alerts: true });
+});
+
 test('candles come as numbers, a volume that is none as null', async () => {
   asked.mockResolvedValue({
     candles: [
