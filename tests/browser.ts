@@ -2,6 +2,7 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { Namespace } from '../src/foundation/qz';
+import { holdUp } from './hold-up';
 import { PATIENCE } from './patience';
 import { pastSetup } from './returning';
 import type { Kind } from './standins/host';
@@ -170,6 +171,7 @@ export async function open(
 
   await context.addInitScript(hearToasts);
   await context.addInitScript(waitForAnswers);
+  if (process.env['SLOW']) await context.addInitScript(holdUp);
   if (!look.firstStart) await context.addInitScript(pastSetup);
 
   const errors: string[] = [];
