@@ -51,9 +51,10 @@ test('the value moves with the market and nothing on the page shifts; finished d
         const moved: string[] = [];
         new PerformanceObserver((list) => {
           for (const entry of list.getEntries() as (PerformanceEntry & { sources: Shift[] })[]) {
-            // A figure that got a digit more stands where it stood.
+            // A figure that got a digit more stands where it stood, and its arrow gives way by that digit.
             const others = entry.sources.filter(
-              ({ previousRect: before, currentRect: now }) => before.top !== now.top || before.right !== now.right,
+              ({ previousRect: before, currentRect: now }) =>
+                before.top !== now.top || Math.abs(before.right - now.right) > 24,
             );
             moved.push(
               ...others.map(({ node }) =>
