@@ -1,7 +1,10 @@
 /** Members, and the steps that the tests of the feeds share. */
 import type { Locator, Page } from 'playwright-core';
+import type { Namespace } from '../../src/foundation/qz';
 import { newAccount, type Place, type SignedIn } from '../accounts';
 import { type Look, open } from '../browser';
+
+declare const QZ: Required<Namespace>;
 
 export interface Member extends SignedIn {
   /** A request of this member's, past the page. */
@@ -30,6 +33,8 @@ export async function visit(place: Place, who: Member | null, look: Look = {}): 
   const page = await open({ ...deviceOf(place, who), width: 390, height: 700, path: '#voice', ...look });
   await page.click('[data-vtab="community"]');
   await page.locator('.v-post').first().waitFor();
+  // Until the server has said what it takes, a post is offered without pictures.
+  await page.waitForFunction(() => QZ.server.featuresNow());
   return page;
 }
 

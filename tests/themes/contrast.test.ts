@@ -1,5 +1,5 @@
 /** Text that stands on the place itself, measured against the pixels that really lie behind it. */
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
@@ -131,6 +131,18 @@ function scenes({ heaviest, times }: LivingSkin, turn: number) {
   return all.filter(({ shown }) => shown || !times || process.env['CONTRAST'] === 'all');
 }
 
+/** A page may still fit its text into its cards: a picture counts only when all stands after it where it stood before. */
+async function weakestOn(page: Page, camera: CDPSession, thinPanes: boolean) {
+  for (let found = await page.evaluate(patches, thinPanes); ;) {
+    const list = JSON.parse(found) as Patch[];
+    const clip = { ...around(list.map(({ box }) => box)), scale: 1 };
+    const { data } = await camera.send('Page.captureScreenshot', { clip, optimizeForSpeed: true });
+    const after = await page.evaluate(patches, thinPanes);
+    if (after === found) return weakest(Buffer.from(data, 'base64'), list);
+    found = after;
+  }
+}
+
 async function weakSpots(page: Page, living: LivingSkin, turn: number): Promise<string[]> {
   const camera = await page.context().newCDPSession(page);
   const weak: string[] = [];
@@ -142,10 +154,7 @@ async function weakSpots(page: Page, living: LivingSkin, turn: number): Promise<
       if (living.skin === 'autumn' || living.skin === 'winter') await page.waitForFunction(painted);
       if (living.skin === 'football') await page.waitForFunction(() => QZ.fb.ready());
       await page.evaluate(arrived);
-      const list = JSON.parse(await page.evaluate(patches, Boolean(living.thinPanes))) as Patch[];
-      const clip = { ...around(list.map(({ box }) => box)), scale: 1 };
-      const { data } = await camera.send('Page.captureScreenshot', { clip, optimizeForSpeed: true });
-      const { what, ratio } = weakest(Buffer.from(data, 'base64'), list);
+      const { what, ratio } = await weakestOn(page, camera, Boolean(living.thinPanes));
       const scene = [page.viewportSize()?.width, look, time, fixed].filter(Boolean).join(' ');
       if (ratio < 4.5) weak.push(`${scene}: ${what} ${ratio.toFixed(2)}`);
     }

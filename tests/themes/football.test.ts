@@ -25,10 +25,8 @@ const setPower = (page: Page, power: string): Promise<void> =>
     QZ.fb.apply();
   }, power);
 
-async function stopTime(page: Page): Promise<void> {
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-}
+/** The clock was installed before the stadium came: else a frame that it has asked for comes when time stands. */
+const stopTime = (page: Page): Promise<void> => page.clock.pauseAt(Date.now() + 60_000);
 
 test('the score stands under the total until it is switched off on the themes page', async () => {
   const page = await open({ ...SMALL, reducedMotion: true });
@@ -58,6 +56,7 @@ test('the score stands under the total until it is switched off on the themes pa
 
 test('a new figure is no bake, a resize wakes the stadium for one, and a goal is not frozen', async () => {
   const page = await open({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 } });
+  await page.clock.install();
   await wear(page, FOOTBALL);
   await tune(page, { fixed: 'clouds', time: 'night' });
   // No tick of the market writes its own figure on the big screen.
@@ -94,15 +93,17 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
 
 test('with every picture refused the match is played on grass, and nothing is baked again for them', async () => {
   const page = await open({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/ });
-  const asked: string[] = [];
-  await page.route('**/img/fb3d/**', (route) => {
-    asked.push(route.request().url().split('fb3d/')[1] ?? '');
-    return route.abort();
+  await page.clock.install();
+  const refused: string[] = [];
+  await page.route('**/img/fb3d/**', (route) => route.abort());
+  page.on('requestfailed', (request) => {
+    const [, picture] = request.url().split('fb3d/');
+    if (picture) refused.push(picture);
   });
   await page.evaluate(() => Object.assign(QZ.fb.cfg(), { src: 'fixed', fixed: 'clouds', time: 'day' }));
   await wear(page, FOOTBALL);
   await page.waitForSelector('html[data-place="live"]');
-  await expect.poll(() => asked.toSorted()).toEqual(['hd/stadium-day.webp', 'players.webp', 'stadium-day.webp']);
+  await expect.poll(() => refused.toSorted()).toEqual(['hd/stadium-day.webp', 'players.webp', 'stadium-day.webp']);
   await stopTime(page);
   await page.clock.runFor(3000);
   const settled = await bakes(page);
@@ -113,7 +114,7 @@ test('with every picture refused the match is played on grass, and nothing is ba
   const [left = [], right = []] = await page.$eval('#fb-back', (canvas: HTMLCanvasElement) =>
     [5, 995].map((x) => [...(canvas.getContext('2d')?.getImageData(x, 0, 1, 600).data ?? [])]),
   );
-  expect([left.slice(-4), await bakes(page), asked.length]).toEqual([[0x2a, 0x6e, 0x33, 255], settled, 3]);
+  expect([left.slice(-4), await bakes(page), refused.length]).toEqual([[0x2a, 0x6e, 0x33, 255], settled, 3]);
   // The boards reach from edge to edge, though the camera sees them aslant.
   for (const column of [left, right])
     expect(column.filter((red, at) => at % 4 === 0 && red < 8 && (column[at + 1] ?? 99) < 12).length).toBeGreaterThan(
