@@ -108,9 +108,12 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   await page.evaluate(() => void QZ.apiui.connect({ name: 'Биржа' }));
   await enter(page, demoKey('okx', 'trade'));
   await connected(page);
+  const firstRead = await page.evaluate(() => QZ.api.link()?.lastOk ?? Infinity);
   await page.click('[data-apirelink]');
   await enter(page, demoKey('okx', 'read'));
-  await expect.poll(() => hints(page)).toEqual(['demo…read']);
+  await page.waitForFunction((before) => Number(QZ.api.link()?.lastOk) > before, firstRead);
+  await connected(page);
+  expect(await hints(page)).toEqual(['demo…read']);
 
   // A portfolio that can't be read may need any key.
   const kept = await page.evaluate(
