@@ -6,6 +6,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { anotherDevice, newAccount, randomMail, type SignedIn } from '../accounts';
 import { type Look, open } from '../browser';
 import { lastCode } from '../letters';
+import { holdMarket } from '../still-market';
 import { PASSWORD, press, register, sheet, tells } from './sign-in-steps';
 import { said } from '../toasts';
 
@@ -66,6 +67,12 @@ async function inStep(...pages: Page[]): Promise<void> {
   await expect.poll(agree).toBe(true);
 }
 
+/** Finished days close by themselves, and each closing is a change that goes to the account too. */
+async function daysClosed(page: Page): Promise<void> {
+  await page.waitForFunction(() => QZ.engine.missingDays().length === 0);
+  await holdMarket(page);
+}
+
 test('entries travel, both sides’ are merged whichever portfolio is open, and a wiped device takes nothing away', async () => {
   const account = await newAccount(place());
   const desk = await device(account);
@@ -82,6 +89,7 @@ test('entries travel, both sides’ are merged whichever portfolio is open, and 
   await inStep(desk);
   await phone.context().setOffline(false);
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
+  await daysClosed(phone);
   await inStep(desk, phone);
   expect(await desk.evaluate(() => [QZ.sumpf.isSum(), QZ.engine.get()?.ops.length])).toEqual([true, 3]);
   expect(await phone.evaluate(() => QZ.pf.current())).toBe('main');
@@ -105,6 +113,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   ]);
   await deposit(desk, 'desk');
   await deposit(phone, 'phone');
+  await daysClosed(desk);
   await inStep(desk);
   const asked = await phone.evaluate(
     async ({ token, user, key }) => {
