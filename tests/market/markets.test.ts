@@ -166,11 +166,11 @@ test('a chart stays as it was zoomed while the server reads its source again and
   const plot = page.locator('[data-plot] canvas').first();
   const picture = (): Promise<string> => plot.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
   /** Each picture is that of a later frame. */
-  async function atRest(before?: string): Promise<string> {
-    for (let last = before; ;) {
+  async function atRest(): Promise<string> {
+    for (let last = ''; ;) {
       await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
       const now = await picture();
-      if (now === last && now !== before) return now;
+      if (now === last) return now;
       last = now;
     }
   }
@@ -179,7 +179,8 @@ test('a chart stays as it was zoomed while the server reads its source again and
   await plot.hover();
   await page.mouse.wheel(0, -1200);
   await page.mouse.move(1, 1);
-  const zoomed = await atRest(whole);
+  const zoomed = await atRest();
+  expect(zoomed).not.toBe(whole);
   const before = readings;
   await expect.poll(() => readings).toBeGreaterThan(before + 2);
   expect(await picture()).toBe(zoomed);
