@@ -65,8 +65,10 @@ test('the portfolio has candles of every timeframe from its first day to this mo
   const lengths = await page.evaluate(async (day) => {
     const counted: Record<string, number> = {};
     for (const tf of QZ.series.TF_LIST) {
-      const list = await QZ.series.portfolio(tf, QZ.series.TF[tf].fine ? Date.now() - day / 4 : null);
-      if (list.at(-1)?.live) counted[tf] = list.length;
+      const asked = Date.now();
+      const list = await QZ.series.portfolio(tf, QZ.series.TF[tf].fine ? asked - day / 4 : null);
+      // A minute may end while its candle is on the way.
+      if ((list.at(-1)?.t ?? 0) >= QZ.series.align(asked, tf)) counted[tf] = list.length;
     }
     return counted;
   }, DAY);
