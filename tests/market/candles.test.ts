@@ -67,8 +67,9 @@ test('the portfolio has candles of every timeframe from its first day to this mo
     for (const tf of QZ.series.TF_LIST) {
       const asked = Date.now();
       const list = await QZ.series.portfolio(tf, QZ.series.TF[tf].fine ? asked - day / 4 : null);
-      // A minute may end while its candle is on the way.
-      if ((list.at(-1)?.t ?? 0) >= QZ.series.align(asked, tf)) counted[tf] = list.length;
+      // A minute may end while its candle is on the way, which then isn't the running one any more.
+      const ended = QZ.series.align(Date.now(), tf) > asked;
+      if (ended || list.at(-1)?.live) counted[tf] = list.length;
     }
     return counted;
   }, DAY);
