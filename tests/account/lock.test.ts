@@ -4,6 +4,7 @@ import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
 import { open } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { lastCode, letters } from '../letters';
 import { PASSWORD, press, register, sheet, tells, type } from './sign-in-steps';
 import { said } from '../toasts';
@@ -100,8 +101,8 @@ test('a message with a picture waits out a lost connection and a restart', async
   const words = `Не открывается график ${randomMail()}`;
   await page.click('[data-s="support"]');
   await sheet(page).locator('textarea').fill(words);
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Добавить')]);
-  await chooser.setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() });
+  const dialog = await fileDialog(page, () => press(page, 'Добавить'));
+  await dialog.setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() });
   await sheet(page).locator('.pic-tiles img').waitFor();
 
   await page.route('**/support/tickets', (route) => route.abort(), { times: 1 });

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { admin } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
 import { press, sheet } from '../account/sign-in-steps';
+import { fileDialog } from '../file-dialog';
 import { ownServer } from '../settings/steps';
 import { atDesk, candlesShown } from '../workspace/steps';
 import { card, deviceOf, holdBack, type Member, member, replies, visit } from './feed-steps';
@@ -43,8 +44,8 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   expect(await exifOf(photo)).toMatchObject({ Make: 'Cam', latitude: 59.5 });
   await writer.click('[data-vcompose]');
   await writer.fill('[name=text]', 'Мой первый пост');
-  const [chooser] = await Promise.all([writer.waitForEvent('filechooser'), press(writer, 'Добавить')]);
-  await chooser.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo });
+  const dialog = await fileDialog(writer, () => press(writer, 'Добавить'));
+  await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo });
   await writer.waitForSelector('.pic-tiles img');
   await press(writer, 'Опубликовать');
   await card(writer, 'Мой первый пост').waitFor();

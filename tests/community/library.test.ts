@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount, randomMail } from '../accounts';
 import { open } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { ownServer } from '../settings/steps';
 import { phonePhoto } from './photo';
 import { said } from '../toasts';
@@ -15,9 +16,8 @@ const PART = 1000;
 const VIDEO = Buffer.concat([Buffer.from('\0\0\0\x18ftypisom'), Buffer.alloc(2 * PART, 'frames')]);
 
 async function pick(page: Page, tool: string, buffer: Buffer): Promise<void> {
-  const chooser = page.waitForEvent('filechooser');
-  await page.click(`[data-${tool}]`);
-  await (await chooser).setFiles({ name: 'file', mimeType: 'application/octet-stream', buffer });
+  const dialog = await fileDialog(page, () => page.click(`[data-${tool}]`));
+  await dialog.setFiles({ name: 'file', mimeType: 'application/octet-stream', buffer });
 }
 
 /** Across the line between the two layouts, where the shell draws the page anew. */

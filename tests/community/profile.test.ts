@@ -6,6 +6,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { press, sheet, tells, type } from '../account/sign-in-steps';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { phonePhoto } from './photo';
 import { said } from '../toasts';
 
@@ -15,8 +16,8 @@ const HOSTILE = '"><img src=x onerror=alert(1)></textarea><b>&amp;';
 
 async function choosePhoto(page: Page): Promise<void> {
   const buffer = await phonePhoto(page);
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Выбрать фото')]);
-  await chooser.setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
+  const dialog = await fileDialog(page, () => press(page, 'Выбрать фото'));
+  await dialog.setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
   await said(page, 'Фото обновлено');
 }
 

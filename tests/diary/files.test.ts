@@ -6,6 +6,7 @@ import type { BackupObject } from '../../src/account/merge/copy';
 import { awkwardDiary, foreignRead } from '../../src/excel/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -54,9 +55,9 @@ async function saved(page: Page, button: string): Promise<{ name: string; bytes:
 
 async function pick(page: Page, content: Buffer | object, ask?: () => Promise<unknown>): Promise<void> {
   const asking = ask ?? (() => page.evaluate(() => void QZ.forms.restoreBackup?.()));
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), asking()]);
+  const dialog = await fileDialog(page, asking);
   const buffer = Buffer.isBuffer(content) ? content : Buffer.from(JSON.stringify(content));
-  await chooser.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
+  await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
 }
 
 async function agree(page: Page): Promise<string> {

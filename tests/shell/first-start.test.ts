@@ -5,6 +5,7 @@ import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import { open } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -131,9 +132,9 @@ it('a backup that is brought in at the entrance ends the set-up', async () => {
   await page.evaluate(() => QZ.setup.open('start'));
   const setup = page.locator('.setup');
   await press(setup, /^Импорт данных/);
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(setup, /^Резервная копия/)]);
+  const dialog = await fileDialog(page, () => press(setup, /^Резервная копия/));
   const copy = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
-  await chooser.setFiles({
+  await dialog.setFiles({
     name: 'copy.json',
     mimeType: 'application/json',
     buffer: Buffer.from(JSON.stringify(copy)),

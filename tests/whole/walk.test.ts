@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { PASSWORD, press, sheet, tells, type } from '../account/sign-in-steps';
 import { open } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { lastCode } from '../letters';
 import { ownServer } from '../settings/steps';
 import { button, candlesShown } from '../workspace/steps';
@@ -167,8 +168,8 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   expect(await made(desk)).toMatchObject({ held: {}, drawings: [], alerts: 0, demoFills: 0 });
 
   const setup = desk.locator('.setup');
-  const [chooser] = await Promise.all([desk.waitForEvent('filechooser'), pressIn(setup, 'Есть резервная копия')]);
-  await chooser.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
+  const dialog = await fileDialog(desk, () => pressIn(setup, 'Есть резервная копия'));
+  await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
   await press(desk, 'Восстановить');
   await said(desk, 'Данные восстановлены');
   await desk.reload();
