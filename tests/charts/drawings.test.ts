@@ -6,6 +6,7 @@ import type { Drawing } from '../../src/charts/drawings/tools/drawing';
 import type { Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
+import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
 
@@ -210,11 +211,7 @@ test('every tool draws from the column of a computer, and the keys work in any l
 test('a finger draws and moves without panning, the pill takes it back, and the bell puts a level at a typed price', async () => {
   const page = await withChart({ width: 390, height: 844 });
   const device = await page.context().newCDPSession(page);
-  const swipe = async (from: Point, to: Point): Promise<void> => {
-    await device.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
-    await device.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [to] });
-    await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  };
+  const swipe = (from: Point, to: Point): Promise<void> => touch(device, [from], [to], []);
   const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
   const at = await plotOf(page);
   const before = await right();

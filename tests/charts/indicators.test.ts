@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { Settings } from '../../src/diary/settings';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
+import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
 
@@ -178,17 +179,9 @@ test('on a phone the legend tells the events of a candle, and all indicators bea
   const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
   const [before, name] = [await right(), await middleOf(page, '[data-cki-head="rsi"] .cki-label')];
   const device = await page.context().newCDPSession(page);
-  for (const [type, dx] of [
-    ['touchStart', 0],
-    ['touchMove', 40],
-    ['touchMove', 80],
-    ['touchEnd', null],
-  ] as const)
-    await device.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: dx === null ? [] : [{ x: name.x + dx, y: name.y, radiusX: 12, radiusY: 12 }],
-    });
-  expect(await right()).not.toBe(before);
+  const finger = (dx: number) => [{ x: name.x + dx, y: name.y, radiusX: 12 }];
+  await touch(device, finger(0), finger(40), finger(80), []);
+  await expect.poll(right).not.toBe(before);
   await page.touchscreen.tap(name.x, name.y);
   await page.tap('[data-cki-head="rsi"] [data-cki-action="remove"]');
   expect(await page.evaluate(() => QZ.chartkit.studies())).toEqual([]);

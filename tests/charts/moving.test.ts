@@ -1,9 +1,10 @@
 /** A chart under a mouse, a wheel and fingers. */
-import type { CDPSession, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Chart, Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
 declare const chart: Chart;
@@ -95,19 +96,6 @@ test('the crosshair repaints no candle and leaves no trace', async () => {
   await expect.poll(async () => (await picture()) === bare).toBe(true);
 });
 
-/** One step after the other without waiting, so that no finger rests because the machine is busy. */
-async function touch(fingers: CDPSession, ...steps: (Point[] | 'cancel')[]): Promise<void> {
-  let down = 0;
-  const sent = steps.map((step) => {
-    const touchPoints = step === 'cancel' ? [] : step.map((point, id) => ({ ...point, id }));
-    const lifted = step === 'cancel' ? 'touchCancel' : 'touchEnd';
-    const type = touchPoints.length === 0 ? lifted : touchPoints.length > down ? 'touchStart' : 'touchMove';
-    down = touchPoints.length;
-    return fingers.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: Date.now() / 1000 });
-  });
-  await Promise.all(sent);
-}
-
 test('fingers tap, pan, pinch and measure, and a swipe upwards scrolls the page', async () => {
   const page = await open({ width: 390, height: 844, globals: { QZ_LOW_GPU: true } });
   const { x, y } = await showChart(page);
@@ -130,7 +118,7 @@ test('fingers tap, pan, pinch and measure, and a swipe upwards scrolls the page'
 
   await touch(fingers, at(-50, 50));
   await expect.poll(legend(page)).toContain('св.');
-  await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await touch(fingers, []);
 
   await touch(fingers, at(0), [], at(0), []);
   expect(await view(page)).toEqual(opened);

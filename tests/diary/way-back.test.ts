@@ -3,6 +3,7 @@ import type { Dialog, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
 
@@ -43,11 +44,8 @@ it('closes an open list first, and knows of a page that a finger went to', async
   await page.locator('.ui-menu').waitFor({ state: 'detached' });
 
   const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 120 }] });
-  await touch('touchStart', 340);
-  for (let x = 320; x > 40; x -= 40) await touch('touchMove', x);
-  await touch('touchEnd');
+  const path = Array.from({ length: 8 }, (_, step) => [{ x: 340 - 40 * step, y: 120 }]);
+  await touch(finger, ...path, []);
   await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('portfolio');
   await page.goBack();
   await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('overview');

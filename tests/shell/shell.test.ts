@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
+import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
 
@@ -137,20 +138,12 @@ test('the side menu opens, leads on, and closes with Escape and a tap beside it'
   expect(await shown(page)).toBe('markets');
 });
 
-const at = ([x, y]: readonly [number, number]): { x: number; y: number }[] => [{ x, y }];
-
-/** One finger, from its first place on by these steps. */
-async function drag(
-  page: Page,
-  from: [number, number],
-  steps: readonly [number, number][],
-  beforeLift = async () => {},
-): Promise<void> {
-  const touch = await page.context().newCDPSession(page);
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(from) });
-  for (const step of steps) await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) });
+/** One finger, from place to place. */
+async function drag(page: Page, path: readonly [number, number][], beforeLift = async () => {}): Promise<void> {
+  const device = await page.context().newCDPSession(page);
+  await touch(device, ...path.map(([x, y]) => [{ x, y }]));
   await beforeLift();
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await touch(device, []);
 }
 
 test('on a phone a finger turns the pages', async () => {
@@ -160,8 +153,8 @@ test('on a phone a finger turns the pages', async () => {
   const left = () =>
     drag(
       page,
-      [300, 400],
       [
+        [300, 400],
         [280, 401],
         [200, 403],
         [100, 404],
@@ -169,15 +162,12 @@ test('on a phone a finger turns the pages', async () => {
       () => page.evaluate(() => QZ.app.rerender()),
     );
   const right = () =>
-    drag(
-      page,
+    drag(page, [
       [100, 400],
-      [
-        [120, 401],
-        [200, 403],
-        [300, 404],
-      ],
-    );
+      [120, 401],
+      [200, 403],
+      [300, 404],
+    ]);
   // A page that still slides in isn't under the finger yet.
   const inPlace = () =>
     expect.poll(() => page.locator('#view').evaluate((view) => getComputedStyle(view).transform)).toBe('none');
@@ -190,14 +180,11 @@ test('on a phone a finger turns the pages', async () => {
   await expect.poll(() => shown(page)).toBe('overview');
   await inPlace();
   await right();
-  await drag(
-    page,
+  await drag(page, [
     [200, 600],
-    [
-      [202, 560],
-      [160, 300],
-    ],
-  );
+    [202, 560],
+    [160, 300],
+  ]);
   await page.waitForTimeout(500);
   await expect
     .poll(() => page.locator('#view').evaluate((view) => [view.style.transform, view.style.opacity, view.className]))
