@@ -189,6 +189,7 @@ test('on a phone the legend tells the events of a candle, and all indicators bea
   // A layer that throws writes to the console, which fails the test.
   const ranges = await page.evaluate(() => {
     const kit = QZ.chartkit.active();
+    const began = Date.UTC(2024, 0);
     QZ.chartkit.setStudies(QZ.chartkit.STUDIES.map(({ id }) => id));
     const series = [
       [0, 1],
@@ -200,7 +201,7 @@ test('on a phone the legend tells the events of a candle, and all indicators bea
     ] as const;
     return series.flatMap(([length, c]) => {
       const points = Array.from({ length }, (_, index) => ({
-        t: index * 3_600_000,
+        t: began + index * 3_600_000,
         o: c,
         h: c,
         l: c,
