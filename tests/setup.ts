@@ -6,6 +6,7 @@ import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { findChromium, installChromium } from '../scripts/chromium';
 import { makePage } from '../scripts/page';
+import { lateSteps } from './late-steps';
 import { serve } from './server';
 
 declare module 'vitest' {
@@ -32,7 +33,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
   project.provide('address', address);
   project.provide('pageDir', join(folder, 'page'));
   project.provide('dataDir', join(folder, 'data'));
-  project.provide('browser', browser.wsEndpoint());
+  project.provide('browser', process.env['SLOW'] ? await lateSteps(browser.wsEndpoint()) : browser.wsEndpoint());
 
   return async () => {
     await browser.close();
