@@ -109,7 +109,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   const account = await newAccount(place());
   const [desk, phone] = await Promise.all([
     device(account),
-    open({ width: 390, path: '#settings', reducedMotion: true, expected: /status of 429|ERR_/ }),
+    open({ width: 390, path: '#settings', reducedMotion: true, expected: /status of (401|429)|ERR_/ }),
   ]);
   await deposit(desk, 'desk');
   await deposit(phone, 'phone');

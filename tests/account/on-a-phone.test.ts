@@ -13,7 +13,9 @@ test('a provider’s link starts the app and signs in, its alerts reach the serv
   const mail = 'ida@mail.example';
   const place = await ownServer({}, { providers: await providerOf(mail) });
   await newAccount(place, mail);
-  const page = await open({ ...place, host: 'android', width: 390, reducedMotion: true, path: '#set-security' });
+  const look = { host: 'android', width: 390, reducedMotion: true, path: '#set-security' } as const;
+  // What was asked just before the sign-out is refused after it.
+  const page = await open({ ...place, ...look, expected: /status of 401/ });
   const url = await page.evaluate(async () => {
     const asset = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', kind: 'market' })?.id;
     QZ.alerts.saveRule('high', { type: 'price', asset, cond: 'above', value: 9e9, repeat: 'once' });

@@ -156,6 +156,27 @@ test('what answers a session that has ended touches nothing of the next one', as
   }
 });
 
+test('what is refused while a sign-out is on its way tells nobody that the session has ended', async () => {
+  const ended = vi.fn<() => void>();
+  QZ.on('server:signed-out', ended);
+  setSession(IDA);
+  asked.mockImplementation((_, url = '') =>
+    url.endsWith('/me') ? Promise.reject(refusal({ status: 401 })) : new Promise((answer) => setTimeout(answer, 1000)),
+  );
+  const signedOut = server.logout(true);
+  await expect(server.me()).rejects.toThrow('refused');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await signedOut, server.signedIn(), ended.mock.calls.length]).toEqual([true, false, 0]);
+
+  // One that the server refused leaves the session as open to news as before.
+  setSession(IDA);
+  asked.mockRejectedValueOnce(refusal({ status: 401, code: 'bad_password' }));
+  await expect(server.request('POST', '/account/delete', {}, { ends: true })).rejects.toThrow('refused');
+  await expect(server.me()).rejects.toThrow('refused');
+  expect([server.signedIn(), ended.mock.calls.length]).toEqual([false, 1]);
+  QZ.off('server:signed-out', ended);
+});
+
 test.each([true, false])('a session that another tab ended is never written back (told of it: %s)', (told) => {
   setSession(IDA);
   store.saveAux('qz-account', { sync: {} });

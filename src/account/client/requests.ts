@@ -32,7 +32,12 @@ export interface RequestOptions {
   timeout?: number;
   /** Another session than this device's. Its refusal signs nobody out. */
   token?: string;
+  /** The session ends with this request. Others may be refused before its answer comes, which is no news then. */
+  ends?: boolean;
 }
+
+/** The session that a request under way will end. */
+let ending: string | undefined;
 
 export function deviceHeaders(): Record<string, string> {
   return {
@@ -64,12 +69,11 @@ function endsSession({ status, code }: ServerError, path: string): boolean {
   return status === 401 && (code ? code === 'unauthorized' : !NO_SIGNOUT.has(path));
 }
 
-/** The answer belongs to the session in which it was asked: when that has ended or changed, the request is "cancelled". */
-export async function request<Answer = unknown>(
+async function ask<Answer>(
   method: string,
   path: string,
-  body?: unknown,
-  { timeout, token }: RequestOptions = {},
+  body: unknown,
+  { timeout, token, ends }: RequestOptions,
 ): Promise<Answer> {
   const session = account().token;
   const text = body == null ? '' : JSON.stringify(body);
@@ -99,10 +103,26 @@ export async function request<Answer = unknown>(
     }
     if (error.status) setConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);
-    if (session && !token && endsSession(error, path)) sessionLost();
+    if (session && !token && (ends || session !== ending) && endsSession(error, path)) sessionLost();
     throw error;
   }
   throw Object.assign(new Error(T('Сервер приложения пока не подключён')), { offline: true });
+}
+
+/** The answer belongs to the session in which it was asked: when that has ended or changed, the request is "cancelled". */
+export async function request<Answer = unknown>(
+  method: string,
+  path: string,
+  body?: unknown,
+  options: RequestOptions = {},
+): Promise<Answer> {
+  if (!options.ends) return ask(method, path, body, options);
+  ending = account().token;
+  try {
+    return await ask(method, path, body, options);
+  } finally {
+    ending = undefined;
+  }
 }
 
 /** A request that needs an account: without one nothing is sent. */

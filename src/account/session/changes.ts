@@ -94,7 +94,7 @@ export async function logout(all = false): Promise<boolean> {
   const body = { all, deviceKey: all ? deviceKey(user()?.mail) : undefined };
   const heard =
     signedIn() &&
-    (await request('POST', '/auth/signout', body).then(
+    (await request('POST', '/auth/signout', body, { ends: true }).then(
       () => true,
       () => false,
     ));
@@ -104,7 +104,7 @@ export async function logout(all = false): Promise<boolean> {
 
 /** `deleteAt` is told when the account waits before it goes. The diary on the device stays. */
 export async function deleteAccount(password: string): Promise<{ deleteAt?: string; days?: number }> {
-  const answer = await confirmed<{ deleteAt?: string } | null>('/account/delete', password);
+  const answer = await confirmed<{ deleteAt?: string } | null>('/account/delete', password, {}, { ends: true });
   signOut();
   return answer ?? {};
 }
