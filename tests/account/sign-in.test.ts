@@ -168,7 +168,9 @@ test('address and password change, a deleted account comes back, and its admin g
 
   edit({ maintenance: { on: true, text: 'До обеда' } });
   await expect.poll(() => page.evaluate(() => QZ.notice.check().then(QZ.notice.down))).toBe(true);
-  await page.evaluate(() => QZ.ui.closeTopSheet());
+  // It is told once nothing else holds the screen.
+  await tells(page, 'До обеда');
+  await press(page, 'Понятно');
   await page.click('[data-s="account"]');
   await type(page, { mail: next, pw: PASSWORD });
   await press(page, 'Войти');

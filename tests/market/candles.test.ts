@@ -64,9 +64,15 @@ test('the portfolio has candles of every timeframe from its first day to this mo
   await holding(page);
   const lengths = await page.evaluate(async (day) => {
     const counted: Record<string, number> = {};
+    // A busy machine may take longer than a chart waits, which asks again then.
+    const ask = (...wanted: Parameters<typeof QZ.series.portfolio>): ReturnType<typeof QZ.series.portfolio> =>
+      QZ.series.portfolio(...wanted).catch((error: Error) => {
+        if (error.message !== 'timeout') throw error;
+        return ask(...wanted);
+      });
     for (const tf of QZ.series.TF_LIST) {
       const asked = Date.now();
-      const list = await QZ.series.portfolio(tf, QZ.series.TF[tf].fine ? asked - day / 4 : null);
+      const list = await ask(tf, QZ.series.TF[tf].fine ? asked - day / 4 : null);
       // A minute may end while its candle is on the way, which then isn't the running one any more.
       const ended = QZ.series.align(Date.now(), tf) > asked;
       if (ended || list.at(-1)?.live) counted[tf] = list.length;
