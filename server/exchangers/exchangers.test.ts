@@ -16,6 +16,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
       '43;4;Small;;643;2',
       '44;5;Cash;;643;5',
       '45;6;Unserved;;643;3',
+      '46;7;Disputed;;643;3',
     ],
     'bm_bcodes.dat': ['643;RUB', '840;USD'],
     'bm_exch.dat': ['1;Old;', '2;Older;', '3;New;'],
@@ -29,6 +30,11 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
       '208;42;2;1;80;5;2.9000;1;10;900;0',
       '208;42;3;1;95;5;0.12;1',
       '208;42;1;0;79;5;0.6000;1',
+      // A well-known exchanger's slip of the pen.
+      '208;42;3;1;800;5;0.9000;1',
+      '42;208;3;8.2;1;5;0.9000;1',
+      '208;46;1;1;80;5;0.6000;1',
+      '208;46;2;1;8;5;0.6000;1',
       '208;43;3;1;78;5;0.700;1',
       '208;44;1;1;81;5;0.6000;1',
     ],
@@ -45,6 +51,8 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
   });
   expect(await get('/fx/rate?bank=43')).toMatchObject({ buy: null, sell: { rate: 78 }, minReviews: 500 });
   expect(await get('/fx/rate?bank=45')).toMatchObject({ code: 'source' });
+  // Two that disagree, and nobody else to ask.
+  expect(await get('/fx/rate?bank=46')).toMatchObject({ code: 'source' });
 });
 
 test('silent exchangers are never an empty list, and an old rate is none', async () => {

@@ -1,6 +1,7 @@
 /** The aggregator's file of all exchangers' offers, boiled down to the best ones for USDT at every bank. */
 import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
+import { agreeing } from '../../src/market/average/average';
 import { pace } from '../database/pace';
 import { needed, someOf } from '../gathering/asking';
 import type { Gathered } from '../gathering/keeper';
@@ -69,10 +70,12 @@ function typeOf(kind: number, name: string, fourKinds: boolean): number | undefi
   return kind >= 1 && kind <= 4 ? kind : undefined;
 }
 
+/** One exchanger's slip of the pen would be everybody's rate, so what strays from the bank's other offers doesn't count. */
 function bestOf(buys: readonly Offer[], sells: readonly Offer[]) {
-  const minReviews = REVIEWS.find((least) => sells.some(({ reviews }) => reviews >= least)) ?? 0;
+  const sound = new Set(agreeing([...buys, ...sells], ({ rate }) => rate));
+  const minReviews = REVIEWS.find((least) => sells.some((offer) => sound.has(offer) && offer.reviews >= least)) ?? 0;
   const trusted = (offers: readonly Offer[]) =>
-    offers.filter(({ reviews }) => reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
+    offers.filter((offer) => sound.has(offer) && offer.reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
   const sell = trusted(sells).at(-1);
   return sell && { buy: trusted(buys)[0] ?? null, sell, minReviews };
 }

@@ -67,7 +67,7 @@ function median(values: readonly number[]): number {
 }
 
 /** The items whose prices agree with each other. */
-function agreeing<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
+export function agreeing<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
   if (items.length < 2) return items;
   const centre = median(items.map(priceOf));
   const near = items.filter((item) => Math.abs(priceOf(item) / centre - 1) <= TOLERANCE);

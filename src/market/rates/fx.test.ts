@@ -18,6 +18,7 @@ test.each([
   [{ status: -1, text: 'no network' }, 'no network'],
   [{ status: -1, text: null }, 'BestChange'],
   [{ status: 1, text: '{"ts":1}' }, 'BestChange'],
+  [{ status: 1, text: '{"buy":{"rate":85},"sell":{"rate":848}}' }, 'BestChange'],
   [{ status: 1, text: 'null' }, 'BestChange'],
   [{ status: 1, text: '{"buy":{"rate":0},"sell":7}' }, 'BestChange'],
   [{ status: 1, text: '{bro' }, 'BestChange'],

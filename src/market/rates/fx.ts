@@ -4,6 +4,7 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { parsed } from '../../foundation/storage/device';
 import { isPositive, recordOr } from '../../foundation/untrusted';
+import { agreeing } from '../average/average';
 
 interface Offer {
   /** Rubles for one USDT. */
@@ -32,7 +33,9 @@ async function bestchange(minReviews = 5000): Promise<OfferPair> {
   const answer = await native.call('bestchange', minReviews);
   if (answer.status < 0) throw new Error(answer.text || 'BestChange');
   const pair = read(answer.text);
-  if (!pair.buy && !pair.sell) throw new Error('BestChange');
+  const offers = [pair.buy, pair.sell].flatMap((offer) => offer ?? []);
+  // Sides far apart hold somebody's slip of the pen, and nobody knows which one it is.
+  if (agreeing(offers, ({ rate }) => rate).length === 0) throw new Error('BestChange');
   return pair;
 }
 
