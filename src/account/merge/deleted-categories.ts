@@ -1,8 +1,8 @@
 /** A category's deletion is a record in `formerCats`, and the operations of that very moment, which emptied it. */
+import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
 import { type Loose, without } from './copy';
-import { CATEGORY_FIELDS } from './references';
 
 const listed = (doc: Loose, key: string): Loose[] => listOr(doc[key]).map(recordOr);
 const named = (doc: Loose, key: string, name: unknown): Loose[] =>

@@ -1,17 +1,20 @@
 /** An entry made on one device may name what the other has deleted or renamed meanwhile. */
+import { ASSET_FIELDS, CATEGORY_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { own } from './canonical';
 import { type Loose } from './copy';
 import { field } from './rules';
 
 const idOf = field('id');
-export const CATEGORY_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'];
 const MOST_RENAMINGS = 10;
 
 function naming(doc: Loose, id: string): unknown[] {
-  return [...listOr(doc['ops']), ...listOr(doc['stakes'])].filter((record) => {
-    const { asset, toAsset, fund, stable, parts } = recordOr(record);
-    return [asset, toAsset, fund, stable, ...Object.keys(recordOr(parts))].includes(id);
+  return [...listOr(doc['ops']), ...listOr(doc['stakes'])].filter((given) => {
+    const record = recordOr(given);
+    return (
+      ASSET_FIELDS.some((field) => record[field] === id) ||
+      UNIT_FIELDS.some((field) => Object.hasOwn(recordOr(record[field]), id))
+    );
   });
 }
 

@@ -1,5 +1,6 @@
 import { T } from '../../foundation/i18n';
 import type { Category, Diary } from '../types';
+import { CATEGORY_FIELDS } from './op-fields';
 
 /** The default name of the cash fund. */
 export const FUND = 'Валютный фонд';
@@ -135,7 +136,7 @@ export function renameInHistory(doc: Diary, from: string, to: string): void {
     }));
   }
   for (const op of doc.ops) {
-    for (const field of ['cat', 'payCat', 'fromCat', 'toCat'] as const) if (op[field] === from) op[field] = to;
+    for (const field of CATEGORY_FIELDS) if (op[field] === from) op[field] = to;
   }
   for (const gone of doc.formerCats ?? []) {
     if (gone.name === from) gone.name = to;

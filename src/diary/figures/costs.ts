@@ -4,7 +4,7 @@ import { isReport } from '../days/day-views';
 import { kept } from '../document/per-revision';
 import { type AskedOp, entryOf } from '../ledger/ledger';
 import { turnOf } from '../document/moments';
-import { opPrice } from '../ledger/operations';
+import { isLoss, opPrice } from '../ledger/operations';
 import { positive, tradeMoney } from '../ledger/trade-money';
 import { DocIndex } from '../document/doc-index';
 import { countBefore } from '../document/last-up-to';
@@ -218,7 +218,7 @@ class CostWalk implements Costs {
         this.bringIn(id, change, this.unitCost(op, id, change), op.d);
       } else if (change < -DUST) {
         if (op.type === 'sell' && id === op.asset) this.sell(op, -change);
-        const lost = id === op.asset && (op.type === 'loss' || (op.type === 'adjust' && !op.asFlow));
+        const lost = id === op.asset && (isLoss(op) || (op.type === 'adjust' && !op.asFlow));
         this.takeOut(id, -change, !lost);
       }
     });

@@ -46,6 +46,27 @@ export function takesOut(type: OpType): boolean {
   return WAY[type] === 'out';
 }
 
+/** Whether the units that it takes out went for nothing: what they had cost stays with the rest. */
+const LOSES: Record<OpType, boolean> = {
+  buy: false,
+  sell: false,
+  deposit: false,
+  withdraw: false,
+  transfer: false,
+  realloc: false,
+  income: false,
+  loss: true,
+  valuation: false,
+  compose: false,
+  // Only one that counts as a result does.
+  adjust: false,
+  note: false,
+};
+
+export function isLoss({ type }: Pick<Op, 'type'>): boolean {
+  return LOSES[type];
+}
+
 /** The dollar price that an operation uses for an asset; 0 when nobody knows one. */
 export function opPrice(index: DocIndex, op: Op, id: string): number {
   const fixed = positive(op.prices?.[id]);

@@ -1,5 +1,6 @@
 /** The members' operations, stakes and corrections, under names of the sum. The members were read for it alone. */
 import { amounts } from '../document/book';
+import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../document/op-fields';
 import type { NamedMember, Names } from './member';
 import type { Amounts, Day, Diary, InflowEdits, Move, Op, OpResult, Stake } from '../types';
 
@@ -18,9 +19,6 @@ function firstOf(values: Readonly<Amounts>, nameOf: (name: string) => string): A
   for (const [name, value] of Object.entries(values)) kept[nameOf(name)] ??= value;
   return kept;
 }
-
-const ASSET_FIELDS = ['asset', 'toAsset', 'stable', 'fund'] as const;
-const CAT_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'] as const;
 
 function movesIn({ flow, moves }: OpResult, { asset, cat }: Names): OpResult {
   return {
@@ -61,9 +59,9 @@ export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day)
       id: `${member}~${stored.id}`,
     };
     for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
-    for (const field of CAT_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
-    if (op.parts) op.parts = addedUp(op.parts, names.asset);
-    if (op.prices) op.prices = firstOf(op.prices, names.asset);
+    for (const field of CATEGORY_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
+    for (const field of UNIT_FIELDS) if (op[field]) op[field] = addedUp(op[field], names.asset);
+    for (const field of PRICE_FIELDS) if (op[field]) op[field] = firstOf(op[field], names.asset);
     if (op.stake) op.stake = `${member}~${op.stake}`;
     return op;
   });

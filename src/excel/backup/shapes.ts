@@ -2,6 +2,7 @@
  * What a diary from outside must look like. Only what figures and screens would stumble over is asked for:
  * what older versions left out may be missing, and what newer ones added is let through.
  */
+import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
 import type { Diary } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
 import { isRecord } from '../../foundation/untrusted';
@@ -64,9 +65,9 @@ const closedDay = record({ d: day }, all(amount, 'usd pnl rub btc fx fxBuy btcPx
 
 const operation = record(
   { d: day, type: text },
-  all(text, 'id time note ex asset fund cat payCat cur toAsset fromCat toCat stable stake'),
+  all(text, ['id time note ex cur stake', ...ASSET_FIELDS, ...CATEGORY_FIELDS].join(' ')),
   all(amount, 'qty price cost fee fundPrice rub rubRate rubFee toQty value stablePrice'),
-  all(amounts, 'prices parts'),
+  all(amounts, [...PRICE_FIELDS, ...UNIT_FIELDS].join(' ')),
   { t: moment },
 );
 

@@ -1,5 +1,6 @@
 /** From what a form shows to the operation that the diary stores, or to the first problem. */
 import { engine } from '../../diary/engine';
+import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { NewOp, Op, OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
@@ -14,29 +15,23 @@ import { withFinalAmounts } from './final-amounts';
 /** The keys that a form writes. Whatever else a stored operation has stays with it. */
 const WRITTEN: ReadonlySet<string> = new Set([
   ...AMOUNTS,
+  ...ASSET_FIELDS,
+  ...CATEGORY_FIELDS,
+  ...UNIT_FIELDS,
+  ...PRICE_FIELDS,
   'type',
   'd',
   't',
   'time',
   'note',
   'ex',
-  'asset',
   'feeIn',
-  'fund',
   'fundPrice',
-  'cat',
-  'payCat',
   'cur',
-  'toAsset',
-  'fromCat',
-  'toCat',
   'asFlow',
   'income',
-  'stable',
   'stablePrice',
   'source',
-  'parts',
-  'prices',
 ]);
 
 type Keys = Partial<Record<keyof Op, unknown>>;

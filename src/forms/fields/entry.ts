@@ -1,4 +1,5 @@
 import { engine } from '../../diary/engine';
+import { isLoss } from '../../diary/ledger/operations';
 import type { Day, OpType } from '../../diary/types';
 import { above, type Amount, type AmountKey, type Draft, isAmount, isTrade } from '../draft/draft';
 import { typedNum } from './fields';
@@ -16,7 +17,7 @@ export class Entry {
     public typed: Draft,
     private typedLast: Order,
   ) {
-    this.ownPrice = (isTrade(typed) || typed.type === 'loss') && typed.price == null;
+    this.ownPrice = (isTrade(typed) || isLoss(typed)) && typed.price == null;
   }
 
   get order(): Order {
@@ -69,7 +70,7 @@ export class Entry {
     // Dollars of one type are units of another.
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
     this.typedLast = qty == null ? this.order.filter((key) => key !== 'price') : ['qty'];
-    this.ownPrice = type === 'loss';
+    this.ownPrice = isLoss({ type });
   }
 
   /** The fee in the other unit, at the price of the trade. */

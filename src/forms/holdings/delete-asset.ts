@@ -1,3 +1,4 @@
+import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { type Change, holdingsOf, type Standing } from './change';
@@ -8,7 +9,9 @@ import { endStakes, writeOff } from './write-off';
 export function hasHistory(doc: Diary, id: string): boolean {
   const lists = (record: object | undefined): boolean => record != null && Object.hasOwn(record, id);
   return (
-    doc.ops.some((op) => [op.asset, op.toAsset, op.fund, op.stable].includes(id) || lists(op.parts)) ||
+    doc.ops.some(
+      (op) => ASSET_FIELDS.some((field) => op[field] === id) || UNIT_FIELDS.some((field) => lists(op[field])),
+    ) ||
     doc.days.some((day) => lists(day.assets)) ||
     doc.stakes.some((stake) => stake.asset === id) ||
     lists(doc.baseline?.q) ||

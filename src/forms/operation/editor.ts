@@ -1,5 +1,6 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
+import { isLoss } from '../../diary/ledger/operations';
 import type { Day, NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -102,9 +103,9 @@ export class OperationEditor {
   /** Another asset: a price that the form found itself doesn't belong to it. */
   priceAnother(): void {
     const { entry } = this;
-    const { type, asset, d } = entry.typed;
+    const { asset, d } = entry.typed;
     const price = isToday(this.ground(), d) ? livePrice(asset) : null;
-    if (entry.ownPrice || (price && isTrade(entry.typed)) || type === 'loss') entry.setMarketPrice(price);
+    if (entry.ownPrice || (price && isTrade(entry.typed)) || isLoss(entry.typed)) entry.setMarketPrice(price);
   }
 
   /** What a press on "save" would store. Of an edit only what was changed: nothing that the form merely filled in. */

@@ -1,6 +1,6 @@
 /** The fields of every type of operation. */
 import { engine } from '../../diary/engine';
-import { bringsIn, type EnteredType } from '../../diary/ledger/operations';
+import { bringsIn, type EnteredType, isLoss } from '../../diary/ledger/operations';
 import type { OpType } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -104,7 +104,7 @@ function inCoins({ fields, ground, draft }: FormView, type: keyof typeof MOVED):
   const text = MOVED[type];
   const market = fmtPx(ground.price(draft.asset ?? '')) || '—';
   return html`<div class="two">
-      ${fields.amount('qty', T(text.qty), draft.qty, { more: type === 'loss' && mini('all', T('Всё')) })}
+      ${fields.amount('qty', T(text.qty), draft.qty, { more: isLoss({ type }) && mini('all', T('Всё')) })}
       ${fields.amount('price', T('Цена, $'), draft.price, { format: fmtPx, placeholder: market, hint: T('для учёта'), more: mini('market', T('Рынок')) })}</div>
     ${hint(T(text.hint))}`;
 }
