@@ -106,16 +106,23 @@ const jump: Condition = (rule, facts) => {
   };
 };
 
-/** Drawings need a memory as well; liquidations and the markets have ticks of their own. */
-const CONDITIONS = new Map<RuleType, Condition>([
-  ['price', price],
-  ['assetDay', ofDay(assetDay)],
-  ['value', value],
-  ['pnlDay', ofDay(pnlDay)],
-  ['plan', plan],
-  ['summary', ofDay(summary)],
-  ['jump', jump],
-]);
+/** Null: checked elsewhere. Drawings need a memory as well; the others have ticks of their own. */
+const CONDITIONS: ReadonlyMap<string, Condition | null> = new Map(
+  Object.entries({
+    price,
+    assetDay: ofDay(assetDay),
+    value,
+    pnlDay: ofDay(pnlDay),
+    plan,
+    summary: ofDay(summary),
+    jump,
+    myMoves: null,
+    liq: null,
+    mkDiff: null,
+    mkEtf: null,
+    draw: null,
+  } satisfies Record<RuleType, Condition | null>),
+);
 
 export function holds(rule: Rule, facts: Facts): Notice | null {
   return CONDITIONS.get(rule.type)?.(rule, facts) ?? null;

@@ -1,18 +1,42 @@
 /** Which actions an asset has, and in which order the user wants them. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import type { EnteredType } from '../../diary/ledger/operations';
 import type { Asset } from '../../diary/types';
 import { recordOr } from '../../foundation/untrusted';
 
 const MOST = 30;
 
-/** The first `main` stand in view. */
-const GROUPS = {
-  stable: { main: 4, actions: ['buyWith', 'convert', 'deposit', 'withdraw', 'income', 'loss', 'adjust'] },
-  market: { main: 3, actions: ['buy', 'sell', 'convert', 'deposit', 'withdraw', 'income', 'loss', 'adjust'] },
+export type Action =
+  | 'buy'
+  | 'sell'
+  | 'buyWith'
+  | 'convert'
+  | 'deposit'
+  | 'withdraw'
+  | 'income'
+  | 'loss'
+  | 'adjust'
+  | 'stake'
+  | 'move';
+
+/** The tile that begins each type of operation, on a stablecoin's sheet and on any other's; null: it begins elsewhere. */
+const TILE_OF: Record<EnteredType, Record<'stable' | 'market', Action | null>> = {
+  buy: { stable: 'buyWith', market: 'buy' },
+  sell: { stable: null, market: 'sell' },
+  transfer: { stable: 'convert', market: 'convert' },
+  deposit: { stable: 'deposit', market: 'deposit' },
+  withdraw: { stable: 'withdraw', market: 'withdraw' },
+  income: { stable: 'income', market: 'income' },
+  loss: { stable: 'loss', market: 'loss' },
+  adjust: { stable: 'adjust', market: 'adjust' },
+  realloc: { stable: null, market: null },
 };
 
-function groupOf(asset: Asset): keyof typeof GROUPS {
+/** So many stand in view at first. */
+const MAIN = { stable: 4, market: 3 };
+
+function groupOf(asset: Asset): keyof typeof MAIN {
   return engine.isStable(asset) ? 'stable' : 'market';
 }
 
@@ -28,7 +52,9 @@ function actOrder(asset: Asset): string[] {
 }
 
 export function orderedActions(asset: Asset): { main: string[]; extra: string[] } {
-  const { main, actions } = GROUPS[groupOf(asset)];
+  const group = groupOf(asset);
+  const main = MAIN[group];
+  const actions: string[] = Object.values(TILE_OF).flatMap((tile) => tile[group] ?? []);
   const all = asset.kind === 'market' || asset.kind === 'cash' ? [...actions, 'stake'] : actions;
   const ordered = [...new Set([...actOrder(asset).filter((id) => all.includes(id)), ...all])];
   return { main: ordered.slice(0, main), extra: ordered.slice(main) };

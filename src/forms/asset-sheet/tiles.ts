@@ -9,7 +9,7 @@ import { livePrice } from '../draft/market-price';
 import { opForm } from '../operation/form';
 import { moveAsset } from '../removal/move-asset';
 import type { OpPreset } from '../types';
-import { orderedActions } from './tile-order';
+import { type Action, orderedActions } from './tile-order';
 
 interface Tile {
   label: string;
@@ -43,7 +43,7 @@ const TILES = new Map<string, Tile>(
     adjust: { label: 'Корректировка', sign: 'tag', run: form('adjust', asHeld) },
     stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
     move: { label: 'Перенос', sign: 'layers', run: (id, cat) => cat && moveAsset(cat, id) },
-  } satisfies Record<string, Tile>),
+  } satisfies Record<Action, Tile>),
 );
 
 export function runAssetAction(action: string, asset: Asset, cat: string | null): void {

@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import type { Asset, NewOp } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
+import { inLettersOf } from '../../market/exchanges/exchanges';
 import type { Problem } from '../draft/check';
 import { NO_CAT } from '../category/guess';
 
@@ -16,7 +17,7 @@ export function filed(asset: Asset): Asset {
 function symbolOf({ source, sym }: Asset): string | null {
   if (!sym) return null;
   if (source === 'aggregate') return ex.aggregateSymbol(source, sym);
-  return source === 'htx' ? sym.toLowerCase() : sym.toUpperCase();
+  return inLettersOf(source, sym);
 }
 
 export function assetProblem(asset: Asset, builtin?: string): Problem | null {

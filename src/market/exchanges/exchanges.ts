@@ -78,10 +78,17 @@ export function marketKey(source: string | null | undefined, symbol: string): Ma
   return pair ? key(AVERAGE, pair) : key(source, symbol);
 }
 
+function exchangeOf(source: string | null | undefined): Exchange {
+  return EXCHANGES[source && isExchange(source) ? source : DEFAULT_EXCHANGE];
+}
+
+/** A pair in capitals or small letters, whichever its exchange writes. */
+export function inLettersOf(source: string | null | undefined, pair: string): string {
+  return exchangeOf(source).smallLetters ? pair.toLowerCase() : pair.toUpperCase();
+}
+
 export function symFor(source: string, base: string, quote = 'USDT'): string {
-  const exchange: Exchange = EXCHANGES[isExchange(source) ? source : DEFAULT_EXCHANGE];
-  const pair = base + exchange.separator + quote;
-  return exchange.smallLetters ? pair.toLowerCase() : pair;
+  return inLettersOf(source, base + exchangeOf(source).separator + quote);
 }
 
 export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {
