@@ -190,6 +190,26 @@ describe('the portfolio by the hour', () => {
     expect(fours.map(({ t }) => new Date(t).getHours())).toEqual([0, 4, 8, 12, 16, 20]);
   });
 
+  it('shows income in the body of a candle, and the money of its time beside it', async () => {
+    const [, , day] = [...(await series.portfolio('1D')), null].toReversed();
+    expect(day).toMatchObject({ o: 1050, c: 1070, flow: 50 });
+    // The purchase at 100 brought a coin that the market had at 112.
+    const [four] = await series.portfolio('4h', at('2024-03-05T12:00'), at('2024-03-05T16:00'));
+    expect([four?.o, four?.l, four?.flow]).toEqual([
+      expect.closeTo(950 + 112 + glide(13), 9),
+      expect.closeTo(950 + 111 + glide(13), 9),
+      50,
+    ]);
+
+    engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 500, price: 1, time: '09:10' }));
+    const live = engine.liveView({ ETH: { p: 140 } });
+    const today = series.liveCandle('1D', (await series.portfolio('1D')).at(-1), live);
+    expect(today).toMatchObject({ o: 1570, c: 1590, b: 20, flow: 500 });
+    const [roubles] = series.convert(today ? [today] : [], 'RUB');
+    expect((roubles?.o ?? 0) + (roubles?.b ?? 0)).toBeCloseTo(roubles?.c ?? 0, 6);
+    expect(roubles?.b).toBeGreaterThan(0);
+  });
+
   it('keeps to the local day when the clocks change and in zones of half an hour', async () => {
     vi.setSystemTime(at('2024-03-31T20:30'));
     expect(series.align(at('2024-03-31T12:30'), '1D')).toBe(at('2024-03-31T00:00'));
@@ -240,7 +260,7 @@ describe('the portfolio by the hour', () => {
       live: true,
     });
     const running = { ...last, t: at('2024-03-06T00:00'), h: 5000 };
-    expect(series.liveCandle('1D', running, live)).toMatchObject({ o: 1, h: 5000, l: 1, c: 1100, b: 7 });
+    expect(series.liveCandle('1D', running, live)).toMatchObject({ o: 1093, h: 5000, l: 1, c: 1100, b: 7 });
     expect(series.liveCandle('1h', { ...last, t: at('2024-03-06T11:00') }, live)).toBeNull();
   });
 });

@@ -30,6 +30,10 @@ it('a candle tells its prices and its change from the close before', () => {
   i18n.set('en');
   expect(read(barLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
   expect(read(barLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
+  // Money that came or went is no change; what went was at work until then.
+  const money = [flat(0, 100), { ...flat(1, 165), flow: 50 }, { ...flat(2, 33), flow: -99 }];
+  const told = [1, 2].map((index) => read(barLegend({ ...plotted, shape: 'line', points: money }, index)));
+  expect(told).toEqual(['165.00 +15.00 (+10.00%)', '33.00 −33.00 (−20.00%)']);
 });
 
 const dollars: Format = (price, like) => usdText(price, false, like);

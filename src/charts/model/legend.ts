@@ -26,8 +26,15 @@ function orDash(value: number | null | undefined, fmt: Format): string {
   return isKnown(value) ? fmt(value) : '—';
 }
 
-function priceLegend({ o, h, l, c }: Candle, before: number, fmt: Format, candles: boolean): Markup {
-  const change = c - before;
+function priceLegend(
+  { o, h, l, c, flow = 0 }: Candle,
+  prev: Candle | undefined,
+  fmt: Format,
+  candles: boolean,
+): Markup {
+  const change = c - (prev ? prev.c + flow : o);
+  // Money taken out was at work until then.
+  const before = prev ? prev.c + Math.max(0, flow) : o;
   const tone = change >= 0 ? 'pos' : 'neg';
   const amount = change === 0 ? '0' : `${change > 0 ? '+' : ''}${fmt(change, c)}`;
   const names = PRICE_NAMES[i18n.base()];
@@ -66,7 +73,7 @@ export function barLegend(plotted: Plotted, index: number, inked: Inked = (color
   }
   const candle = plotted.points[index];
   if (!candle) return html``;
-  return priceLegend(candle, plotted.points[index - 1]?.c ?? candle.o, fmt, plotted.shape === 'candles');
+  return priceLegend(candle, plotted.points[index - 1], fmt, plotted.shape === 'candles');
 }
 
 export function marksLegend(plotted: Plotted, index: number): Markup {

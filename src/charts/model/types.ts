@@ -17,6 +17,8 @@ export interface Candle {
   c: number;
   /** The volume, where the source tells it. */
   v?: number | null;
+  /** Of a portfolio: the money that came since the candle before, which is no change of its value. */
+  flow?: number;
 }
 
 /** A bar of a bar chart, or a point of a line. Null is missing: neither drawn nor counted in a range. */

@@ -161,16 +161,19 @@ describe('the days of a period', () => {
 
 it('draws a day without quotes as its income alone', () => {
   const seen = book(
-    [bitcoin(1, 1), cash(2, 500)],
+    [bitcoin(1, 1), cash(2, 500), cash(4, 600)],
     [
       closed(day(1), { BTC: 1000 }),
       closed(day(2), { BTC: 1100 }),
       closed(day(3), { BTC: 1200 }, { ohlc: { o: 1610, h: 1900, l: 1500, c: 1700 } }),
+      // Seen before and after money came.
+      closed(day(4), { BTC: 1250 }, { ohlc: { o: 1700, h: 2350, l: 1690, c: 2350 } }),
     ],
   );
   expect(candles(seen, day(2))).toMatchObject([
     { o: 1500, h: 1600, l: 1500, c: 1600, pnl: 100 },
     { o: 1610, h: 1900, l: 1500, c: 1700 },
+    { o: 2300, h: 2350, l: 2300, c: 2350 },
   ]);
   expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 150_000, c: 160_000 }]);
 });

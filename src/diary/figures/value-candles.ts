@@ -17,12 +17,12 @@ export interface ValueCandle extends Ohlc {
 }
 
 /**
- * A day without its own open begins at the close before it, moved by the money of the day:
- * the candle's body then shows the income alone.
+ * A day without its own open begins at the close before it, moved by the money of the day: the candle's body then
+ * shows the income alone. So does a day with money, whose own open and extremes were seen before and after it came.
  */
 function candle(view: DayView, prev: DayView | undefined, cur: string | null | undefined): ValueCandle {
   const value = (usd: number): number => inCur(view, usd, cur) ?? 0;
-  const { ohlc } = view;
+  const ohlc = prev && view.flow ? null : view.ohlc;
   const c = value(view.usd);
   const o = ohlc?.o ? value(ohlc.o) : prev ? value(prev.usd + view.flow) : c;
   const high = ohlc ? [value(ohlc.h)] : [];

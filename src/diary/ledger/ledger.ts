@@ -306,24 +306,25 @@ export function qtyForDay(book: Book, day: Day): Amounts | null {
 }
 
 /**
- * The holdings through a day: before it, then after each of its operations. One whose moment lies on another day
+ * The holdings through a day, and the money that came: before it, then after each of its operations. One whose moment lies on another day
  * was written down later: it counts from the start of its day.
  */
-export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
+export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: number }[] | null {
   const view = book.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
   const start = dayStartMs(day);
   const end = dayEndMs(day);
   let q = amounts(unitsHeldAt(book.walk, addDays(day, -1)));
-  const points = [{ t: -Infinity, q }];
-  const timed = entriesOn(book, day).map(({ op, moves }) => ({
+  const points = [{ t: -Infinity, q, flow: 0 }];
+  const timed = entriesOn(book, day).map(({ op, moves, flow }) => ({
     t: op.t >= start && op.t <= end ? op.t : start,
     moves,
+    flow,
   }));
-  for (const { t, moves } of timed.toSorted((a, b) => a.t - b.t)) {
+  for (const { t, moves, flow } of timed.toSorted((a, b) => a.t - b.t)) {
     q = amounts(q);
     for (const move of moves) moveInUnits(q, move);
-    points.push({ t, q });
+    points.push({ t, q, flow });
   }
   return points;
 }

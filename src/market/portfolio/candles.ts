@@ -12,7 +12,7 @@ import { failed, pool } from '../asking/pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
 import { aggregate, toRow, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
-import { closedDays, grouped, markLive } from './days';
+import { closedDays, grouped, markLive, withIncome } from './days';
 import { days, hours, type Rows, valuation } from './hours';
 import { isUnlisted } from './unlisted';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
@@ -189,6 +189,7 @@ export function liveCandle(
   const running = last?.t === t ? last : null;
   const o = running?.o ?? last?.c ?? c;
   const candle: PortfolioCandle = {
+    ...running,
     t,
     o,
     h: Math.max(running?.h ?? o, c),
@@ -197,7 +198,7 @@ export function liveCandle(
     d: live.d,
     live: true,
   };
-  const bar = tf === '1D' ? live.pnl : running?.b;
-  if (bar !== undefined) candle.b = bar;
-  return candle;
+  if (tf !== '1D') return candle;
+  if (!running && live.flow) candle.flow = live.flow;
+  return withIncome(candle, live.pnl);
 }

@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import type { DayView, LiveView } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
+import { withIncome } from './days';
 import { btcKey } from './held-markets';
 import type { HourRow } from './hourly';
 import { hourly } from './hourly-update';
@@ -96,8 +97,8 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     if (!units) continue;
     const { o, h, l, c } = candle;
     const own: PortfolioCandle = { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
-    if (candle.b !== undefined) own.b = bar(candle, view, live, code, units);
-    converted.push(own);
+    if (candle.flow) own.flow = candle.flow * units;
+    converted.push(candle.b === undefined ? own : withIncome(own, bar(candle, view, live, code, units)));
   }
   return converted;
 }

@@ -12,9 +12,13 @@ export function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimefr
   for (const candle of candles) {
     // An hour knows its day; asking the calendar for each of them is most of the work.
     if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
-      if (candle.h > group.h) group.h = candle.h;
-      if (candle.l < group.l) group.l = candle.l;
+      const { flow = 0 } = candle;
+      // As if the money had been there from the start: else it would look like a rise.
+      group.o += flow;
+      group.h = Math.max(group.h + flow, candle.h);
+      group.l = Math.min(group.l + flow, candle.l);
       group.c = candle.c;
+      if (flow) group.flow = (group.flow ?? 0) + flow;
     } else groups.push((group = { ...candle, t: align(candle.t, tf) }));
   }
   return groups;
@@ -25,9 +29,17 @@ export function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now
   return candles.map((candle) => (candle.t === t0 ? { ...candle, live: true } : candle));
 }
 
+/** The day's body is its income, of which the hours may miss a little: prices that no market tells by the hour. */
+export function withIncome<Candle extends PortfolioCandle>(day: Candle, income: number | null): Candle {
+  const o = income ? day.c - income : day.o;
+  return { ...day, o, h: Math.max(day.h, o), l: Math.min(day.l, o), b: income };
+}
+
 /** Candles made of the diary's own closes. */
 export function closedDays(since: Day | null, until: Day): PortfolioCandle[] {
-  return engine.candles(since, until, 'USD', null).map(({ t, o, h, l, c, d, pnl }) => ({ t, o, h, l, c, d, b: pnl }));
+  return engine
+    .candles(since, until, 'USD', null)
+    .map(({ t, o, h, l, c, d, pnl, flow }) => ({ t, o, h, l, c, d, b: pnl, ...(flow && { flow }) }));
 }
 
 /** A closed day whose hours are missing, or stop before its end, is still known by its close. */
@@ -49,7 +61,7 @@ function withCloses(
 export function daysOf(hourCandles: PortfolioCandle[], from: number, to: number, now: number): PortfolioCandle[] {
   const days = markLive(grouped(hourCandles, '1D'), '1D', now).map((candle) => {
     const view = engine.view(candle.d);
-    return view ? { ...candle, b: view.pnl } : candle;
+    return view ? withIncome(candle, view.pnl) : candle;
   });
   return withCloses(days, hourCandles, from, to);
 }

@@ -8,6 +8,7 @@ import { DAY, MINUTE } from '../../foundation/time/durations';
 import { firstAt, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
+import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 
 /** What a valuation reads of the diary; the engine is one. */
@@ -17,7 +18,7 @@ export interface HeldDiary {
   qtyNow(): Amounts;
   qtyForDay(day: Day): Amounts | null;
   firstAssetDay(): Day | null;
-  intraday(day: Day): { t: number; q: Amounts }[] | null;
+  intraday(day: Day): { t: number; q: Amounts; flow: number }[] | null;
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
@@ -40,6 +41,8 @@ export interface PortfolioCandle {
   c: number;
   /** Its local day. */
   d: Day;
+  /** The money that came from outside since the candle before. It is no income, so the candle opens with it. */
+  flow?: number;
   /** The day's income, on day candles. */
   b?: number | null;
   /** It contains this moment. */
@@ -57,7 +60,7 @@ interface Holdings {
 
 interface Course {
   /** Null before the diary knows when its operations happened. */
-  steps: { t: number; held: Holdings }[] | null;
+  steps: { t: number; held: Holdings; flow: number }[] | null;
   day: Holdings;
   startAnchor: number | null;
   endAnchor: number;
@@ -165,7 +168,7 @@ export class Valuation {
   private course(day: Day): Course {
     const known = this.courses.get(day);
     if (known) return known;
-    const steps = this.diary.intraday(day)?.map(({ t, q }) => ({ t, held: this.split(q, day) })) ?? null;
+    const steps = this.diary.intraday(day)?.map(({ t, q, flow }) => ({ t, held: this.split(q, day), flow })) ?? null;
     const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day);
     const midnight = dayStartMs(day);
     const course: Course = {
@@ -185,6 +188,12 @@ export class Valuation {
     return startAnchor + (endAnchor - startAnchor) * clamp((t - midnight) / span, 0, 1);
   }
 
+  /** The money that came between two moments of a day; without known moments it is there from the start. */
+  private flow({ steps }: Course, day: Day, since: number, end: number): number {
+    if (steps) return sum(steps, ({ t, flow }) => (t >= since && t < end ? flow : 0));
+    return since === -Infinity ? (this.diary.view(day)?.flow ?? 0) : 0;
+  }
+
   /** Candles from `from` (on the grid) up to `to`, one every `step` ms, from each market's rows. */
   build(rows: ReadonlyMap<MarketKey, readonly StoredRow[]>, from: number, to: number, step: number): PortfolioCandle[] {
     const { now } = this.market;
@@ -192,6 +201,7 @@ export class Valuation {
     const candles: PortfolioCandle[] = [];
     let day = '';
     let dayEnd = -Infinity;
+    let came = 0;
     for (let t = from; t < to && t <= now; t += step) {
       if (t >= dayEnd) {
         day = isoDate(new Date(t));
@@ -201,6 +211,7 @@ export class Valuation {
       const end = Math.min(t + step, now);
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
       const candle = this.valueAt(held, cursors, t);
+      came += this.flow(course, day, t - step < course.midnight ? -Infinity : t, end);
       if (!candle) continue;
       const anchor = this.anchor(course, end);
       const { o, h, l, c } = candle;
@@ -211,7 +222,9 @@ export class Valuation {
         l: Math.min(l, o, c) + anchor,
         c: c + anchor,
         d: day,
+        ...(came && { flow: came }),
       });
+      came = 0;
     }
     return candles;
   }
