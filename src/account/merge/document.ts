@@ -1,6 +1,5 @@
 /** The merge of one portfolio's document. */
 import { recordOr } from '../../foundation/untrusted';
-import { same } from './canonical';
 import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
@@ -9,19 +8,20 @@ import { underOneName } from './renamed-categories';
 import {
   changedSide,
   field,
+  fuller,
   holding,
   listBy,
   listById,
-  type ListRule,
   mergeKeys,
   mine,
   nested,
   orDeleted,
+  personFirst,
   type Rule,
   whole,
 } from './rules';
 import { mergeSettings } from './settings';
-import { assetData, isImported, stakeData } from './user-data';
+import { alertData, assetData, isImported, linkData, opData, stakeData } from './user-data';
 
 const idOf = field('id');
 const dayOf = field('d');
@@ -36,15 +36,6 @@ function sorted(list: ReturnType<typeof listBy>, order: (a: unknown, b: unknown)
   return (base, local, remote) => list(base, local, remote).toSorted(order);
 }
 
-/** What the app noted on a record by itself neither undoes the other side's edit nor its deletion. */
-function personFirst(dataOf: (record: unknown) => Loose): Partial<ListRule<unknown>> {
-  const untouched = (base: unknown, now: unknown): boolean => base !== undefined && same(dataOf(base), dataOf(now));
-  return {
-    untouched,
-    both: changedSide((base, local, remote) => (untouched(base, local) && !untouched(base, remote) ? remote : local)),
-  };
-}
-
 function logKey(entry: unknown): string {
   const { t, alert, title } = recordOr(entry);
   return idOf(entry) ?? `${String(t ?? '')}:${String(alert ?? title ?? '')}`;
@@ -53,19 +44,30 @@ function logKey(entry: unknown): string {
 /** A name may be given, and deleted, more than once. */
 const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOr(gone)['name'])}`;
 
+/** What each device read from the same account is the account's word, and no edit. */
+const asRead: Rule = (_, local, remote) =>
+  recordOr(local)['api'] && recordOr(remote)['api'] ? fuller(local, remote) : local;
+const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead)));
+
+/** Read on one device, it is read. */
+const readOnEither = changedSide((_, local, remote) => ({
+  ...recordOr(fuller(local, remote)),
+  read: Boolean(recordOr(local)['read'] || recordOr(remote)['read']),
+}));
+
 const reportFirst = changedSide((_, local, remote) => (isImported(remote) && !isImported(local) ? remote : local));
 const usual = orDeleted(nested(2));
 
 const OF_BOTH: Readonly<Record<string, Rule>> = {
   settings: mergeSettings,
   ops: listById,
-  alerts: listById,
+  alerts: listBy(idOf, personFirst(alertData)),
   assets: listBy(idOf, personFirst(assetData)),
   stakes: listBy(idOf, personFirst(stakeData)),
   categories: listBy(field('name')),
   formerCats: sorted(listBy(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
   days: sorted(listBy(dayOf, { both: reportFirst }), byDay),
-  alertLog: sorted(listBy(logKey), (a, b) => momentOf(b) - momentOf(a)),
+  alertLog: sorted(listBy(logKey, { both: readOnEither }), (a, b) => momentOf(b) - momentOf(a)),
   // Its day, units and their owners are one statement.
   baseline: whole,
   inflowEdits: holding('extra', listById, nested(1)),
@@ -74,11 +76,15 @@ const OF_BOTH: Readonly<Record<string, Rule>> = {
 const RULES = new Map<string, Rule>([
   ...Object.entries(OF_BOTH).map(([key, rule]) => [key, orDeleted(rule)] as const),
   ...STAMPS.map((key) => [key, mine] as const),
+  // Taken off its account on one device, the portfolio stays so, however often another one has read that since.
+  ['api', orDeleted(nested(2), personFirst(linkData).untouched)],
 ]);
 
 export function mergeDocuments(agreed: unknown, here: Loose, there: Loose): Loose {
   const [base, local, remote] = underOneName([recordOr(agreed), here, there]);
-  const merged = mergeKeys(base, local, remote, (key) => RULES.get(key) ?? usual);
+  const isLinked = local['api'] && remote['api'];
+  const ruleOf = (key: string): Rule => (key === 'ops' && isLinked ? opsOfAccount : (RULES.get(key) ?? usual));
+  const merged = mergeKeys(base, local, remote, ruleOf);
   const withAssets = withNamedAssets(deletedOnce(merged, base, local, remote), local, remote);
   return underNewNames(withUsedCategories(withAssets, local, remote));
 }

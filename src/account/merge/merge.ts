@@ -2,11 +2,10 @@
 import { FIRST } from '../../diary/registry/registry';
 import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
 import { recordOr } from '../../foundation/untrusted';
-import { same } from './canonical';
 import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 import { mergeDocuments } from './document';
 import { type ListRule, mergeLists } from './rules';
-import { userData } from './user-data';
+import { isAsLeft } from './user-data';
 
 type Side = Partial<Copy> | null | undefined;
 
@@ -17,7 +16,7 @@ const PORTFOLIOS: ListRule<Entry> = {
     name: local.name ?? remote.name,
     db: mergeDocuments(base?.db, local.db, remote.db),
   }),
-  untouched: (base, now) => same(userData(base), userData(now)),
+  untouched: isAsLeft,
 };
 
 /** The app's settings and the alerts travel with whichever portfolio is open. */

@@ -3,7 +3,7 @@
  * `undefined` is a value that isn't there. Where both changed the same thing, this device's stays.
  */
 import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
-import { own, same } from './canonical';
+import { digest, own, same } from './canonical';
 import { type Loose } from './copy';
 
 export type Rule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
@@ -20,12 +20,35 @@ export function changedSide(both: Rule = (_, local) => local): Rule {
 export const whole = changedSide();
 export const mine: Rule = (_, local, remote) => (local === undefined ? remote : local);
 
+/** Of two versions that no person made, every device keeps the same one: that which tells more. */
+export function fuller<Value>(one: Value, other: Value): Value {
+  const [a, b] = [digest(one), digest(other)];
+  return (parseInt(b) - parseInt(a) || Number(b > a)) > 0 ? other : one;
+}
+
+/**
+ * What a person did, on whichever device, goes before what the app did by itself. `dataOf` gives a record's part that is
+ * the person's alone; `both` decides between two persons' versions.
+ */
+export function personFirst(
+  dataOf: (record: unknown) => unknown,
+  both: Rule = (_, local) => local,
+): Pick<ListRule<unknown>, 'both' | 'untouched'> {
+  const untouched = (base: unknown, now: unknown): boolean => base !== undefined && same(dataOf(base), dataOf(now));
+  const decide: Rule = (base, local, remote) => {
+    const [here, there] = [!untouched(base, local), !untouched(base, remote)];
+    if (here && there) return both(base, local, remote);
+    return here ? local : there ? remote : fuller(local, remote);
+  };
+  return { untouched, both: changedSide(decide) };
+}
+
 /** What one side deleted goes, unless the other changed it. */
-export function orDeleted(rule: Rule): Rule {
+export function orDeleted(rule: Rule, untouched: ListRule<unknown>['untouched'] = same): Rule {
   return (base, local, remote) => {
     if (local !== undefined && remote !== undefined) return rule(base, local, remote);
     const left = mine(base, local, remote);
-    return same(base, left) ? undefined : left;
+    return untouched(base, left) ? undefined : left;
   };
 }
 

@@ -1,16 +1,24 @@
 /** The merge of two devices' settings. */
 import type { Settings } from '../../diary/settings';
-import { listOr, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
-import { changedSide, field, holding, listBy, listById, mergeKeys, mine, nested, orDeleted, type Rule } from './rules';
+import {
+  changedSide,
+  field,
+  holding,
+  listBy,
+  listById,
+  mergeKeys,
+  mine,
+  nested,
+  orDeleted,
+  personFirst,
+  type Rule,
+} from './rules';
+import { lastByHand } from './user-data';
 
-function lastTraded(paper: unknown): number {
-  const newest = (list: string): number => Number(recordOr(listOr(recordOr(paper)[list])[0])['at']) || 0;
-  return Math.max(newest('fills'), newest('moves'));
-}
-
-/** Its cash, positions and orders belong together and are never mixed. */
-const demoAccount = changedSide((_, local, remote) => (lastTraded(remote) > lastTraded(local) ? remote : local));
+/** Its cash, positions and orders belong together and are never mixed: of two persons' the one used last stays. */
+const lastUsed: Rule = (_, local, remote) => (lastByHand(remote) > lastByHand(local) ? remote : local);
+const demoAccount = personFirst(lastByHand, lastUsed).both;
 
 /** An instrument's key goes with its last drawing, so a missing list is an empty one. */
 const drawingsOfOne = changedSide((base, local, remote) => {

@@ -1,22 +1,69 @@
-/** What the person put into a portfolio, apart from what the app notes there by itself while it is open. */
+/**
+ * What a person put into a record, apart from what the app writes there by itself: it prices, closes, fires, fills and
+ * reads on every device. Only the first counts as a change when two devices differ.
+ */
 import { isReport } from '../../diary/days/day-views';
-import { listOr, recordOr } from '../../foundation/untrusted';
-import { digest } from './canonical';
+import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
+import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
+import { digest, same } from './canonical';
 import { type Copy, type Entry, type Loose, without } from './copy';
 import { byId, stripped } from './fingerprint';
 
 export const isImported = (day: unknown): boolean => isReport(recordOr(day));
 
+/** Of what an account's readings tell, a person only says in which category it lies. */
+export function opData(op: unknown): Loose {
+  const { api, ...fields } = recordOr(op);
+  return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOr(op);
+}
+
 /** Logos are looked for, and an exchange's prices noted, on every device. */
 export const assetData = (asset: unknown): Loose => without(asset, ['logo', 'logoTried', 'apiPx']);
 
+/** One that follows an exchange's product takes its rate, and notes that in its journal. */
 export function stakeData(stake: unknown): Loose {
-  return { ...without(stake, ['endSeenAt']), src: without(recordOr(stake)['src'], ['checked']) };
+  const { src, log, ...own } = without(stake, ['endSeenAt']);
+  const byHand = listOr(log).filter((change) => !recordOr(change)['auto']);
+  const journal = byHand.length > 0 && { log: byHand };
+  return isRecord(src)
+    ? { ...without(own, ['apr', 'rates']), ...journal, src: without(src, ['checked', 'id']) }
+    : { ...own, ...journal };
+}
+
+/** A rule that fires notes when, and one that is to fire once goes off. Switched on again, it has forgotten the day. */
+export function alertData(rule: unknown): Loose {
+  const { enabled, firedDay, repeat } = recordOr(rule);
+  const wentOff = !enabled && repeat === 'once' && Boolean(firedDay);
+  return { ...without(rule, ['lastFired', 'firedDay', 'fired']), enabled: wentOff || enabled };
+}
+
+/**
+ * When a person, or a bot for them, last did something in the demo account; what a price fills, stops or liquidates there
+ * is the app's. An account that an earlier version wrote tells it by its entries alone.
+ */
+export function lastByHand(paper: unknown): number {
+  const { byHand, fills, moves, orders } = recordOr(paper);
+  const traded = listOr(fills)
+    .map(recordOr)
+    .find(({ type, liq }) => !liq && type !== 'limit' && type !== 'stop');
+  const placed = listOr(orders)
+    .map(recordOr)
+    .filter(({ reduce, liq }) => !reduce && !liq);
+  const moments = [byHand, traded?.['at'], recordOr(listOr(moves)[0])['at']];
+  return Math.max(
+    0,
+    ...[...moments, ...placed.flatMap(({ at, movedAt }) => [at, movedAt])].map((at) => Number(at) || 0),
+  );
+}
+
+/** Which account it is; all else says how its readings went. */
+export function linkData(link: unknown): Loose {
+  const { ex, chain, addr, hint } = recordOr(link);
+  return { ex, chain, addr, hint };
 }
 
 export function userData(entry: Entry): Loose {
   const doc = stripped(entry);
-  const { ex, chain, addr, hint } = recordOr(doc['api']);
   return {
     ...doc,
     settings: without(doc['settings'], ['repair150', 'ratesAskedAgain', 'preloadSeen']),
@@ -26,8 +73,36 @@ export function userData(entry: Entry): Loose {
       .map((day) => without(day, ['fxs', 'fxb'])),
     assets: listOr(doc['assets']).map(assetData),
     stakes: listOr(doc['stakes']).map(stakeData),
-    api: { ex, chain, addr, hint },
+    inflowEdits: { items: {}, extra: [], ...recordOr(doc['inflowEdits']) },
+    api: linkData(doc['api']),
   };
+}
+
+const valuesOf = (list: unknown, key: string): Set<unknown> => new Set(listOr(list).map((one) => recordOr(one)[key]));
+
+/** Its readings give an account's portfolio operations, coins, and a category for a new coin. */
+function withoutReadings({ ops, assets, categories, ...own }: Loose, before: Entry): Loose {
+  const [coins, parts] = [valuesOf(before.db['assets'], 'id'), valuesOf(before.db['categories'], 'name')];
+  const known = listOr(assets).filter((asset) => coins.has(recordOr(asset)['id']));
+  const homes = valuesOf(
+    listOr(assets).filter((asset) => !known.includes(asset)),
+    'cat',
+  );
+  return {
+    ...own,
+    ops: listOr(ops).filter((op) => !recordOr(op)['api']),
+    assets: known.map((asset) => without(asset, ['archived', 'api'])),
+    categories: listOr(categories).filter((one) => {
+      const { name } = recordOr(one);
+      return parts.has(name) || !homes.has(name);
+    }),
+  };
+}
+
+/** Whether no person has changed the portfolio since. */
+export function isAsLeft(before: Entry, now: Entry): boolean {
+  const dataOf = (entry: Entry): Loose => (now.db['api'] ? withoutReadings(userData(entry), before) : userData(entry));
+  return same(dataOf(before), dataOf(now));
 }
 
 /** Changes only with an entry made by hand: an exchange account's or a wallet's portfolio fills itself. */

@@ -19,11 +19,11 @@ function notify({ id, type }: Rule, title: string, body: string): void {
   else native.sync('notify', number, title, body);
 }
 
-/** The caller notes it on the rule, and saves. */
+/** The caller notes it on the rule afterwards, and saves. */
 export function fire(rule: Rule, title: string, body: string): void {
   const { id: alert, type } = rule;
   const about = { asset: assetIdOf(rule), key: (type === 'draw' && rule.key) || null, level: levelOf(rule) };
-  addEntry({ alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
+  addEntry(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
   notify(rule, title, body);
   toastAlert(body ? `${title} · ${body}` : title);
   updateBell();

@@ -1,9 +1,11 @@
 /** What has fired, newest first, and the number on the bell. */
 import { updateBell } from '../../app/frame/bell';
 import { save, saveChange } from '../../app/save';
-import type { LogEntry } from '../../diary/document/alert-records';
+import type { LogEntry, Rule, RuleType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
 import { uid } from '../../foundation/helpers';
+import { isoDate } from '../../foundation/time/days';
 import { ruleOf } from '../rules/list';
 import { myMoves } from '../rules/my-moves';
 
@@ -14,8 +16,23 @@ export function log(): LogEntry[] {
   return doc ? ((doc.alertLog ??= []) as LogEntry[]) : [];
 }
 
-export function addEntry(entry: Omit<LogEntry, 'id' | 'read'>): void {
-  log().unshift({ id: uid(), ...entry, read: false });
+/** These fire again on the same day. */
+const ANY_TIME = new Set<RuleType>(['jump', 'draw', 'liq', 'mkDiff', 'mkEtf']);
+
+/**
+ * Several devices fire a rule moments apart, or while one of them sleeps. They name it alike, by its day or after the firing
+ * before, so that it stands in the history once. Asked before the rule notes that it has fired.
+ */
+function nameOf({ id, type, repeat, lastFired = 0 }: Rule, t: Ms): string {
+  const taken = new Set(log().map((entry) => entry.id));
+  let name = `${id}-${repeat === 'once' || ANY_TIME.has(type) ? lastFired.toString(36) : isoDate(new Date(t))}`;
+  while (taken.has(name)) name += '+';
+  return name;
+}
+
+/** The host's job may tell of a rule that is gone. */
+export function addEntry(rule: Rule | null, entry: Omit<LogEntry, 'id' | 'read'>): void {
+  log().unshift({ id: rule ? nameOf(rule, entry.t) : uid(), ...entry, read: false });
   log().splice(MOST);
 }
 

@@ -32,8 +32,8 @@ function firingIn({ id, t, title, body }: Record<string, unknown>): Firing {
 }
 
 function takeOver(firing: Firing): void {
-  addEntry({ ...firing, bg: true, vol: isVol(firing) });
   const rule = active().find((one) => one.id === firing.alert);
+  addEntry(rule ?? null, { ...firing, bg: true, vol: isVol(firing) });
   if (rule) noteFired(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 

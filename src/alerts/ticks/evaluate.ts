@@ -30,8 +30,8 @@ export function evaluate(live: LiveView | null): void {
   const { firings, memory: next } = decide(active(), memory, facts);
   Object.assign(memory, next);
   for (const { rule, title, body } of firings) {
-    noteFired(rule, facts.now);
     fire(rule, title, body);
+    noteFired(rule, facts.now);
   }
   if (!pruned && firings.length === 0) return;
   save();

@@ -40,8 +40,8 @@ async function look(): Promise<number> {
     const events = news.filter((event) => liq.matches(rule, event));
     if (events.length === 0 || !longAgo(rule.lastFired, REST)) continue;
     const { title, body } = liq.alertText(rule, events);
-    rule.lastFired = Date.now();
     fire(rule, title, body);
+    rule.lastFired = Date.now();
     fired++;
   }
   // What one answer doesn't hold isn't caught up with: the newest matter.

@@ -86,8 +86,8 @@ async function look(): Promise<number> {
   ];
   for (const rule of firings) {
     const { title, body } = rule.type === 'mkEtf' ? flowsText(flows) : difficultyText(difficulty);
-    rule.lastFired = Date.now();
     fire(rule, title, body);
+    rule.lastFired = Date.now();
   }
   marketMark.write({ diff: now.diff || seen.diff, etf: newDay ? now.etf : seen.etf });
   if (firings.length > 0) save();

@@ -41,7 +41,13 @@ export class Account {
     private readonly livePrice?: PriceOf,
   ) {}
 
+  /** Its moments only grow, whichever device's clock goes ahead. */
   private changed(change: Paper.Change): Result {
+    this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
+    return this.told(change);
+  }
+
+  private told(change: Paper.Change): Result {
     this.persist();
     tell(this, change);
     return { ok: true };
@@ -228,7 +234,7 @@ export class Account {
 
   private meet(key: string, stretch: Stretch): Outcome {
     const outcome = tick(this.d, key, stretch, this.livePrice);
-    if (outcome.fills.length + outcome.unpaid.size > 0) this.changed('fill');
+    if (outcome.fills.length + outcome.unpaid.size > 0) this.told('fill');
     return outcome;
   }
 }

@@ -94,7 +94,7 @@ export function repaired(stored: unknown): PaperRecord {
   if (!isRecord(stored)) return blank(0);
   const { pos, orders, earlier } = stored;
   if (stored['cash'] === null) stored['cash'] = 0;
-  numbers(stored, 'cash start fee');
+  numbers(stored, 'cash start fee byHand');
   if (!('cash' in stored) || !isRecord(pos) || !Array.isArray(orders)) return blank(0);
   for (const [key, entry] of Object.entries(pos))
     if (key in {} || !isRecord(entry) || !position(entry)) delete pos[key];

@@ -101,6 +101,8 @@ export interface PaperRecord {
   lev?: number;
   mode?: MarginMode;
   moves?: MoneyMove[];
+  /** When a person last did something here, or a bot for them: what a price alone brings about gives way to that elsewhere. */
+  byHand?: number;
   /** Of the fills that are no longer kept. */
   earlier?: Totals;
 }
