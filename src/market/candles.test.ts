@@ -50,6 +50,7 @@ vi.mock('./shares/tv', () => ({
 }));
 vi.mock('./shares/yahoo', () => ({
   yahoo: {
+    nameOf: (symbol: string) => symbol,
     history: async (sym: string, tf: string, from: number, to: number) => {
       if (!market.yahoo) throw new Error('Yahoo');
       return market.yahoo(sym, tf, from, to);

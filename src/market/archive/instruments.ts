@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { archive } from './device-archive';
 import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
 import { BASE } from '../bars/timeframes';
-import { AMERICAN } from '../shares/opening-hours';
+import { yahooSymbol } from '../shares/yahoo-symbols';
 import type { Instrument, QuoteItem } from '../types';
 
 export const TRADINGVIEW = 'tv';
@@ -14,18 +14,6 @@ export const YAHOO_FEED = 'YF:';
 
 export function isTradingView(inst: Instrument): boolean {
   return inst.src === TRADINGVIEW;
-}
-
-const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
-
-/** A TradingView ticker as Yahoo Finance writes it. */
-function yahooSymbol(ticker: string): string | null {
-  const colon = ticker.indexOf(':');
-  const exchange = ticker.slice(0, Math.max(0, colon));
-  const symbol = ticker.slice(colon + 1);
-  if (AMERICAN.has(exchange)) return symbol.replace('.', '-');
-  if (CURRENCY_FEEDS.has(exchange) && /^[A-Z]{6}$/.test(symbol)) return `${symbol}=X`;
-  return null;
 }
 
 type Candidate = Omit<Instrument, 'key'>;

@@ -139,7 +139,7 @@ export async function tvRows(
   }
   if (!inst.yf) throw failure;
   const rows = await yahooRows(inst.yf, tf, from, to, loose);
-  inst.via = YAHOO_FEED + inst.yf;
+  inst.via = YAHOO_FEED + yahoo.nameOf(inst.yf);
   return rows;
 }
 

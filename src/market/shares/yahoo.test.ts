@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
 import { net } from '../../foundation/net';
 import { yahoo } from './yahoo';
+import { yahooSymbol } from './yahoo-symbols';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
 const request = vi.spyOn(net, 'request');
@@ -56,6 +57,32 @@ it.each([
 ])('has no quote with %s', async (_, reply, error) => {
   request.mockImplementation(reply);
   await expect(yahoo.quote('^GSPC')).rejects.toThrow(error);
+});
+
+it.each([
+  ['NYSE:BRK.B', 'BRK-B'],
+  ['MOEX:SBER', 'SBER.ME'],
+  ['LSE:RR.', 'RR.L'],
+  ['OMXSTO:VOLV_B', 'VOLV-B.ST'],
+  ['HKEX:700', '0700.HK'],
+  ['BMV:AMX/B', 'AMXB.MX'],
+  ['FX_IDC:EURUSD', 'EURUSD=X'],
+  ['TVC:GOLD', null],
+  ['SBER', null],
+])('calls %s %s', (ticker, symbol) => {
+  expect(yahooSymbol(ticker)).toBe(symbol);
+});
+
+it('finds out at which of several places a share is traded, and remembers it', async () => {
+  const asked = () => request.mock.calls.map(([, url]) => new URL(url ?? '').pathname.split('/').at(-1));
+  const found = answer({ meta: { regularMarketPrice: 900 } });
+  request.mockImplementation(async (how, url) => (url?.includes('.AS') ? found() : answer(null, 404)()));
+  const symbol = yahooSymbol('EURONEXT:ASML') ?? '';
+  expect([(await yahoo.quote(symbol)).p, (await yahoo.quote(symbol)).p]).toEqual([900, 900]);
+  expect([asked(), yahoo.nameOf(symbol)]).toEqual([['ASML.PA', 'ASML.AS', 'ASML.AS'], 'ASML.AS']);
+  request.mockImplementation(answer(null, 503));
+  await expect(yahoo.quote(symbol)).rejects.toThrow('Yahoo HTTP 503');
+  expect(asked()).toHaveLength(4);
 });
 
 it('reads candles, with what a bar lacks taken from its open and close', async () => {

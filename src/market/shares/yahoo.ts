@@ -28,9 +28,25 @@ type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
 /** Every candle is in today's units; with days come the splits that changed them. */
 export type YahooRows = CandleRow[] & { partial?: true; splits?: Split[] };
 
+/** The one of several possible names that Yahoo knows. */
+const knownNames = new Map<string, string>();
+
+function namesOf(symbol: string): string[] {
+  return (knownNames.get(symbol) ?? symbol).split(' ');
+}
+
+/** A symbol may be several possible names, parted by spaces. */
 async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
-  const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(symbol)}?${query}`;
+  const [name = '', ...others] = namesOf(symbol);
+  const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(name)}?${query}`;
   const answer = await net.request('GET', url, { Accept: 'application/json' }, '', timeoutMs);
+  if (answer.status === 404) {
+    knownNames.delete(symbol);
+    if (others.length > 0) {
+      knownNames.set(symbol, others.join(' '));
+      return chart(symbol, query, timeoutMs);
+    }
+  }
   if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
   return at(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
 }
@@ -143,5 +159,10 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   return rows;
 }
 
-export const yahoo = { quote, history };
+export const yahoo = {
+  quote,
+  history,
+  /** The name that answered last, of several possible ones. */
+  nameOf: (symbol: string): string => namesOf(symbol)[0] ?? symbol,
+};
 QZ.yahoo = yahoo;

@@ -1,0 +1,105 @@
+/** What Yahoo Finance calls the instruments that TradingView names. */
+import { AMERICAN } from './opening-hours';
+
+const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
+
+/** By TradingView's exchange. Where it puts several places under one name, the share is at one of them. */
+const ENDINGS: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    OTC: '',
+    // America
+    TSX: '.TO',
+    TSXV: '.V',
+    CSE: '.CN',
+    NEO: '.NE',
+    BMFBOVESPA: '.SA',
+    BMV: '.MX',
+    BCBA: '.BA',
+    BYMA: '.BA',
+    BCS: '.SN',
+    BVC: '.CL',
+    BVCV: '.CR',
+    // Europe
+    MOEX: '.ME',
+    LSE: '.L',
+    LSIN: '.IL',
+    AQUIS: '.AQ',
+    XETR: '.DE',
+    TRADEGATE: '.DE .F',
+    GETTEX: '.DE .F',
+    FWB: '.F',
+    SWB: '.SG',
+    MUN: '.MU',
+    BER: '.BE',
+    DUS: '.DU',
+    HAM: '.HM',
+    HAN: '.HA',
+    EURONEXT: '.PA .AS .BR .LS .IR',
+    MIL: '.MI',
+    EUROTLX: '.TI',
+    BME: '.MC',
+    SIX: '.SW',
+    VIE: '.VI',
+    OSL: '.OL',
+    OMXSTO: '.ST',
+    OMXCOP: '.CO',
+    OMXHEX: '.HE',
+    OMXICE: '.IC',
+    OMXTSE: '.TL',
+    OMXRSE: '.RG',
+    OMXVSE: '.VS',
+    GPW: '.WA',
+    NEWCONNECT: '.WA',
+    PSECZ: '.PR',
+    BET: '.BD',
+    BVB: '.RO',
+    ATHEX: '.AT',
+    BIST: '.IS',
+    // Asia, Africa and Oceania
+    TSE: '.T',
+    HKEX: '.HK',
+    SSE: '.SS',
+    SZSE: '.SZ',
+    TWSE: '.TW',
+    TPEX: '.TWO',
+    KRX: '.KS .KQ',
+    NSE: '.NS',
+    BSE: '.BO',
+    CSELK: '.CM',
+    SGX: '.SI',
+    IDX: '.JK',
+    SET: '.BK',
+    HOSE: '.VN',
+    PSE: '.PS',
+    TASE: '.TA',
+    TADAWUL: '.SR',
+    DFM: '.AE',
+    QSE: '.QA',
+    KSE: '.KW',
+    EGX: '.CA',
+    JSE: '.JO',
+    ASX: '.AX',
+    NZX: '.NZ',
+  }),
+);
+
+function spelled(exchange: string, symbol: string): string {
+  if (exchange === 'HKEX') return symbol.padStart(4, '0');
+  // The series of a Mexican share belongs to its name; elsewhere a class stands apart.
+  if (exchange === 'BMV') return symbol.replace('/', '');
+  return symbol.replace(/\.$/, '').replace(/[._/]/, '-');
+}
+
+/** Several names are parted by spaces, the likeliest first: `yahoo` finds out which one there is. */
+export function yahooSymbol(ticker: string): string | null {
+  const colon = ticker.indexOf(':');
+  const exchange = ticker.slice(0, Math.max(0, colon));
+  const symbol = ticker.slice(colon + 1);
+  if (CURRENCY_FEEDS.has(exchange)) return /^[A-Z]{6}$/.test(symbol) ? `${symbol}=X` : null;
+  const endings = AMERICAN.has(exchange) ? '' : ENDINGS.get(exchange);
+  if (endings === undefined) return null;
+  return endings
+    .split(' ')
+    .map((ending) => spelled(exchange, symbol) + ending)
+    .join(' ');
+}
