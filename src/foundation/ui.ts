@@ -10,6 +10,7 @@ import { loading } from './ui/loading';
 import { menu } from './ui/menus/menus';
 import { QZ } from './qz';
 import { renew } from './ui/renew';
+import { watchNumberFields } from './ui/number-readings';
 import { watchScroll } from './ui/motion/scroll-marks';
 import { watchSelects } from './ui/menus/selects';
 import { draggable } from './ui/sheets/drag';
@@ -83,5 +84,6 @@ QZ.ui = ui;
 if (typeof document !== 'undefined') {
   document.documentElement.classList.toggle('low-gpu', lowGpu);
   skLive(9000);
-  for (const watch of [watchSheetKeys, watchScroll, watchSelects, watchTimeFields, watchBars]) watch();
+  for (const watch of [watchSheetKeys, watchScroll, watchSelects, watchTimeFields, watchNumberFields, watchBars])
+    watch();
 }

@@ -21,19 +21,8 @@ import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './text/markup';
 import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, moneyText, usdText } from './text/money';
-import {
-  fmtPrice,
-  fmtPriceShort,
-  fmtQty,
-  fmtQtyShort,
-  latin,
-  MINUS,
-  num,
-  parseNum,
-  pct,
-  priceDec,
-  qtyDec,
-} from './text/numbers';
+import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, latin, MINUS, num, pct, priceDec, qtyDec } from './text/numbers';
+import { parseNum } from './text/typed-numbers';
 import { QZ } from './qz';
 import { isRecord } from './untrusted';
 

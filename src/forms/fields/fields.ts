@@ -6,7 +6,7 @@ import type { Amount } from '../draft/draft';
 import { fmtIn, type Format, readText } from './number-text';
 import { finePointer } from '../../foundation/ui/elements';
 import { dayNow } from '../../foundation/time/days';
-import { parseNum } from '../../foundation/text/numbers';
+import { parseNum } from '../../foundation/text/typed-numbers';
 
 export interface Choice {
   value: string;

@@ -10,8 +10,10 @@
  *
  * Typing draws in place and leaving a field draws nothing: the tap or Tab that ends the typing finds its target.
  */
+import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtIn, type Format, readText } from './number-text';
+import { tellReading } from '../../foundation/ui/number-readings';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';
 
@@ -27,7 +29,8 @@ let made = 0;
 export class NumberField {
   /** For the `for` of a label. */
   readonly id = `number${++made}`;
-  private typed: string | null = null;
+  /** As a person wrote it; in another language the same text may be another number. */
+  private typed: { text: string; lang: string } | null = null;
 
   constructor(
     private exact: number | null,
@@ -36,7 +39,7 @@ export class NumberField {
 
   /** Null for an empty field, NaN for a text that is no number. */
   get value(): number | null {
-    return this.typed === null ? this.exact : readText(this.typed);
+    return this.exact;
   }
 
   get unreadable(): boolean {
@@ -49,7 +52,8 @@ export class NumberField {
   }
 
   get text(): string {
-    return this.typed ?? this.format(this.exact);
+    const { typed } = this;
+    return typed && (typed.lang === i18n.lang || this.unreadable) ? typed.text : this.format(this.exact);
   }
 
   set(value: number | null): void {
@@ -58,7 +62,8 @@ export class NumberField {
   }
 
   type(text: string): void {
-    this.typed = text;
+    this.typed = { text, lang: i18n.lang };
+    this.exact = readText(text);
   }
 
   box({ label, unit, placeholder = '0' }: Look): Markup {
@@ -100,8 +105,10 @@ export class NumberFields {
   draw(markup: Markup): void {
     renew(this.root, markup);
     for (const input of this.root.querySelectorAll('input')) {
-      const text = this.fields.get(input.id)?.text;
-      if (text !== undefined && input.value !== text) input.value = text;
+      const field = this.fields.get(input.id);
+      if (!field || input.value === field.text) continue;
+      input.value = field.text;
+      if (field.touched) tellReading(input);
     }
   }
 

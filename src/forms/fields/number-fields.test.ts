@@ -43,7 +43,7 @@ test('a field keeps the number behind its rounded text until somebody types', ()
   field.value = '0,340';
   writeNum(field, 0.34, fmtPx);
   expect(field.value).toBe('0,340');
-  field.value = '1,000,000';
+  field.value = '1,2,3';
   expect(typedNum(field)).toBeNaN();
   field.value = ' ';
   expect(typedNum(field)).toBeNull();

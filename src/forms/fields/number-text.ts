@@ -1,4 +1,5 @@
-import { parseTyped, plainDigits, latin, smallDec } from '../../foundation/text/numbers';
+import { plainDigits, smallDec } from '../../foundation/text/numbers';
+import { parseNum, withOwnMark } from '../../foundation/text/typed-numbers';
 import type { Amount } from '../draft/draft';
 
 /** Writes a number as a person would type it. */
@@ -9,8 +10,7 @@ export function fmtIn(value: Amount, decimals = 8): string {
   if (value == null || !Number.isFinite(value)) return '';
   const fixed = plainDigits(value, decimals);
   const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
-  const text = short === '-0' ? '0' : short;
-  return latin() ? text : text.replace('.', ',');
+  return withOwnMark(short === '-0' ? '0' : short);
 }
 
 export function fmtPx(price: Amount): string {
@@ -24,5 +24,5 @@ export function decimals(count: number): Format {
 
 /** Null for an empty text, NaN for one that is no number. */
 export function readText(text: string): number | null {
-  return text.trim() === '' ? null : parseTyped(text);
+  return text.trim() === '' ? null : parseNum(text);
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { i18n } from '../i18n';
 import { compact, curSym, moneyText, usdText } from './money';
-import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, num, parseNum, pct } from './numbers';
+import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, num, pct } from './numbers';
 
 /** No-break spaces, written so that a failing test can be read. */
 const plain = (text: string): string => text.replaceAll('\u00a0', ' ');
@@ -72,29 +72,4 @@ test('a thousand million is no "B" where a billion is a thousand times more', ()
     return compact(2.5e9);
   });
   expect(written).toEqual(['2,50mM', '2,50Mrd', '2,50B']);
-});
-
-test.each([
-  ['1\u00a0234,5', 1234.5, 1234.5],
-  ['1\u202f234', 1234, 1234],
-  ['1,234.5', 1234.5, 1234.5],
-  ['1.234,5', 1.2345, 1.2345],
-  ['1,234', 1.234, 1234],
-  ['12,345', 12.345, 12345],
-  ['-1,234,567', NaN, -1234567],
-  ['0,005', 0.005, 0.005],
-  ['1,5', 1.5, 1.5],
-  ['−5', -5, -5],
-  ['1e3', 1000, 1000],
-  ['.5', 0.5, 0.5],
-  ['', NaN, NaN],
-  ['-', NaN, NaN],
-  ['.', NaN, NaN],
-  ['abc', NaN, NaN],
-  ['0x10', NaN, NaN],
-  ['1e999', NaN, NaN],
-])('typed "%s"', (text, russian, english) => {
-  expect(parseNum(text)).toBe(russian);
-  i18n.set('en');
-  expect(parseNum(text)).toBe(english);
 });

@@ -96,26 +96,3 @@ export function shownSign(text: string): -1 | 0 | 1 {
   if (!/[1-9]/.test(text)) return 0;
   return text.includes(MINUS) ? -1 : 1;
 }
-
-const GROUPED = /^-?[1-9]\d{0,2}(?:,\d{3})+$/;
-const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
-
-/** Reads a typed number in either way of writing; NaN when it is none. */
-export function parseNum(value: string | Figure): number {
-  if (typeof value === 'number') return value;
-  if (value == null) return NaN;
-  const text = value.replace(/\s/g, '').replace(MINUS, '-');
-  const grouped = text.includes('.') || (latin() && GROUPED.test(text));
-  const plain = grouped ? text.replaceAll(',', '') : text.replace(',', '.');
-  const number = DECIMAL.test(plain) ? Number(plain) : NaN;
-  return Number.isFinite(number) ? number : NaN;
-}
-
-/** "1.234,5", as half of the world writes it: without its dots the comma can't be taken for a mark of thousands. */
-const DOTTED = /^[-\u2212]?\d{1,3}(?:\.\d{3})+,\d*$/;
-
-/** What a person has typed into a field; NaN when it is no number. */
-export function parseTyped(typed: string | null | undefined): number {
-  const text = typed?.replace(/\s/g, '');
-  return parseNum(text && DOTTED.test(text) ? text.replaceAll('.', '').replace(',', '.') : text);
-}

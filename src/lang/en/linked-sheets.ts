@@ -214,6 +214,7 @@ export default {
   'Заявка отменена': 'Order canceled',
   'Введите тикер монеты, например BTC': 'Enter a coin’s ticker, such as BTC',
   'Монета и валюта сделки совпадают': 'The coin and the trade’s currency are the same',
+  'Какое это число: {a} или {b}?': 'Which number is it: {a} or {b}?',
   'Введите количество': 'Enter the quantity',
   'Введите цену': 'Enter the price',
   'Не подтверждено — ничего не отправлено': 'Not confirmed — nothing was sent',

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { parseTyped } from '../../foundation/text/numbers';
+import { parseNum } from '../../foundation/text/typed-numbers';
 import { onPress } from '../../views/markets/kit/visit';
 import { numberInput, typed } from '../bot-forms/fields';
 import { amountOr } from '../bot-forms/stored';
@@ -40,7 +40,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
   const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, sheet.body);
 
   function takeWeights(): void {
-    for (const [index, asset] of assets.entries()) asset.w = amountOr(parseTyped(input(`w${index}`)?.value), 0);
+    for (const [index, asset] of assets.entries()) asset.w = amountOr(parseNum(input(`w${index}`)?.value), 0);
   }
 
   function change(edit: () => void): void {

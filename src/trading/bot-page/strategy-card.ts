@@ -3,7 +3,8 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { isCalendarDay, isoDate } from '../../foundation/time/days';
-import { parseTyped, num } from '../../foundation/text/numbers';
+import { num } from '../../foundation/text/numbers';
+import { parseNum } from '../../foundation/text/typed-numbers';
 import { card, warning } from '../../views/markets/kit/pieces';
 import { choice, dayInput, field, numberField, numberInput, typed } from '../bot-forms/fields';
 import { period, presets } from '../rebalance/period';
@@ -45,7 +46,7 @@ export function wrongSum({ cats, fund }: RebalanceSettings): number | null {
 
 /** What is no value for its field leaves the stored one. A category's target is named by its place. */
 export function readField({ name, value }: HTMLInputElement, cfg: RebalanceSettings): void {
-  const number = parseTyped(value);
+  const number = parseNum(value);
   if (name === 'from') cfg.from = isCalendarDay(value) ? value : cfg.from;
   else if (name === 'to') cfg.to = isCalendarDay(value) ? value : '';
   else if (!Number.isFinite(number)) return;

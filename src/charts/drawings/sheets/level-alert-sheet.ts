@@ -3,7 +3,8 @@ import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
-import { num, parseTyped } from '../../../foundation/text/numbers';
+import { num } from '../../../foundation/text/numbers';
+import { parseNum } from '../../../foundation/text/typed-numbers';
 import { $, setText } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -49,7 +50,7 @@ export function levelAlertSheet(
     QZ.alerts?.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: told });
   };
   const create = (): void => {
-    const value = parseTyped(input?.value);
+    const value = parseNum(input?.value);
     if (!(value > 0)) return setText($('.cd-error', handle.body), T('Введите цену больше нуля'));
     handle.close();
     make(value);

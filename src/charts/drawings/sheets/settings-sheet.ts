@@ -1,6 +1,6 @@
 /** The settings of a drawing. Only what was edited is taken from its fields: they show prices rounded and times to the second. */
 import { T } from '../../../foundation/i18n';
-import { parseTyped } from '../../../foundation/text/numbers';
+import { parseNum } from '../../../foundation/text/typed-numbers';
 import { flip } from '../../../foundation/ui/choices';
 import { $, $$ } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
@@ -26,7 +26,7 @@ function editedPoints(drawing: Drawing, edited: Edited): Points {
   const stored = spotsOf(drawing);
   const spots = stored.map(({ t, v }, at) => {
     const [time, price] = [edited.get(`t${at}`), edited.get(`v${at}`)];
-    return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseTyped(price) };
+    return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseNum(price) };
   });
   if (![...edited.keys()].some((name) => /^[tv]\d/.test(name))) return {};
   return drawing.type === 'brush' ? { pts: spots } : { a: spots[0], b: spots[1] };
@@ -37,9 +37,11 @@ function patchOf(drawing: Drawing, edited: Edited): Patch {
   const { color, w, dash } = styleOf(drawing);
   const patch: Patch = { color, w, dash, ...editedPoints(drawing, edited) };
   for (const name of ['color', 'textColor', 'text'] as const) patch[name] = edited.get(name) ?? patch[name];
-  for (const name of ['w', 'dash', 'textSize', 'minTf', 'maxTf', 'off'] as const)
-    if (edited.has(name)) patch[name] = parseTyped(edited.get(name));
-  if (edited.has('opacity')) patch.opacity = parseTyped(edited.get('opacity')) / 100;
+  if (edited.has('off')) patch.off = parseNum(edited.get('off'));
+  // The others are lists and the browser's own number fields: their values are the same in every language.
+  for (const name of ['w', 'dash', 'textSize', 'minTf', 'maxTf'] as const)
+    if (edited.has(name)) patch[name] = Number(edited.get(name));
+  if (edited.has('opacity')) patch.opacity = Number(edited.get('opacity')) / 100;
   return patch;
 }
 

@@ -1,17 +1,15 @@
 /** The amounts of an order are decimal texts from the field to the vault: a number would round them. */
 import { clamp } from '../../../foundation/helpers';
-import { latin } from '../../../foundation/text/numbers';
+import { doubtOf } from '../../../foundation/text/typed-numbers';
 
 const DECIMALS = 8;
 /** A sum of many operations is true to about so many digits. */
 const SURE_DIGITS = 13;
 
-/** Empty for what is no amount above zero. Where commas part the thousands, "65,000" is not 65. */
+/** Empty for what is no amount above zero, and for what somebody could mean otherwise. */
 export function numIn(typed: string): string {
-  const joined = typed.replace(/\s/g, '');
-  if (latin() && /^[1-9]\d*,\d{3}$/.test(joined)) return '';
-  const text = joined.replace(',', '.');
-  return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
+  const text = typed.replace(/\s/g, '').replace(',', '.');
+  return !doubtOf(typed) && /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
 
 /** Without the zeros that end its fraction. */

@@ -4,6 +4,7 @@ import type { ApiLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num, priceDec } from '../../../foundation/text/numbers';
+import { withOwnMark } from '../../../foundation/text/typed-numbers';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/lists';
 import { allOf, bare } from './amounts';
@@ -34,7 +35,7 @@ function choice(draft: Draft, part: keyof Draft, offered: readonly (readonly [st
 
 function amountField(name: string, label: string, beside?: Part): Markup {
   return html`<div class="field"><span class="field-l">${label}${beside}</span>
-    <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" placeholder="0.00" autocomplete="off"></span></div>`;
+    <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" data-sure placeholder="${withOwnMark('0.00')}" autocomplete="off"></span></div>`;
 }
 
 function balance(of: ApiLink, { code: c, quote: q }: Draft, price: number | undefined): string {

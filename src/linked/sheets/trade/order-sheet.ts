@@ -6,6 +6,7 @@ import { on } from '../../../foundation/bus';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { withOwnMark } from '../../../foundation/text/typed-numbers';
 import { quietly } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
@@ -38,7 +39,7 @@ class OrderSheet {
       press: () => this.send(),
       clicks: {
         mode: (_, { dataset }) => this.choose(dataset['mode'] ?? ''),
-        all: (form) => form.fill('amount', allOf(have(of, this.readCode()))),
+        all: (form) => form.fill('amount', withOwnMark(allOf(have(of, this.readCode())))),
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),
       },

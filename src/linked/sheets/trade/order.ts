@@ -1,6 +1,7 @@
 /** An order while it is being written, and the request that it becomes. */
 import type { ApiLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
+import { doubtOf } from '../../../foundation/text/typed-numbers';
 import { instOf, type TradeRequest } from '../../orders/trade';
 import { numIn } from './amounts';
 
@@ -22,6 +23,8 @@ export function orderOf(of: ApiLink, draft: Draft, typedAmount: string, typedPri
   const [amount, px] = [numIn(typedAmount), numIn(typedPrice)];
   if (!/^[A-Z0-9]{1,15}$/.test(code)) return T('Введите тикер монеты, например BTC');
   if (code === quote) return T('Монета и валюта сделки совпадают');
+  const doubt = doubtOf(typedAmount) ?? (type === 'limit' ? doubtOf(typedPrice) : null);
+  if (doubt) return T('Какое это число: {a} или {b}?', { a: doubt[0], b: doubt[1] });
   if (!amount) return T('Введите количество');
   if (type === 'limit' && !px) return T('Введите цену');
   const size = asksSum(draft) ? { quote: amount } : { qty: amount };

@@ -4,7 +4,8 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { isCalendarDay } from '../../../foundation/time/days';
-import { parseTyped, pct } from '../../../foundation/text/numbers';
+import { pct } from '../../../foundation/text/numbers';
+import { parseNum } from '../../../foundation/text/typed-numbers';
 import { warning } from '../../../views/markets/kit/pieces';
 import { busyLine, choice, dayInput, field, numberField, typed } from '../../bot-forms/fields';
 import { amountOf } from '../../bot-forms/stored';
@@ -52,7 +53,7 @@ export function readField({ name, value }: HTMLInputElement | HTMLSelectElement,
   }
   const key = NUMBERS.find((one) => one === name);
   const none = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
-  const amount = none ? 0 : amountOf(parseTyped(value));
+  const amount = none ? 0 : amountOf(parseNum(value));
   if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
   cfg[key] = amount;
   return true;

@@ -3,7 +3,7 @@ import { Fields } from '../../../forms/fields/fields';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
-import { parseTyped } from '../../../foundation/text/numbers';
+import { parseNum } from '../../../foundation/text/typed-numbers';
 import { $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
@@ -34,6 +34,6 @@ export function typed({ body }: Sheet, key: string): string {
 
 /** 0 for anything but a number above it. */
 export function typedSize(sheet: Sheet, key: string): number {
-  const size = parseTyped(typed(sheet, key));
+  const size = parseNum(typed(sheet, key));
   return size > 0 && Number.isFinite(size) ? size : 0;
 }

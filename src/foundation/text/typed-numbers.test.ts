@@ -1,0 +1,71 @@
+import { assert, double, integer, oneof, property, tuple } from 'fast-check';
+import { afterEach, expect, test } from 'vitest';
+import { i18n } from '../i18n';
+import { LANGS } from './languages';
+import { num, plainDigits } from './numbers';
+import { doubtOf, parseNum, readingOf, withOwnMark } from './typed-numbers';
+
+afterEach(() => i18n.set('ru'));
+
+/** Languages that part thousands with spaces, with points and with commas. */
+test.each<[text: string, russian: number, german: number, english: number]>([
+  ['1\u00a0234,5', 1234.5, 1234.5, 1234.5],
+  ['1\u202f234', 1234, 1234, 1234],
+  ['1.500', 1.5, 1500, 1.5],
+  ['120.000', 120, 120_000, 120],
+  ['1,500', 1.5, 1.5, 1500],
+  ['-12,345', -12.345, -12.345, -12_345],
+  ['1234.500', 1234.5, 1234.5, 1234.5],
+  ['0.500', 0.5, 0.5, 0.5],
+  ['0,005', 0.005, 0.005, 0.005],
+  ['1.5', 1.5, 1.5, 1.5],
+  ['1,5', 1.5, 1.5, 1.5],
+  ['1,234.5', 1234.5, 1234.5, 1234.5],
+  ['1.234,5', 1234.5, 1234.5, 1234.5],
+  ['−1.000,00', -1000, -1000, -1000],
+  ['1,234,567', 1_234_567, 1_234_567, 1_234_567],
+  ['1.234.567,891', 1_234_567.891, 1_234_567.891, 1_234_567.891],
+  ['12,34,567.8', 1_234_567.8, 1_234_567.8, 1_234_567.8],
+  ['1e3', 1000, 1000, 1000],
+  ['.5', 0.5, 0.5, 0.5],
+  ...['', '-', '.', 'abc', '0x10', '1e999', '1,23.4', '1.2.3', '1,234.5,6', '28.12.2026'].map(
+    (text): [string, number, number, number] => [text, NaN, NaN, NaN],
+  ),
+])('typed "%s"', (text, russian, german, english) => {
+  const read = ['ru', 'de', 'en'].map((lang) => {
+    i18n.set(lang);
+    return parseNum(text);
+  });
+  expect(read).toEqual([russian, german, english]);
+});
+
+test.each(LANGS.map(([lang]) => lang))('what the app writes in "%s" is read back as the same number', (lang) => {
+  i18n.set(lang);
+  // Three decimals are what looks like a group.
+  const thousandths = integer({ min: -2e6, max: 2e6 }).map((count) => [count / 1000, 3] as const);
+  const others = tuple(double({ min: -1e12, max: 1e12, noNaN: true }), integer({ min: 0, max: 8 }));
+  assert(
+    property(oneof(thousandths, others), ([value, decimals]) => {
+      const digits = plainDigits(value, decimals);
+      const field = withOwnMark(digits);
+      // The last two are copied from a page.
+      const texts = [field, num(value, decimals), num(value, decimals, { trim: true })];
+      expect(texts.filter((text) => parseNum(text) !== Number(digits))).toEqual([]);
+      expect(doubtOf(field)).toBeNull();
+    }),
+  );
+});
+
+test('a text that can be read in two ways says how it was read, in a way that cannot', () => {
+  const told = ['ru', 'de', 'en'].map((lang) => {
+    i18n.set(lang);
+    return ['1.500', '1,500', '1.234', '-65,000', '0.500', '1500', '1.234,5'].map((text) =>
+      readingOf(text).replaceAll('\u00a0', ' '),
+    );
+  });
+  expect(told).toEqual([
+    ['= 1,50', '= 1,50', '= 1,2340', '= −65,00', '', '', ''],
+    ['= 1 500,00', '= 1,50', '= 1 234,00', '= −65,00', '', '', ''],
+    ['= 1.50', '= 1,500.00', '= 1.2340', '= −65,000.00', '', '', ''],
+  ]);
+});

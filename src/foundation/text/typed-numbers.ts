@@ -1,0 +1,54 @@
+/** How people write a number into a field, and how every field of the app reads it. */
+import { i18n } from '../i18n';
+import { type Figure, latin, MINUS, num } from './numbers';
+
+/** Here "1.500" is fifteen hundred. The app's own figures part their thousands with spaces, which are read anywhere. */
+const GROUP_BY_POINTS: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'az']);
+
+/** In India, commas also part pairs of digits. */
+const GROUPED = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
+const DECIMAL = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
+/** A single mark before three digits parts the thousands for some, and a fraction for others. */
+const TWO_WAYS = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
+
+function joined(typed: string): string {
+  return typed.replace(/\s/g, '').replace(MINUS, '-');
+}
+
+function groupsBy(mark: string): boolean {
+  return mark === ',' ? latin() : GROUP_BY_POINTS.has(i18n.lang);
+}
+
+/** Reads a typed or pasted number in any way of writing; NaN when it is none. */
+export function parseNum(typed: string | Figure): number {
+  if (typeof typed === 'number') return typed;
+  const text = joined(typed ?? '');
+  const [first = ',', ...more] = text.match(/[.,]/g) ?? [];
+  // Of several marks, only the last can begin the fraction, and only when it is another one.
+  const groups = more.length > 0 || (GROUPED.test(text) && groupsBy(first));
+  const group = groups === (first === ',') ? ',' : '.';
+  const [whole = '', ...fraction] = text.split(group === ',' ? '.' : ',');
+  if (whole.includes(group) && !GROUPED.test(whole)) return NaN;
+  const plain = [whole.replaceAll(group, ''), ...fraction].join('.');
+  const number = DECIMAL.test(plain) ? Number(plain) : NaN;
+  return Number.isFinite(number) ? number : NaN;
+}
+
+/** Plain digits as one types them: with the language's own decimal mark, and without groups. */
+export function withOwnMark(digits: string): string {
+  return latin() ? digits : digits.replace('.', ',');
+}
+
+/** How a text was read that somebody could mean otherwise, written so that nobody can; empty for any other text. */
+export function readingOf(typed: string): string {
+  if (!TWO_WAYS.test(joined(typed))) return '';
+  const value = parseNum(typed);
+  return `= ${num(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;
+}
+
+/** Both numbers that a text may mean, as one types them; null where the mark is the language's own decimal mark. */
+export function doubtOf(typed: string): [whole: string, broken: string] | null {
+  const [, whole = '', mark, fraction = ''] = TWO_WAYS.exec(joined(typed)) ?? [];
+  if (!mark || mark === withOwnMark('.')) return null;
+  return [whole + fraction, withOwnMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))];
+}

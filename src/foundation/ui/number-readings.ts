@@ -1,0 +1,42 @@
+/** A number field whose text can be read in two ways says at once how it was read: somebody who typed "1.500" sees "= 1 500,00". */
+import { doubtOf, readingOf } from '../text/typed-numbers';
+
+const FIELDS = 'input[inputmode="decimal"]';
+
+/** The fields that say so now, with the texts that they say it of. */
+const telling = new Map<HTMLInputElement, string>();
+let watching = false;
+
+function say(field: HTMLInputElement, reading: string): void {
+  const box = field.closest<HTMLElement>('.in');
+  if (reading) {
+    box?.setAttribute('data-reading', reading);
+    field.setAttribute('aria-description', reading);
+    telling.set(field, field.value);
+  } else if (telling.delete(field)) {
+    box?.removeAttribute('data-reading');
+    field.removeAttribute('aria-description');
+  }
+}
+
+/** The app may write another text into the field, or take it away, and tells nobody. */
+function watch(): void {
+  for (const [field, text] of telling) if (field.value !== text || !field.isConnected) say(field, '');
+  watching = telling.size > 0;
+  if (watching) requestAnimationFrame(watch);
+}
+
+/** For a field that shows what a person has typed. One that takes no doubtful numbers (`data-sure`) asks instead. */
+export function tellReading(field: HTMLInputElement): void {
+  const doubt = 'sure' in field.dataset && doubtOf(field.value);
+  say(field, doubt ? `${doubt.join(' / ')}?` : readingOf(field.value));
+  if (!watching) watch();
+}
+
+function typed({ target }: Event): void {
+  if (target instanceof HTMLInputElement && target.matches(FIELDS)) tellReading(target);
+}
+
+export function watchNumberFields(): void {
+  document.addEventListener('input', typed, { capture: true });
+}
