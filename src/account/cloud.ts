@@ -4,7 +4,7 @@ import { QZ } from '../foundation/qz';
 import { forgetFormer } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, diaryNow } from './cloud/backup-object';
-import { check, start, stop, sync } from './cloud/channel';
+import { look, start, stop, sync } from './cloud/channel';
 import { choiceOffered, enabled, ports } from './cloud/ports';
 import { watchBackups } from './cloud/stream';
 import { type Copy, counts, isEmpty } from './merge/copy';
@@ -50,7 +50,8 @@ export const cloud = {
   flush: sync.flush.bind(sync),
   restore: sync.restore.bind(sync),
   keepLocal: sync.keepLocal.bind(sync),
-  check,
+  check: look,
+  hasLooked: (): boolean => sync.firstLook.isOver(),
   upload,
   download: (rev?: number) => download(ports, rev),
   base: (rev?: number): Promise<Copy | null> => sync.session.base.read(rev),

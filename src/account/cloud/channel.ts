@@ -50,6 +50,12 @@ export function check(): Promise<void> {
   return sync.check();
 }
 
+/** The app has started, or has come back to the screen. */
+export function look(): Promise<void> {
+  sync.firstLook.again();
+  return check();
+}
+
 /** Only the account that this diary last agreed with can go on from them. */
 async function dropOthersCopies(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');
@@ -75,5 +81,6 @@ QZ.on('aux:changed', (name) => {
   QZ.emit('cloud');
 });
 
-globalThis.addEventListener?.('online', () => void check());
+// Before the price loop hears of it.
+QZ.on('net:online', () => void look());
 globalThis.addEventListener?.('offline', stopStream);

@@ -3,6 +3,7 @@ import { keepLocal, restore } from './choices';
 import type { Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
 import { afterFailure, mayMerge } from './failure';
+import { FirstLook } from './first-look';
 import { syncPass } from './pass';
 import type { Cancel, Ports } from './ports';
 import { type Job, Session } from './session';
@@ -47,6 +48,7 @@ const UNKNOWN: SyncState = {
 
 export class Synchroniser {
   readonly session: Session;
+  readonly firstLook: FirstLook;
   private pending: Promise<void> | null = null;
   /** Set while a change waits to be looked at. */
   private cancelLook: Cancel | null = null;
@@ -57,6 +59,7 @@ export class Synchroniser {
     check: () => unknown = () => this.check(),
   ) {
     this.session = new Session(ports, () => void check());
+    this.firstLook = new FirstLook(ports, () => this.checkAfresh());
   }
 
   private working(): boolean {
@@ -134,6 +137,12 @@ export class Synchroniser {
     return (this.pending ??= this.attempt((job) => this.pass(job))
       .catch(() => {})
       .finally(() => (this.pending = null)));
+  }
+
+  /** A pass that was under way before may know of nothing since. */
+  private async checkAfresh(): Promise<void> {
+    await this.pending;
+    await this.check();
   }
 
   private async sendOrMerge(job: Job, options: UploadOptions): Promise<Uploaded | undefined> {

@@ -1,4 +1,5 @@
 /** The pass over all rules at the end of every tick of the prices. */
+import { mayActByItself } from '../../app/by-itself';
 import { save } from '../../app/save';
 import { state } from '../../app/state';
 import type { Notice, Rule } from '../../diary/document/alert-records';
@@ -23,7 +24,7 @@ export function evaluate(live: LiveView | null): void {
   watchDraw();
   // Another tab checks, and tells of the crossings that happen meanwhile.
   if (!store.leads()) return memory.sides.clear();
-  if (state.online !== true) return;
+  if (state.online !== true || !mayActByItself()) return;
 
   const pruned = pruneDraw();
   const facts = factsOf(live);

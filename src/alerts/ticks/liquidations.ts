@@ -1,4 +1,5 @@
 /** Looks through the server's feed of liquidations for those that a rule asks for. */
+import { untilItMay } from '../../app/by-itself';
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -18,6 +19,7 @@ let queue: Promise<unknown> = Promise.resolve();
 const seen = (): number => Math.max(0, Number(liqMark.read()) || 0);
 
 async function look(): Promise<number> {
+  await untilItMay();
   if (!store.leads()) return 0;
   const sizes = switchedOn('liq').map(({ min }) => Number(min) || 0);
   if (sizes.length === 0) liqMark.forget();

@@ -1,4 +1,5 @@
 /** Looks whether the network has adjusted its difficulty, and whether another day's flows of the funds are known. */
+import { untilItMay } from '../../app/by-itself';
 import { save } from '../../app/save';
 import type { Notice, Rule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
@@ -64,6 +65,7 @@ export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): Notice {
 }
 
 async function look(): Promise<number> {
+  await untilItMay();
   if (!store.leads()) return 0;
   const wanted = switchedOn('mkDiff', 'mkEtf').length > 0;
   if (!wanted) marketMark.forget();

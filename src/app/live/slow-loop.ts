@@ -3,6 +3,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
+import { untilItMay } from '../by-itself';
 import { pullDayOpens } from '../days/day-opens';
 import { repairDays } from '../days/day-repair';
 import { rerender } from '../pages/go';
@@ -27,11 +28,17 @@ let timer: ReturnType<typeof setInterval> | undefined;
 let turns = 0;
 
 async function repair(): Promise<void> {
-  await series.ensureHourly().catch(() => {});
+  await Promise.allSettled([series.ensureHourly(), untilItMay()]);
   repairDays();
 }
 
+async function fillRates(): Promise<void> {
+  await untilItMay();
+  await backfillFx();
+}
+
 async function refreshStakes(): Promise<void> {
+  await untilItMay();
   if (!(await QZ.staking?.refreshRates())) return;
   save();
   refreshLive();
@@ -49,7 +56,7 @@ export function slowTick(first = false): void {
   later(first ? FIRST_OPENS : 0, () => pullDayOpens(symbolsToPoll()));
   if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => pullSmallCharts(keys));
   if (!first) quietly(repair());
-  for (const work of [refreshFx, backfillFx, refreshCbr]) quietly(work());
+  for (const work of [refreshFx, fillRates, refreshCbr]) quietly(work());
   if (first || turns % STAKING_TURNS === 0) quietly(refreshStakes());
 }
 

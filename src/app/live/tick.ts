@@ -7,6 +7,7 @@ import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { MarketKey } from '../../market/types';
 import { attempt, inOrder } from '../attempt';
+import { mayActByItself } from '../by-itself';
 import { closeMissing } from '../days/day-closing';
 import { renewDayOpens } from '../days/day-opens';
 import { fillDayPrices } from '../days/day-repair';
@@ -45,6 +46,7 @@ function tellHotPairs(): void {
 }
 
 async function closeDays(): Promise<void> {
+  if (!mayActByItself()) return;
   try {
     await closeMissing();
     await fillDayPrices();

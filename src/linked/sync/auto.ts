@@ -1,8 +1,9 @@
 /** While the app is open, the open portfolio follows its account by itself. */
 import { app } from '../../app/app';
+import { mayActByItself } from '../../app/by-itself';
 import { on } from '../../foundation/bus';
 import { longAgo } from '../../foundation/time/age';
-import { MINUTE } from '../../foundation/time/durations';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { retired } from '../link/exchanges';
 import { link } from '../link/link';
@@ -26,7 +27,10 @@ export function auto(): void {
   const of = link();
   if (!of || busy() || app.paused || app.background() || retired(of.ex)) return;
   if (isHalted(of) || (of.err === 'nokey' && !keyFor(of))) return;
-  if (longAgo(of.lastOk, EVERY) && longAgo(of.errAt, EVERY)) quietly(sync());
+  if (!longAgo(of.lastOk, EVERY) || !longAgo(of.errAt, EVERY)) return;
+  if (mayActByItself()) return quietly(sync());
+  stop();
+  timer = setTimeout(auto, SECOND);
 }
 
 export function start(): void {

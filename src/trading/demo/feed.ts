@@ -1,4 +1,5 @@
 /** How live prices reach the demo account, and how the app's loop is asked for them. */
+import { mayActByItself } from '../../app/by-itself';
 import { watchMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
 import { leads } from '../../foundation/storage/lead';
@@ -23,7 +24,7 @@ function traded(): Set<string> {
 
 function pass(key: string, price: number, quotedAt?: number): void {
   // Every tab sees the same prices, and each would fill the same order.
-  if (!leads()) return;
+  if (!leads() || !mayActByItself()) return;
   const account = demo();
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) toastFill(account, fill, TOAST_MS);

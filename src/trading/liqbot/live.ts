@@ -1,4 +1,5 @@
 /** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
+import { mayActByItself } from '../../app/by-itself';
 import { watchMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { isTradable } from '../../charts/widgets/asset/running-candle';
@@ -63,7 +64,7 @@ export class LiveBot {
       const answer = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
       if (this.stopped) return;
       behind = this.count(answer);
-      if (!behind) this.act();
+      if (!behind && mayActByItself()) this.act();
     } catch (error) {
       if (this.stopped) return;
       this.deaf = true;
