@@ -83,11 +83,12 @@ export class CandleLists {
       if (unknown > lists.length / 2) throw new Refusal(502, 'source', 'The exchanges did not answer');
       throw new Refusal(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
-    const { adapters } = this.venues;
     // Where the ticker belongs to another coin, its candles must not count even in times when few others traded.
-    const { excluded } = meanQuotes(listed);
-    const agreeing = listed.filter(({ ex }) => !excluded.includes(ex));
-    const chosen = lightVenues(agreeing.length > 0 ? agreeing : listed, range.tf, range, adapters);
+    const { strays, adapters } = this.venues;
+    const sound = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
+    const { excluded } = meanQuotes(sound);
+    const agreeing = sound.filter(({ ex }) => !excluded.includes(ex));
+    const chosen = lightVenues(agreeing.length > 0 ? agreeing : sound, range.tf, range, adapters);
     const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.ofVenue(venue, range));
     // A gap means that nothing was traded, and clients remember it for good.
     if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');

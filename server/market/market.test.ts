@@ -43,6 +43,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
 }
 
 const EXCHANGES = ['mexc', 'binance', 'bybit', 'bitget', 'okx', 'bingx', 'kucoin', 'gate', 'htx'] as const;
+type Exchange = (typeof EXCHANGES)[number];
 const everyExchange = (trouble: Trouble) => Object.fromEntries(EXCHANGES.map((ex) => [ex, trouble]));
 
 test('an average names its venues, leaves out the one that strays and the pairs without a price', async () => {
@@ -53,6 +54,19 @@ test('an average names its venues, leaves out the one that strays and the pairs 
   expect(strayed).toEqual([['bitget', 'LUNAUSDT', expect.any(Number), false]]);
   expect(Math.abs(v[0][2] / p - 1)).toBeLessThan(0.01);
   expect(f).toEqual([]);
+});
+
+test('whoever meant another coin when last heard together with others doesn’t speak alone', async () => {
+  const trouble: Partial<Record<Exchange, Trouble>> = {};
+  const { get } = server(trouble);
+  const prices = async () => (await get('/avg/quotes?s=LUNAUSDT,BTCUSDT')).json().quotes;
+  const candles = async () => (await get(`/avg/candles?s=LUNAUSDT&tf=1h&from=${Date.now() - 5 * HOUR}`)).json();
+  await prices();
+  Object.assign(trouble, everyExchange('silent'), { bitget: undefined });
+  vi.useFakeTimers({ now: Date.now() + 7 * HOUR, toFake: ['Date'] });
+  const { LUNAUSDT, BTCUSDT } = await prices();
+  expect([LUNAUSDT, BTCUSDT?.v.length]).toEqual([undefined, 1]);
+  expect(await candles()).toMatchObject({ code: 'source' });
 });
 
 test('a closed pair adds nothing to an average, and a coin that no exchange trades has no price', async () => {

@@ -1,4 +1,4 @@
-import { isPrice, meanQuotes } from '../../src/market/average/average';
+import { isPrice, type MeanQuote } from '../../src/market/average/average';
 import type { ExchangeId } from '../../src/market/exchanges/exchanges';
 import { within } from '../../src/market/asking/waiting';
 import { PATIENCE_MS, type VenueQuote, type Venues } from './venues';
@@ -22,8 +22,11 @@ interface Row extends VenueQuote {
   sym: string;
 }
 
-function averageOf(rows: readonly Row[], silent: readonly ExchangeId[]): Average | null {
-  const { p, open, ch24, venues } = meanQuotes(rows);
+function averageOf(
+  { p, open, ch24, venues }: MeanQuote,
+  rows: readonly Row[],
+  silent: readonly ExchangeId[],
+): Average | null {
   if (p === null) return null;
   return {
     p,
@@ -60,6 +63,11 @@ export async function averages(venues: Venues, pairs: readonly string[]): Promis
     }));
   };
 
-  const found = await Promise.all(pairs.map(async (pair) => [pair, averageOf(await rowsOf(pair), silent)] as const));
+  const found = await Promise.all(
+    pairs.map(async (pair) => {
+      const rows = await rowsOf(pair);
+      return [pair, averageOf(venues.strays.mean(pair, rows), rows, silent)] as const;
+    }),
+  );
   return Object.fromEntries(found.flatMap(([pair, average]) => (average ? [[pair, average]] : [])));
 }

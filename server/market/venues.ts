@@ -2,6 +2,7 @@ import { HOUR } from '../../src/foundation/time/durations';
 import type { ListedPair } from '../../src/market/exchanges/adapters/adapter';
 import { type makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
+import { Strays } from '../../src/market/average/strays';
 import { within } from '../../src/market/asking/waiting';
 import { Unanswered } from './ask';
 import { Rests, SILENCE_MS } from '../outside/rests';
@@ -48,6 +49,8 @@ export class Venues {
   private readonly tickers = new Recent<VenueQuote>(TICKER_MS, TICKERS_HELD);
   /** An exchange may refuse with an answer like any other. */
   private readonly rests = new Rests();
+
+  readonly strays = new Strays();
 
   constructor(readonly adapters: Adapters) {}
 

@@ -3,10 +3,11 @@ import { longAgo, resting } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { at } from '../../foundation/untrusted';
-import { isPrice, isPriced, meanQuotes, type PricedAverage } from './average';
+import { isPrice, isPriced, type PricedAverage } from './average';
 import { keepOpen, recentOpen } from './day-opens';
 import type { ExchangeId } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
+import { strays } from './page-strays';
 import { Untraded } from '../exchanges/adapters/adapter';
 import { exchangeTicker } from '../exchanges/one-exchange';
 import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
@@ -113,7 +114,7 @@ export async function deviceAverage(pair: string, hot: boolean): Promise<PricedA
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
   const traded = rows.filter(({ ex, sym }) => !untraded.has(`${ex}:${sym}`));
-  const quote = keepAverage(pair, meanQuotes(rows), new Set([...failures, ...silent]), traded);
+  const quote = keepAverage(pair, strays.mean(pair, rows), new Set([...failures, ...silent]), traded);
   if (!isPriced(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
   return quote;
 }

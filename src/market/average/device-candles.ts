@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { fromMexc } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
+import { strays } from './page-strays';
 import { candlesOfVenues, lightVenues } from './mean-of-venues';
 import { LIST } from '../exchanges/exchanges';
 import { exchangeCandles } from '../exchanges/one-exchange';
@@ -15,7 +16,8 @@ type Venue = PairVenues['listings'][number];
 export type DrawFirst = (candles: Candles) => void;
 
 /** A venue whose price strays is left out of the candles too, and so is one that refuses this place. */
-function usable(pair: string, listings: readonly Venue[]): readonly Venue[] {
+function usable(pair: string, listed: readonly Venue[]): readonly Venue[] {
+  const listings = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
   const accepted = aggregateInfo(pair)?.venues ?? [];
   const agreeing = listings.filter(({ ex }) => accepted.includes(ex));
   const wanted = agreeing.length > 0 ? agreeing : listings;

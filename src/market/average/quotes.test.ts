@@ -104,6 +104,39 @@ describe('the average made on the device', () => {
     expect(ex.aggregateInfo('BTCUSDT')?.failures).toEqual(['gate']);
   });
 
+  it('takes no price from an exchange that meant another coin when it was last heard with others', async () => {
+    const app = await start();
+    app.venues.htx.ticker.mockResolvedValue({ p: 262, open: 262 });
+    expect(await app.ex.price('aggregate:BTCUSDT')).toBe(100);
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    const hearHtxAlone = ({ venues }: typeof app) => {
+      for (const { ticker, klines } of Object.values(venues)) {
+        ticker.mockRejectedValue(new Error('HTTP 500'));
+        klines.mockRejectedValue(new Error('HTTP 500'));
+      }
+      venues.htx.ticker.mockResolvedValue({ p: 262, open: 262 });
+      venues.htx.klines.mockImplementation(async (_symbol, _tf, from, to) => minutes(from, to, 262));
+    };
+    hearHtxAlone(app);
+    await expect(app.ex.price('aggregate:BTCUSDT')).rejects.toThrow(NONE);
+
+    // The next start knows it too, and doubts a server that has begun during the outage.
+    const files = new Map(app.saved.mock.calls.map(([name, file]) => [name, file]));
+    const again = await start();
+    hearHtxAlone(again);
+    vi.mocked((await import('../../foundation/store')).store.loadAux).mockImplementation(
+      (name) => (files.get(name) ?? null) as never,
+    );
+    serve(again.QZ, { avgQuotes: async () => ({ BTCUSDT: { p: 262, v: [['htx', 'btcusdt', 262, true]] } }) });
+    await expect(again.ex.price('aggregate:BTCUSDT')).rejects.toThrow(NONE);
+    delete again.QZ.server;
+    await expect(again.ex.klinesRange('aggregate:BTCUSDT', '1m', NOW - 10 * MINUTE, NOW)).rejects.toThrow(NONE);
+
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    again.venues.okx.ticker.mockResolvedValue({ p: 101, open: 80 });
+    expect(await again.ex.price('aggregate:BTCUSDT')).toBe(101);
+  });
+
   it('says that there is no price when all exchanges are gone, at the first start too', async () => {
     const { ex, venues } = await start();
     await timed(ex.price('aggregate:BTCUSDT'));

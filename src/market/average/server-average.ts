@@ -7,6 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { isPrice, type PricedAverage } from './average';
 import { AVERAGE, isExchange, parse } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
+import { strays } from './page-strays';
 import type { MarketKey } from '../types';
 
 type Server = NonNullable<typeof QZ.server>;
@@ -64,6 +65,8 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
   const venues = (v ?? []).filter(([ex]) => isExchange(ex));
   const named = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
   const included = named(true);
+  // A server that has started during an outage may know less than this device.
+  if (included.length > 0 && !strays.trust(pair, included, named(false))) return null;
   const mean = {
     p: price,
     open: open == null ? null : Number(open),

@@ -2,6 +2,7 @@
 import { type AverageQuote, meanQuotes } from './average';
 import { aggregateSymbol, isShare } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
+import { strays } from './page-strays';
 import { recentOpen } from './day-opens';
 import type { PairEntry } from '../exchanges/one-exchange';
 import { type SnapshotRow, snapshots } from '../exchanges/snapshots';
@@ -28,7 +29,7 @@ export async function listings(source: string | null | undefined, symbol: string
     return traded ? [{ ...row, open: recentOpen(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
   });
   const failures = shots.flatMap((shot) => (shot.error ? [shot.ex] : []));
-  return keepAverage(pair, meanQuotes(rows), failures, rows);
+  return keepAverage(pair, strays.mean(pair, rows), failures, rows);
 }
 
 export async function averagePairs(): Promise<PairEntry[]> {
