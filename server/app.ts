@@ -32,6 +32,7 @@ import { media } from './media';
 import { Files } from './media/files';
 import { considerate } from './outside/considerate';
 import { outside, ownErrand } from './outside/index';
+import type { Source } from './outside/source';
 import { page } from './page';
 import { relay } from './relay';
 import { databaseFile, type Settings } from './settings';
@@ -84,7 +85,10 @@ function openSound(file: string, letGo: () => void): Database {
 }
 
 /** The whole server, not listening yet. */
-export async function createServer(settings: Settings): Promise<FastifyInstance> {
+export async function createServer(
+  settings: Settings,
+  market: Source = settings.simulated ? simulatedMarket() : outside,
+): Promise<FastifyInstance> {
   const file = databaseFile(settings);
   const letGo = holdAlone(file);
   const db = openSound(file, letGo);
@@ -93,7 +97,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
     letGo();
   };
   try {
-    return await serverOver(db, end, settings);
+    return await serverOver(db, end, settings, market);
   } catch (error) {
     end();
     throw error;
@@ -101,7 +105,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
 }
 
 /** `end` closes the database. */
-async function serverOver(db: Database, end: () => void, settings: Settings): Promise<FastifyInstance> {
+async function serverOver(db: Database, end: () => void, settings: Settings, market: Source): Promise<FastifyInstance> {
   const server = Fastify({
     bodyLimit: USUAL_BODY,
     trustProxy: settings.trustProxy ?? false,
@@ -112,7 +116,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
       return lines.setTimeout(SILENT_MS);
     },
   });
-  const source = considerate(settings.simulated ? simulatedMarket() : outside);
+  const source = considerate(market);
   const exchanges = settings.simulated
     ? simulatedExchanges
     : { source: considerate(ownErrand, MINUTE), connect: connectOutside };
@@ -122,11 +126,11 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
   if (settings.simulated) addSamples(office);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
+  giveUpUnread(server);
   compressAnswers(server);
   wantLengths(server);
   readJsonWithCare(server);
   giveUpStalled(server);
-  giveUpUnread(server);
   limitUsualBodies(server);
 
   await server.register(
@@ -136,10 +140,10 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
       judgeLargeBodies(api, office);
       await api.register(service.routes);
 
-      const market = marketData(source);
-      api.addHook('onReady', async () => void market.abilities());
+      const averages = marketData(source);
+      api.addHook('onReady', async () => void averages.abilities());
       const played = settings.simulated ? PLAYED : {};
-      await api.register(health(market, { ...accountFeatures(office), ...COMMUNITY_FEATURES, ...played }));
+      await api.register(health(averages, { ...accountFeatures(office), ...COMMUNITY_FEATURES, ...played }));
       await api.register(accountPaths(office));
       await api.register(apiLinks(office));
       if (settings.simulated) await api.register(accountsPath()).register(nodesPath);
@@ -151,8 +155,8 @@ async function serverOver(db: Database, end: () => void, settings: Settings): Pr
       await api.register(media(new Files(office)));
       await api.register(async (shared) => {
         await heldToPace(shared, settings);
-        await shared.register(relay(source, settings.simulated ? { serves: isSimulated } : {}));
-        await shared.register(market.routes);
+        await shared.register(relay(source, settings.simulated ? { serves: isSimulated, aMinute: Infinity } : {}));
+        await shared.register(averages.routes);
         await shared.register(marketDocuments(db, exchanges.source));
         await shared.register(bankRates(db, exchanges.source));
         await shared.register(liquidations(new Recorder(new LiquidationRecord(db), exchanges)));

@@ -16,3 +16,11 @@ test('an answer is given again for a moment, not until a clock that was put back
   vi.setSystemTime(Date.now() + 1000);
   expect(await ask()).toBe(3);
 });
+
+test('the oldest answers go once all together weigh too much', async () => {
+  const lists = new Recent<string>(1000, 10, { weight: ({ length }) => length });
+  const made: string[] = [];
+  const ask = (text: string) => lists.get(text, async () => (made.push(text), text));
+  for (const text of ['1234', '12345', '123', '12345', '1234', 'more than ten', 'more than ten']) await ask(text);
+  expect(made).toEqual(['1234', '12345', '123', '1234', 'more than ten', 'more than ten']);
+});

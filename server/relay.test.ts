@@ -120,3 +120,28 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
   await bad.get(TICKER);
   expect(bad.asked).toHaveLength(2);
 });
+
+test('one guest neither takes all lines to an exchange nor all that it allows this server', async () => {
+  const open: (() => void)[] = [];
+  const server = Fastify({ trustProxy: true });
+  const source = async (): Promise<SourceAnswer> => {
+    await new Promise<void>((answer) => open.push(answer));
+    return { status: 200, type: 'application/json', body: Buffer.alloc(300_000) };
+  };
+  void server.register(relay(source, { aMinute: 8 }));
+  let turn = 0;
+  const get = (guest: string) =>
+    server.inject({
+      url: `/relay?u=${encodeURIComponent(`${TICKER}${turn++}`)}`,
+      headers: { 'x-forwarded-for': guest },
+    });
+
+  const greedy = Array.from({ length: 6 }, () => get('198.51.100.1'));
+  await expect.poll(() => open.length).toBe(4);
+  const other = get('198.51.100.2');
+  await expect.poll(() => open.length).toBe(5);
+  for (const answer of open.splice(0)) answer();
+  expect((await other).statusCode).toBe(200);
+  // Each long list counted for three.
+  expect((await Promise.all(greedy)).map(({ statusCode }) => statusCode)).toEqual([200, 200, 200, 200, 429, 429]);
+});

@@ -2,14 +2,23 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
+import { networkOf } from './requests/caller';
 import { asked } from './requests/query';
-import { said } from './requests/refusal';
+import { Refusal, said } from './requests/refusal';
+import { Tally } from './requests/tally';
+import { Turns } from './requests/turns';
 import { Recent } from './recent';
+import { MINUTE } from '../src/foundation/time/durations';
 import { withTimeLimit } from '../src/foundation/time/waiting';
-import type { Source, SourceAnswer } from './outside/source';
+import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 
 const STORE_MS = 2500;
-const STORE_SIZE = 200;
+const STORE_BYTES = 32 * 1024 * 1024;
+/** An exchange sees one address, this server's, and shuts it out when it asks too much: the server's own market too. */
+const OF_ONE_HOST = { atOnce: 12, ofOne: 4, waiting: 100 };
+/** What one address may ask of a host in a minute. Exchanges count a long list for many requests. */
+const A_MINUTE = 300;
+const LONG_BYTES = 128 * 1024;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
 const PATIENCE_MS = 7500;
 
@@ -39,9 +48,24 @@ function headersFor(request: FastifyRequest): Record<string, string> | null {
 const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
-export function relay(source: Source, { patienceMs = PATIENCE_MS, serves = isListed } = {}): FastifyPluginAsyncTypebox {
+export function relay(
+  source: Source,
+  { patienceMs = PATIENCE_MS, serves = isListed, aMinute = A_MINUTE } = {},
+): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const recent = new Recent<SourceAnswer>(STORE_MS, STORE_SIZE, ({ status }) => status === 200);
+    const recent = new Recent<SourceAnswer>(STORE_MS, STORE_BYTES, {
+      good: ({ status }) => status === 200,
+      weight: ({ body }) => body.length,
+    });
+    const turns = new Map<string, Turns>();
+    const shares = new Tally(aMinute, MINUTE);
+    const ask = async (ip: string, outgoing: SourceRequest): Promise<SourceAnswer> => {
+      const share = `${networkOf(ip)} ${new URL(outgoing.url).host}`;
+      shares.take(share);
+      const answer = await source(outgoing);
+      shares.add(share, Math.floor(answer.body.length / LONG_BYTES));
+      return answer;
+    };
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
 
@@ -58,15 +82,25 @@ export function relay(source: Source, { patienceMs = PATIENCE_MS, serves = isLis
         }
         if (!headers) return reply.code(400).send(said('bad_request', 'X-Relay-Headers is not a JSON record'));
 
+        const { host } = new URL(url);
+        const line = turns.get(host) ?? new Turns(OF_ONE_HOST);
+        turns.set(host, line);
         const asking =
           request.method === 'POST'
-            ? source({ method: 'POST', url, headers, body: String(request.body ?? '') })
-            : recent.get(
+            ? line.take(reply, () =>
+                ask(request.ip, { method: 'POST', url, headers, body: String(request.body ?? '') }),
+              )
+            : recent.inTurn(
+                line,
+                reply,
                 JSON.stringify([url, headers]),
-                () => source({ method: 'GET', url, headers }),
+                () => ask(request.ip, { method: 'GET', url, headers }),
                 fresh ? 0 : undefined,
               );
-        const answer = await withTimeLimit(asking, patienceMs).catch(() => null);
+        const answer = await withTimeLimit(asking, patienceMs).catch((error: unknown) => {
+          if (error instanceof Refusal) throw error;
+          return null;
+        });
         if (!answer) return reply.code(502).send(said('source', 'The source did not answer'));
         const { status, type, body } = answer;
         if (NOT_PASSED_ON.has(status)) {

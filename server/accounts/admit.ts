@@ -44,7 +44,7 @@ const tokenOf = (answer: { token?: unknown }): string => String(answer.token ?? 
  * taken. `sent` holds something that works only once, so nobody else's request is like it.
  */
 export function repeatable({ sessions }: Office) {
-  const answered = new Recent<object>(REPEAT_MS, 1000, (answer) => tokenOf(answer) !== '');
+  const answered = new Recent<object>(REPEAT_MS, 1000, { good: (answer) => tokenOf(answer) !== '' });
   return async <Answer extends object>(sent: object, enter: () => Answer | Promise<Answer>): Promise<Answer> => {
     const ask = (maxAge?: number) => answered.get(printOf(sent), async () => enter(), maxAge) as Promise<Answer>;
     const answer = await ask();

@@ -29,7 +29,7 @@ export class FuturesTrades implements TradeRecord {
   private readonly store: TradeStore;
   private readonly coins: Map<string, Followed>;
   /** Shares the beginning of a coin, and remembers those without futures. */
-  private readonly beginnings = new Recent<number | null>(UNKNOWN_MS, 500, (since) => since === null);
+  private readonly beginnings = new Recent<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
 

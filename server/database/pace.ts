@@ -24,10 +24,11 @@ function nextTurn(): void {
   goOn();
 }
 
-/** Called when the work begins. */
-export function pace(): Pace {
+/** Called when the work begins. It fails once nobody waits for the work any more. */
+export function pace(wanted?: AbortSignal): Pace {
   workedMs();
   return async () => {
     if (workedMs() >= TURN_MS) await new Promise<void>((goOn) => waiting.push(goOn));
+    wanted?.throwIfAborted();
   };
 }

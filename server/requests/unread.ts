@@ -13,18 +13,37 @@ const LEAST_UNREAD = 512 * 1024;
  * to one address the oldest are given up.
  */
 export function giveUpUnread(server: FastifyInstance, most = MOST_UNREAD, everyMs = 5 * SECOND): void {
-  const answers = new Map<ServerResponse, string>();
+  /** By address, oldest first, each with the size of what is sent in one piece. */
+  const answers = new Map<string, Map<ServerResponse, number>>();
+  const trim = (own: ReadonlyMap<ServerResponse, number>): void => {
+    let sum = 0;
+    for (const [answer, size] of [...own].toReversed()) {
+      const unread = Math.max(size, answer.writableLength);
+      if (unread === 0) continue;
+      const next = sum + Math.max(LEAST_UNREAD, unread);
+      if (next > most) answer.destroy();
+      else sum = next;
+    }
+  };
+
   server.addHook('onRequest', async ({ ip }, { raw }) => {
-    answers.set(raw, networkOf(ip));
-    raw.once('close', () => answers.delete(raw));
+    const network = networkOf(ip);
+    const own = answers.get(network) ?? new Map<ServerResponse, number>();
+    answers.set(network, own.set(raw, 0));
+    raw.once('close', () => {
+      own.delete(raw);
+      if (own.size === 0 && answers.get(network) === own) answers.delete(network);
+    });
+  });
+  // Five seconds are long enough to ask for gigabytes.
+  server.addHook('onSend', async ({ ip }, { raw }, payload) => {
+    const size = typeof payload === 'string' || Buffer.isBuffer(payload) ? payload.length : 0;
+    const own = answers.get(networkOf(ip));
+    if (size < LEAST_UNREAD || !own?.has(raw)) return;
+    own.set(raw, size);
+    trim(own);
   });
   every(server, everyMs, () => {
-    const unread = new Map<string, number>();
-    for (const [answer, network] of [...answers].toReversed()) {
-      if (answer.writableLength === 0) continue;
-      const sum = (unread.get(network) ?? 0) + Math.max(LEAST_UNREAD, answer.writableLength);
-      if (sum > most) answer.destroy();
-      else unread.set(network, sum);
-    }
+    for (const own of answers.values()) trim(own);
   });
 }

@@ -33,13 +33,13 @@ export async function postsPage(
   desk: Desk,
   { cursor, about, ...selection }: Selection & { cursor?: string },
   viewer: Viewer,
+  pause = pace(),
 ): Promise<Page<FeedItem>> {
   const coin = about ? coinOf(about) : null;
   // Important posts are few, and have an index of their own.
   const question = coin && !selection.important ? questionAbout(selection.feed, coin) : undefined;
   if (question === null) return { items: [], next: null };
   const wanted = coin ? speaksOf(coin) : () => true;
-  const pause = pace();
   const found: StoredRecord[] = [];
   const page = (next: string | null) => ({ items: found.map((post) => itemOf(desk, post, viewer)), next });
   let before = Number(cursor ?? Number.MAX_SAFE_INTEGER);

@@ -3,7 +3,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { NewsArticle } from '../../../src/community/rules/records';
-import { networkOf } from '../../requests/caller';
+import type { Pace } from '../../database/pace';
 import { asked } from '../../requests/query';
 import { Turns } from '../../requests/turns';
 import type { Desk } from '../desk';
@@ -18,11 +18,11 @@ export function reading(desk: Desk): FastifyPluginAsyncTypebox {
   const post = (request: FastifyRequest) => recordAt(desk.records, placeOf(request));
   const searches = new Turns();
   return async (api) => {
-    api.get('/voice/:feed', asked({ cursor: PostsCursor, about: Words, filter: Words }), async (request) => {
+    api.get('/voice/:feed', asked({ cursor: PostsCursor, about: Words, filter: Words }), async (request, reply) => {
       const { cursor, about, filter } = request.query;
       const selection = { feed: feedAt(placeOf(request)), cursor, about, important: filter === 'important' };
-      const page = () => postsPage(desk, selection, viewer(request));
-      return about ? searches.take(networkOf(request.ip), page) : page();
+      const page = (pause?: Pace) => postsPage(desk, selection, viewer(request), pause);
+      return about ? searches.take(reply, page) : page();
     });
 
     api.get(POST, async (request) => itemOf(desk, post(request), viewer(request)));
