@@ -7,6 +7,7 @@ import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { giveUpStalled } from './requests/arrival';
+import { sendNoBodyToHead } from './requests/heads';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { withoutPipelines } from './requests/pipelines';
@@ -126,6 +127,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   if (settings.simulated) addSamples(office);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
+  sendNoBodyToHead(server);
   giveUpUnread(server);
   compressAnswers(server);
   wantLengths(server);
