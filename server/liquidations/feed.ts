@@ -20,7 +20,7 @@ export interface Paging {
   count?: string;
 }
 
-export async function feed(record: LiquidationRecord, filter: Filter, paging: Paging) {
+export async function feed(record: LiquidationRecord, filter: Filter, paging: Paging, pause = pace()) {
   const { after, offset = 0 } = paging;
   const last = record.last();
   const next = after === undefined ? undefined : record.timeAfter(after);
@@ -31,7 +31,7 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   const newestFirst = after === undefined;
   const limit = Math.min(PAGE, paging.limit ?? PAGE);
   const counting = paging.count === '1';
-  const search = new Search(record.db, filter, pace());
+  const search = new Search(record.db, filter, pause);
   const countIn = search.select<{ n: number }>('count(*) AS n');
   const rowsIn = search.select<Liquidation>(
     'id, at, sym, side, usd, price, ex, pair',

@@ -1,5 +1,6 @@
 /** How much was closed in a span: in all, by exchange, by coin, and in columns of time. */
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
+import { type Pace, pace } from '../database/pace';
 import type { Filter } from './liquidation';
 import { startOf } from './record/periods';
 import type { LiquidationRecord } from './record/record';
@@ -55,12 +56,12 @@ function rowsOf(columns: ReadonlyMap<number, Tally<string>>) {
   return { buckets, bx: bx.flat() };
 }
 
-async function gathered(record: LiquidationRecord, filter: Filter, step: number | undefined) {
+async function gathered(record: LiquidationRecord, filter: Filter, pause: Pace, step: number | undefined) {
   const all: Sides = { long: 0, short: 0, n: 0 };
   const [byEx, byCoin] = [new Tally<string>(), new Tally<string>()];
   const columns = new Map<number, Tally<string>>();
   let largest: Cell | undefined;
-  for await (const { cells, coins } of sums(record, filter, step)) {
+  for await (const { cells, coins } of sums(record, filter, pause, step)) {
     for (const cell of cells) {
       add(all, cell);
       add(byEx.of(cell.ex), cell);
@@ -82,16 +83,12 @@ async function gathered(record: LiquidationRecord, filter: Filter, step: number 
 }
 
 /** `top` holds the largest coins, so many of them. */
-export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP } = {}) {
+export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP, pause = pace() } = {}) {
   const chart = step ? columnsFor(filter, step) : undefined;
   const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
-  const gather = () => gathered(record, { ...filter, ...span }, chart?.step);
-  let totalled = record.totalled();
-  let found = await gather();
-  // Some were added up meanwhile, and so counted twice or not at all.
-  while (record.totalled() !== totalled) [totalled, found] = [record.totalled(), await gather()];
-
-  const { all, byEx, byCoin, columns, largest } = found;
+  const { all, byEx, byCoin, columns, largest } = await record.unmoved(() =>
+    gathered(record, { ...filter, ...span }, pause, chart?.step),
+  );
   const ranked = [...byCoin].map(([sym, sum]) => ({ sym, ...figures(sum) })).toSorted((a, b) => b.usd - a.usd);
   return {
     ...figures(all),

@@ -49,6 +49,7 @@ export class LiquidationRecord {
   /** All of them or none, in the order of the list. */
   readonly add: (told: readonly Told[]) => void;
   private readonly addUp: () => void;
+  private readers = 0;
 
   constructor(readonly db: Database) {
     db.exec('CREATE TEMP TABLE IF NOT EXISTS new_hours (t, sym, ex, side, usd, n, top_usd, top_id, top_at)');
@@ -69,8 +70,23 @@ export class LiquidationRecord {
       const last = this.last();
       for (const { at, sym, ex, side, usd, price, pair } of told) insert.run(at, sym, ex, side, usd, price, pair);
       noteHours.run({ last });
-      if (this.last() - this.totalled() >= TOTALLED_AT_ONCE) this.addUp();
+      this.addUpWhenDue();
     });
+  }
+
+  private addUpWhenDue(): void {
+    if (this.readers === 0 && this.last() - this.totalled() >= TOTALLED_AT_ONCE) this.addUp();
+  }
+
+  /** Meanwhile nothing moves into the totals: whoever sums both would count it twice or not at all. */
+  async unmoved<Result>(read: () => Promise<Result>): Promise<Result> {
+    this.readers++;
+    try {
+      return await read();
+    } finally {
+      this.readers--;
+      this.addUpWhenDue();
+    }
   }
 
   private figure(sql: string, ...values: number[]): number | undefined {
@@ -113,6 +129,8 @@ export class LiquidationRecord {
     const oldest = startOf(Date.now() - KEEP_DAYS * DAY, HOUR);
     const firstKept = this.figure('SELECT min(first_id) FROM liquidation_hours WHERE t >= ?', oldest);
     const below = firstKept ?? this.last() + 1;
+    // Only on a server that hardly records anything. The next hour will do.
+    if (below > this.totalled() && this.readers > 0) return;
     if (below > this.totalled()) this.addUp();
     this.db.prepare('DELETE FROM liquidation_hours WHERE t < ?').run(oldest);
     const drop = this.db.prepare(

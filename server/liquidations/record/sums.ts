@@ -1,11 +1,11 @@
 /** Sums over a span: from the kept totals wherever they fit, and from the single liquidations for the rest. */
 import { HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { type Pace, pace } from '../../database/pace';
+import type { Pace } from '../../database/pace';
 import type { Filter, Side } from '../liquidation';
 import { type Period, periods, startOf } from './periods';
 import type { LiquidationRecord } from './record';
-import { Search, valuesOf, venueAndSide } from './search';
+import { Search, valuesOf, venueAndSide, type Walk } from './search';
 
 /** What one exchange closed on one side in a period, and the largest of that. */
 export interface Cell {
@@ -35,8 +35,7 @@ export interface Piece {
 
 const SIDES = "total(usd * (side = 'long')) AS long, total(usd * (side = 'short')) AS short";
 
-/** Of all, or of those `after` an id. */
-async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pace, after = 0): AsyncGenerator<Piece> {
+async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pace, walk: Walk): AsyncGenerator<Piece> {
   if (filter.from > filter.to) return;
   const search = new Search(db, filter, pause);
   const cells = search.select<Cell>(
@@ -45,7 +44,7 @@ async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pac
     'GROUP BY t, ex, side',
   );
   const coins = search.select<CoinSum>(`sym, ${SIDES}, count(*) AS n`, 'GROUP BY sym');
-  for await (const slice of search.slices({ after })) yield { cells: cells(slice), coins: coins(slice) };
+  for await (const slice of search.slices(walk)) yield { cells: cells(slice), coins: coins(slice) };
 }
 
 function coinsOfPeriod(filter: Filter): string {
@@ -72,22 +71,28 @@ async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, 
 }
 
 /** No cell lies across a multiple of `step`. */
-export async function* sums(record: LiquidationRecord, filter: Filter, step = WEEK): AsyncGenerator<Piece> {
+export async function* sums(
+  record: LiquidationRecord,
+  filter: Filter,
+  pause: Pace,
+  step = WEEK,
+): AsyncGenerator<Piece> {
   const { db } = record;
-  const pause = pace();
   const since = record.since();
   if (since === undefined) return;
+  // What is recorded meanwhile belongs to the next answer, whole.
+  const before = record.last() + 1;
   // Totals don't know the sizes that they are made of.
-  if (filter.min > 0) return yield* ofSingles(db, filter, step, pause);
+  if (filter.min > 0) return yield* ofSingles(db, filter, step, pause, { before });
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
   // An hour that has only its totals left counts whole.
   const singlesSince = record.singlesSince() ?? Infinity;
   const first = startOf(from < singlesSince ? from : from + HOUR - 1, HOUR);
   const last = startOf(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
-  if (first >= last) return yield* ofSingles(db, filter, step, pause);
-  yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, pause);
+  if (first >= last) return yield* ofSingles(db, filter, step, pause, { before });
+  yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, pause, { before });
   yield* ofTotals(db, filter, [first, last], step, pause);
-  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, pause, record.totalled());
-  yield* ofSingles(db, { ...filter, from: last }, step, pause);
+  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, pause, { before, after: record.totalled() });
+  yield* ofSingles(db, { ...filter, from: last }, step, pause, { before });
 }
