@@ -50,6 +50,7 @@ function follow(): void {
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);
+    quietly(refreshFx());
     quietly(candles.sync());
   });
 }

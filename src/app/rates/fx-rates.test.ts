@@ -30,17 +30,28 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('asks a central bank every three hours, ten minutes after it refused, and nobody about an own rate', async () => {
+it('asks a central bank every minute until it has a rate, then every three hours and on each new day', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   expect(await app.refreshFx()).toBeNull();
   expect([official.mock.calls, app.fxError('RUB', 'cb'), engine.fxNow()]).toEqual([[['RUB']], 'silent', null]);
   official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
-  vi.advanceTimersByTime(9 * MINUTE);
+  vi.advanceTimersByTime(MINUTE / 2);
   expect(await app.refreshFx()).toBeNull();
-  vi.advanceTimersByTime(2 * MINUTE);
+  vi.advanceTimersByTime(MINUTE / 2 + 1);
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 91]);
   vi.advanceTimersByTime(170 * MINUTE);
   expect([await app.refreshFx(), official.mock.calls.length]).toEqual([null, 2]);
+  official.mockRejectedValueOnce(new Error('none'));
+  const again: (true | null)[] = [];
+  for (const wait of [11, 9, 2]) {
+    vi.advanceTimersByTime(wait * MINUTE);
+    again.push(await app.refreshFx());
+  }
+  expect(again).toEqual([null, null, true]);
+  vi.setSystemTime(new Date('2024-03-06T23:55'));
+  await app.refreshFx();
+  vi.advanceTimersByTime(10 * MINUTE);
+  expect(await app.refreshFx()).toBe(true);
   expect([await app.refreshFx(true), app.fxError('RUB', 'cb')]).toEqual([true, null]);
   // A clock that was wrong by a year doesn't keep the rate for so long.
   vi.setSystemTime(new Date('2023-03-06T12:00'));

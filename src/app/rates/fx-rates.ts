@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { dayNow, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -14,10 +15,13 @@ import { noteFxError, type RateKind } from './fx-errors';
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const BEST_GOOD_FOR = 15 * MINUTE;
 const TRY_AGAIN = 10 * MINUTE;
+/** While there is no rate at all, money in that currency can't be shown. */
+const TRY_UNKNOWN = MINUTE;
 /** The bank whose rate the Android app can read by itself. */
 const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 
 const tried = new Map<string, number>();
+QZ.on('net:online', () => tried.clear());
 
 function mayTry(name: string, rest: number, force: boolean): boolean {
   if (!force && !longAgo(tried.get(name), rest)) return false;
@@ -32,8 +36,10 @@ function bankOf(rate: BankRate | null): number | null {
 
 async function official(code: string, force: boolean): Promise<boolean> {
   const known = engine.fxLive(code).cb;
-  const old = !known?.value || longAgo(known.ts, OFFICIAL_GOOD_FOR);
-  if (!(force || old) || !mayTry(`${code}:cb`, TRY_AGAIN, force)) return false;
+  // Each day has a rate of its own.
+  const old = !known?.value || longAgo(known.ts, OFFICIAL_GOOD_FOR) || isoDate(new Date(known.ts ?? 0)) !== dayNow();
+  const rest = known?.value ? TRY_AGAIN : TRY_UNKNOWN;
+  if (!(force || old) || !mayTry(`${code}:cb`, rest, force)) return false;
   engine.setFxLive(code, 'cb', await cb.today(code));
   return true;
 }
@@ -54,8 +60,9 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const { bank } = engine.fiatCfg(code);
   const known = engine.fxLive(code).best;
   const pending = known?.pending === true;
+  const rest = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
   const old = !known || pending || longAgo(known.at ?? known.ts, BEST_GOOD_FOR);
-  if (!bank || !(force || old) || !mayTry(`${code}:bc`, pending ? MINUTE : TRY_AGAIN, force)) return false;
+  if (!bank || !(force || old) || !mayTry(`${code}:bc`, rest, force)) return false;
   // The person may pick another bank while the answer is on its way.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
