@@ -1,7 +1,7 @@
 import type { engine } from './diary/engine';
 import type { operationActions } from './diary/operationActions';
-import type { pf } from './diary/pf';
-import type { sumpf } from './diary/sumpf';
+import type { pf } from './app/pf';
+import type { sumpf } from './app/sumpf';
 import type { i18n, T } from './foundation/i18n';
 import type { coin, icon } from './foundation/icons';
 import type { logos } from './foundation/logos';

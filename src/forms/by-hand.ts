@@ -1,5 +1,5 @@
 import { engine } from '../diary/engine';
-import { sumpf } from '../diary/sumpf';
+import { sumpf } from '../app/sumpf';
 import { QZ } from '../foundation/qz';
 import { toast } from '../foundation/ui/toasts';
 

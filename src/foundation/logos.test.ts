@@ -15,7 +15,7 @@ async function fresh(search?: Search) {
   const { QZ } = await import('./qz');
   const { store } = await import('./store');
   // What a logo belongs to is written into the diary.
-  await import('../diary/pf');
+  await import('../app/pf');
   await store.open();
   QZ.tv = search && ({ search, isCrypto: ({ type }: FoundSymbol) => type === 'spot' } as typeof QZ.tv);
   const { logos } = await import('./logos');

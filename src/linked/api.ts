@@ -1,6 +1,6 @@
 /** Portfolios that an exchange account or a wallet address fills. Their sheets are in `apiui`. */
 import { engine } from '../diary/engine';
-import { sumpf } from '../diary/sumpf';
+import { sumpf } from '../app/sumpf';
 import type { ApiLink, Asset, Diary } from '../diary/types';
 import { isLocked, refuseByHand } from '../forms/by-hand';
 import { T } from '../foundation/i18n';

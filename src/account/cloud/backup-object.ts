@@ -1,7 +1,7 @@
 /** This device's whole diary as one record. */
 import { state } from '../../app/state';
 import { openDoc } from '../../diary/opening/open';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { filed } from '../../diary/registry/filed-sum';
 import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, Copy } from '../merge/copy';

@@ -1,6 +1,6 @@
 /** The synchroniser's world in the running app. */
 import { get } from '../../diary/opening/open';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { putPortfolioAside } from '../../diary/registry/files';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';

@@ -2,7 +2,7 @@
 import { updateBell } from '../../app/frame/bell';
 import { saveChange } from '../../app/save';
 import type { Rule, RuleFields } from '../../diary/document/alert-records';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { memory } from '../check/memory';

@@ -1,6 +1,6 @@
 /** A rule and an entry of the history, each as a row of a list. */
 import type { LogEntry, Rule } from '../../diary/document/alert-records';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';

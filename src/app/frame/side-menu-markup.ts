@@ -1,4 +1,4 @@
-import { pf } from '../../diary/pf';
+import { pf } from '../pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';

@@ -1,5 +1,5 @@
 /** The menu that slides in from the left: portfolios, the pages outside the tabs, the sheets without a page. */
-import { pf } from '../../diary/pf';
+import { pf } from '../pf';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
-import '../../diary/pf';
+import '../pf';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { seasonCheck } from './season';

@@ -1,6 +1,6 @@
 /** The app comes to life: the diary opens under the splash, then the first screen, the loops and the services. */
 import { openStored } from '../../diary/opening/stored';
-import { pf } from '../../diary/pf';
+import { pf } from '../pf';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';

@@ -39,8 +39,8 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
   vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer }).bridge);
   const [{ engine }, { pf }, { sumpf }, { store }, { openStored }] = await Promise.all([
     import('../engine'),
-    import('../pf'),
-    import('../sumpf'),
+    import('../../app/pf'),
+    import('../../app/sumpf'),
     import('../../foundation/store'),
     import('../opening/stored'),
     // It tells of a damaged file.

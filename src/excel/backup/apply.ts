@@ -1,7 +1,7 @@
 /** A copy takes the place of the diary: one from a file, or one from the account. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import type { Backup } from '../../diary/registry/backup';
 import type { Diary } from '../../diary/types';

@@ -1,5 +1,5 @@
 /** From the choice of a file to the word that the data are back. */
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { store } from '../../foundation/store';

@@ -1,6 +1,6 @@
 /** All about one asset, inside a sheet or beside its chart in the workspace. */
 import { engine } from '../../diary/engine';
-import { sumpf } from '../../diary/sumpf';
+import { sumpf } from '../../app/sumpf';
 import type { Asset } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';

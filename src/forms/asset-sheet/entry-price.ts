@@ -1,7 +1,7 @@
 /** The user's own average purchase price. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { sumpf } from '../../diary/sumpf';
+import { sumpf } from '../../app/sumpf';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

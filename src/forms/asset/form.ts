@@ -1,7 +1,7 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { sumpf } from '../../diary/sumpf';
+import { sumpf } from '../../app/sumpf';
 import { deleteAsset } from '../removal/delete-asset';
 import { answerAssetForm } from './answers';
 import { AssetEditor } from './editor';

@@ -2,8 +2,8 @@
 import { aside } from '../../account/sheets/pieces';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import { pf } from '../../diary/pf';
-import { sumpf } from '../../diary/sumpf';
+import { pf } from '../../app/pf';
+import { sumpf } from '../../app/sumpf';
 import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';

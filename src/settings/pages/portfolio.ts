@@ -10,10 +10,10 @@ import {
 } from '../../app/kit/setting-rows';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import { FIRST_NAME } from '../../diary/registry/registry';
-import { sumpf } from '../../diary/sumpf';
+import { sumpf } from '../../app/sumpf';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

@@ -4,7 +4,7 @@ import { alerts } from '../../alerts/alerts';
 import { app } from '../../app/app';
 import { inOrder } from '../../app/attempt';
 import { engine } from '../../diary/engine';
-import { pf } from '../../diary/pf';
+import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import { readPortfolio } from '../../diary/registry/files';
 import { T } from '../../foundation/i18n';

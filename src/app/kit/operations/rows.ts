@@ -1,6 +1,6 @@
 import { engine } from '../../../diary/engine';
-import { pf } from '../../../diary/pf';
-import { sumpf } from '../../../diary/sumpf';
+import { pf } from '../../pf';
+import { sumpf } from '../../sumpf';
 import type { Op } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';

@@ -1,7 +1,7 @@
 /** The state of the connection that fills the open portfolio. It keeps nothing: it is made from the link each time. */
 import { warning } from '../../../account/sheets/pieces';
 import { engine } from '../../../diary/engine';
-import { sumpf } from '../../../diary/sumpf';
+import { sumpf } from '../../../app/sumpf';
 import type { ApiLink, Ms } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';

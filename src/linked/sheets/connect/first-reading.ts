@@ -1,5 +1,5 @@
 /** What follows once an account has answered: its portfolio, and the first reading. */
-import { pf } from '../../../diary/pf';
+import { pf } from '../../../app/pf';
 import { whenLeading } from '../../../diary/portfolios/switch';
 import type { ApiLink } from '../../../diary/types';
 import { reasonOf } from '../../../foundation/helpers';

@@ -1,5 +1,5 @@
 /** The links of this device's portfolios. */
-import { pf } from '../../../diary/pf';
+import { pf } from '../../../app/pf';
 import type { ApiLink } from '../../../diary/types';
 import { api } from '../../api';
 

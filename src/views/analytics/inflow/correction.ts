@@ -3,7 +3,7 @@ import { opTitle } from '../../../app/kit/operations/texts';
 import { saveChange } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
-import { sumpf } from '../../../diary/sumpf';
+import { sumpf } from '../../../app/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
 import { refuseByHand } from '../../../forms/by-hand';
 import { isDay } from '../../../forms/draft/moment';

@@ -1,16 +1,16 @@
 /** One portfolio: its name, its members, opening and deleting it. */
-import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
-import { html } from '../../foundation/text/markup';
-import { store } from '../../foundation/store';
-import { remove, rename } from '../portfolios/changes';
-import { count, current, entry, list, type PortfolioEntry } from '../registry/registry';
-import { open, whenLeading } from '../portfolios/switch';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { html } from '../../../foundation/text/markup';
+import { store } from '../../../foundation/store';
+import { remove, rename } from '../../../diary/portfolios/changes';
+import { count, current, entry, list, type PortfolioEntry } from '../../../diary/registry/registry';
+import { open, whenLeading } from '../../../diary/portfolios/switch';
 import { membersSheet } from './members';
-import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { toast } from '../../foundation/ui/toasts';
-import { $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+import { $ } from '../../../foundation/ui/elements';
 
 type Sheet = ReturnType<typeof openSheet>;
 

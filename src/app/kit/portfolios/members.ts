@@ -1,20 +1,20 @@
 /** Which portfolios a sum adds up. */
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { store } from '../../foundation/store';
-import { get } from '../opening/open';
-import { readPortfolio } from '../registry/files';
-import { current, list } from '../registry/registry';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { store } from '../../../foundation/store';
+import { get } from '../../../diary/opening/open';
+import { readPortfolio } from '../../../diary/registry/files';
+import { current, list } from '../../../diary/registry/registry';
 import { sourceLabel } from './rows';
-import { whenLeading } from '../portfolios/switch';
+import { whenLeading } from '../../../diary/portfolios/switch';
 import { redraw } from './sum-card';
-import { isSum } from '../registry/filed-sum';
-import { memberIds, setMembers } from '../sum/open';
-import { haptic } from '../../foundation/ui/elements';
-import { toast } from '../../foundation/ui/toasts';
-import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../foundation/ui/presses';
+import { isSum } from '../../../diary/registry/filed-sum';
+import { memberIds, setMembers } from '../../../diary/sum/open';
+import { haptic } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 /** Rows to tick: every portfolio that is no sum itself. */
 export function pickHtml(selected: readonly string[], own?: string): Markup {

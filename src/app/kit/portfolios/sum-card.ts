@@ -1,16 +1,16 @@
 /** What a sum shows in place of an exchange's connection card: the portfolios in it. */
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { get } from '../opening/open';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { get } from '../../../diary/opening/open';
 import { sourceLabel } from './rows';
-import { open, whenLeading } from '../portfolios/switch';
-import { isSum } from '../registry/filed-sum';
-import { refresh } from '../sum/open';
-import type { MemberInfo, SumInfo } from '../types';
-import { haptic, el, $$ } from '../../foundation/ui/elements';
-import { relTime } from '../../foundation/time/date-text';
-import { pressedIn } from '../../foundation/ui/presses';
+import { open, whenLeading } from '../../../diary/portfolios/switch';
+import { isSum } from '../../../diary/registry/filed-sum';
+import { refresh } from '../../../diary/sum/open';
+import type { MemberInfo, SumInfo } from '../../../diary/types';
+import { haptic, el, $$ } from '../../../foundation/ui/elements';
+import { relTime } from '../../../foundation/time/date-text';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 function infoNow(): Partial<SumInfo> {
   return get()?.sum ?? {};

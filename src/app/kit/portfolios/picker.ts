@@ -1,12 +1,12 @@
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html } from '../../foundation/text/markup';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html } from '../../../foundation/text/markup';
 import { createDialog } from './new-portfolio';
 import { rowsHtml } from './rows';
-import { open } from '../portfolios/switch';
-import { haptic } from '../../foundation/ui/elements';
-import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../foundation/ui/presses';
+import { open } from '../../../diary/portfolios/switch';
+import { haptic } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 /** The quick switch: one press, and another portfolio is open. */
 export function pickerSheet(): void {

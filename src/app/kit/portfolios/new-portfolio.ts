@@ -1,18 +1,18 @@
 /** The sheet that makes a new portfolio of any kind. */
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
-import { store } from '../../foundation/store';
-import { create, type NewPortfolio } from '../portfolios/changes';
-import { list } from '../registry/registry';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { QZ } from '../../../foundation/qz';
+import { store } from '../../../foundation/store';
+import { create, type NewPortfolio } from '../../../diary/portfolios/changes';
+import { list } from '../../../diary/registry/registry';
 import { nameTaken } from './rows';
-import { whenLeading } from '../portfolios/switch';
+import { whenLeading } from '../../../diary/portfolios/switch';
 import { pickHtml, ticked } from './members';
-import { haptic, $, $$ } from '../../foundation/ui/elements';
-import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { toast } from '../../foundation/ui/toasts';
-import { pressedIn } from '../../foundation/ui/presses';
+import { haptic, $, $$ } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 type Sheet = ReturnType<typeof openSheet>;
 type Kind = 'hand' | 'api' | 'wallet' | 'sum';

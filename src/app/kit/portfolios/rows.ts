@@ -1,11 +1,11 @@
 /** The portfolios as a list, and folded under the open one. The screen that shows them answers the presses. */
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
-import { count, current, list, type PortfolioEntry } from '../registry/registry';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { QZ } from '../../../foundation/qz';
+import { count, current, list, type PortfolioEntry } from '../../../diary/registry/registry';
 import './rows.css';
-import { relTime } from '../../foundation/time/date-text';
+import { relTime } from '../../../foundation/time/date-text';
 
 /** Where a portfolio's entries come from when nobody types them. */
 export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {

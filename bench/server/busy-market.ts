@@ -1,0 +1,32 @@
+/** Three months of a busy market, written down as the server does it. */
+import type { Told } from '../../server/liquidations/liquidation';
+import type { LiquidationRecord } from '../../server/liquidations/record/record';
+import { STREAMS } from '../../server/liquidations/streams';
+import { chance, normal } from '../../server/simulated/random';
+import { DAY } from '../../src/foundation/time/durations';
+
+const AT_ONCE = 100_000;
+const COINS = 500;
+
+const now = Date.now();
+const luck = chance('bench');
+
+/** `share`: how far through the three months. A seventh are of the first coin, one in sixty is above 100,000 dollars. */
+export function liquidation(share: number): Told {
+  const sym = `C${Math.floor(COINS * luck() ** 3.2)}`;
+  return {
+    at: Math.floor(now - 90 * DAY * (1 - share)),
+    sym,
+    ex: STREAMS[Math.floor(STREAMS.length * luck() ** 1.5)]?.ex ?? '',
+    side: luck() < 0.6 ? 'long' : 'short',
+    usd: Math.ceil(900 * Math.exp(2.2 * normal(luck))),
+    price: 100 + luck(),
+    pair: `${sym}USDT`,
+  };
+}
+
+export function fill(record: LiquidationRecord, count: number): void {
+  for (let done = 0; done < count; done += AT_ONCE) {
+    record.add(Array.from({ length: AT_ONCE }, (_, i) => liquidation((done + i) / count)));
+  }
+}

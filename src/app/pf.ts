@@ -1,0 +1,49 @@
+/** The portfolios: which there are, which is open, and everything done with them. The work is in the diary's `registry/` and `portfolios/`, what people see of it in `kit/portfolios/`. */
+import { QZ } from '../foundation/qz';
+import { connectDiary } from '../foundation/storage/ports';
+import { create, others, remove, rename, wipeAll } from '../diary/portfolios/changes';
+import { createDialog } from './kit/portfolios/new-portfolio';
+import { pickerSheet } from './kit/portfolios/picker';
+import { count, current, entry, followRegistry, list, registry, stamp } from '../diary/registry/registry';
+import { kept } from '../diary/portfolios/kept';
+import { preparing, restorePrepared, restoreSet } from '../diary/portfolios/restore';
+import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './kit/portfolios/rows';
+import { OWN } from '../diary/registry/shared-settings';
+import { menu } from './kit/portfolios/menu';
+import { init } from '../diary/portfolios/start';
+import { open, switchTo } from '../diary/portfolios/switch';
+
+export const pf = {
+  OWN,
+  init,
+  registry,
+  list,
+  count,
+  current,
+  entry,
+  stamp,
+  switchTo,
+  open,
+  create,
+  rename,
+  remove,
+  others,
+  preparing,
+  restorePrepared,
+  restoreSet,
+  wipeAll,
+  rowsHtml,
+  dropHtml,
+  toggleDrop,
+  nameTaken,
+  createDialog,
+  menu,
+  pickerSheet,
+};
+QZ.pf = pf;
+connectDiary(kept);
+
+/** Another tab of the browser changed the list. */
+QZ.on('aux:changed', (name) => {
+  if (name === 'portfolios') followRegistry();
+});
