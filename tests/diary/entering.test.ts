@@ -52,6 +52,22 @@ it('a second Enter answers no question that came up meanwhile', async () => {
   expect(await page.evaluate(() => QZ.engine.get()?.ops[0]?.qty)).toBe(1000);
 });
 
+it('a German deposit of "1.500" is fifteen hundred, and the form says so before it is saved', async () => {
+  const page = await open({ width: 390, height: 844 });
+  await page.evaluate(async () => {
+    QZ.app.setLanguage('de');
+    await QZ.i18n.load('de');
+    QZ.engine.ensureBuiltin('USDT');
+    await QZ.app.afterDataChange();
+    QZ.forms.opForm?.('deposit');
+  });
+  const amount = sheets(page).locator('[data-f=qty]');
+  await amount.fill('1.500');
+  expect(await sheets(page).locator('[data-reading]').getAttribute('data-reading')).toBe('= 1\u00a0500,00');
+  await amount.press('Enter');
+  await expect.poll(() => page.evaluate(() => QZ.engine.get()?.ops[0]?.qty)).toBe(1500);
+});
+
 it('the tour ends where it began: with the total', async () => {
   const page = await open({ width: 390, height: 844 });
   await page.evaluate(() => QZ.tour.start(true));

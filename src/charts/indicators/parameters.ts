@@ -7,6 +7,8 @@ export interface NumberRule {
   max: number;
   /** A step of 1 asks for a whole number. */
   step: number;
+  /** Its thousands are typed with marks between them, which a browser's own number field takes for a fraction. */
+  sum?: true;
 }
 
 export interface SwitchRule {
@@ -24,6 +26,10 @@ export type Rule = NumberRule | SwitchRule | ChoiceRule;
 
 function number(label: string, min: number, max: number, step = 1): NumberRule {
   return { kind: 'number', label, min, max, step };
+}
+
+function sum(label: string, max: number): NumberRule {
+  return { ...number(label, 0, max), sum: true };
 }
 
 function onOff(label: string): SwitchRule {
@@ -44,7 +50,7 @@ export const PARAMS = {
   lower: number('Нижний уровень', 0, 99),
   middle: number('Средний уровень', 1, 99),
   upper: number('Верхний уровень', 1, 100),
-  min: number('Минимальная сумма, $', 0, 1e9),
+  min: sum('Минимальная сумма, $', 1e9),
   height: number('Высота объёма, % графика', 5, 60),
   maPeriod: number('Период средней', 1, 500),
   lookback: number('Глубина расчёта, свечей', 50, 2000),

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { i18n } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { NumberFields } from './number-field';
 import { decimals } from './number-text';
@@ -37,4 +38,14 @@ test('empty is not unreadable, and typing leaves the element and its text alone'
   field.set(5);
   draw();
   expect([input.value, root.querySelector('.bad')]).toEqual(['5', null]);
+});
+
+test('what was typed in one language stays that number in another', () => {
+  const { field, input, draw, type } = sheet();
+  onTestFinished(() => i18n.set('ru'));
+  i18n.set('en');
+  type('1.500');
+  i18n.set('de');
+  draw();
+  expect([field.value, input.value]).toEqual([1.5, '1,5']);
 });

@@ -1,7 +1,8 @@
 /** A number field whose text can be read in two ways says at once how it was read: somebody who typed "1.500" sees "= 1 500,00". */
 import { doubtOf, readingOf } from '../text/typed-numbers';
 
-const FIELDS = 'input[inputmode="decimal"]';
+/** A browser's own number field reads for itself. */
+const FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
 
 /** The fields that say so now, with the texts that they say it of. */
 const telling = new Map<HTMLInputElement, string>();

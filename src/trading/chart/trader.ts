@@ -1,7 +1,7 @@
 /** The trade that is being prepared on a chart, and the ways by which trades reach the chart's account. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { fmtIn, readText } from '../../forms/fields/number-text';
-import { T } from '../../foundation/i18n';
+import { i18n, T } from '../../foundation/i18n';
 import { filled, quantityOf, type Unit, usualAmount } from '../account/amounts';
 import { positive } from '../account/record';
 import type { Order, OrderType, Price, Result, Role, Side } from '../account/types';
@@ -29,7 +29,8 @@ function rememberedUnit(): Unit {
 }
 
 export class Trader extends Desk {
-  readonly state: Draft = { ...EMPTY, unit: rememberedUnit() };
+  private readonly draft: Draft = { ...EMPTY, unit: rememberedUnit() };
+  private lang = i18n.lang;
 
   /** `redraw` brings the window and all that lies over the plot up to date. */
   constructor(
@@ -37,6 +38,12 @@ export class Trader extends Desk {
     private readonly redraw: () => void,
   ) {
     super(widget.tradeCtx());
+  }
+
+  /** It begins anew in another language, where the same texts may be other numbers. */
+  get state(): Draft {
+    if (this.lang !== i18n.lang) this.dropDraft();
+    return this.draft;
   }
 
   /** Null for an empty field, NaN for one that holds no number above 0. */
@@ -50,7 +57,8 @@ export class Trader extends Desk {
   }
 
   dropDraft(): void {
-    Object.assign(this.state, EMPTY);
+    Object.assign(this.draft, EMPTY);
+    this.lang = i18n.lang;
   }
 
   /** Of the prepared trade. */

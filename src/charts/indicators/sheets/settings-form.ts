@@ -2,10 +2,12 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { num } from '../../../foundation/text/numbers';
+import { parseNum, withOwnMark } from '../../../foundation/text/typed-numbers';
 import type { Stored } from '../../model/settings';
 import { rulesOf, type Study } from '../catalogue';
 import type { ColourRole } from '../palette';
-import { disordered, type Rule, WIDTH } from '../parameters';
+import { disordered, type NumberRule, PARAMS, type Rule, valid, WIDTH } from '../parameters';
 import { studyParams } from '../study-params';
 import { studyDescription } from './descriptions';
 
@@ -32,6 +34,10 @@ function control(name: string, rule: Rule, value: unknown): Markup {
     return html`<label class="chk-row"><input type="checkbox" name="${name}" ${value === true && 'checked'}><span>${label}</span></label>`;
   const field = (input: Markup): Markup =>
     html`<label class="field"><span class="field-l">${label}</span><span class="in">${input}</span></label>`;
+  if (rule.kind === 'number' && rule.sum)
+    return field(
+      html`<input class="num" inputmode="decimal" autocomplete="off" name="${name}" value="${withOwnMark(String(value))}" required>`,
+    );
   if (rule.kind === 'number')
     return field(
       html`<input class="num" type="number" inputmode="decimal" name="${name}" min="${rule.min}" max="${rule.max}" step="${rule.step}" value="${String(value)}" required>`,
@@ -71,6 +77,14 @@ export interface Reading {
   disorder: boolean;
 }
 
+/** Undefined for a text that is no value of the field, which says then what it takes. */
+function typedSum(field: HTMLInputElement, rule: NumberRule): unknown {
+  const value = valid(rule, parseNum(field.value));
+  const range = T('от {a} до {b}', { a: num(rule.min, 0), b: num(rule.max, 0) });
+  field.setCustomValidity(value === undefined ? range : '');
+  return value;
+}
+
 /** Colours aren't read: only those that the person touched belong in a patch. */
 export function readForm(form: HTMLFormElement): Reading {
   const patch: Stored = {};
@@ -78,6 +92,10 @@ export function readForm(form: HTMLFormElement): Reading {
     if (field instanceof HTMLSelectElement) patch[field.name] = field.value;
     else if (field.type === 'checkbox') patch[field.name] = field.checked;
     else if (field.type === 'number' && field.validity.valid) patch[field.name] = field.valueAsNumber;
+    else if (field.name === 'min') {
+      const sum = typedSum(field, PARAMS.min);
+      if (sum !== undefined) patch['min'] = sum;
+    }
   }
   const pair = disordered(patch);
   for (const key of pair) delete patch[key];
