@@ -7,19 +7,21 @@ import { diaryNow } from '../cloud/backup-object';
 import { sync } from '../cloud/channel';
 import { cloudErrorText } from '../cloud/error-text';
 import { ports } from '../cloud/ports';
-import { type Copy, counts } from '../merge/copy';
+import { type Copy, counts, isEmpty } from '../merge/copy';
 import { factsOf } from '../sync/errors';
 import { metaOf } from '../sync/state';
 import { download } from '../sync/transfer';
 import { entriesText, errorLine, stamp, waitLine } from './words';
 import { toast } from '../../foundation/ui/toasts';
 import { $$ } from '../../foundation/ui/elements';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** What the person is looking at: the account's revision, and whether its copy can be taken. */
 interface Shown {
   rev: number;
   usable: boolean;
+  copy?: Copy;
 }
 
 function holdings(copy: Copy): string {
@@ -39,7 +41,7 @@ async function look(): Promise<[Markup, Shown | null]> {
       'На устройстве и в аккаунте есть разные изменения. Выберите версию для всех устройств. Перед заменой обе версии сохранятся здесь в зашифрованных копиях.',
     );
     const made = T('копия от {t}', { t: stamp(at) });
-    return [sides(html`<p class="sub">${lead}</p>`, `${made} · ${holdings(obj)}`), { rev, usable: true }];
+    return [sides(html`<p class="sub">${lead}</p>`, `${made} · ${holdings(obj)}`), { rev, usable: true, copy: obj }];
   } catch (error) {
     const { code, body } = factsOf(error);
     const { rev, at } = metaOf(body);
@@ -51,12 +53,27 @@ async function look(): Promise<[Markup, Shown | null]> {
   }
 }
 
+/** Nobody empties a diary by one press: what would be gone, and from where. */
+function lossBy(side: 'take' | 'publish', inAccount: Copy | undefined): string {
+  const here = diaryNow();
+  const [kept, replaced] = side === 'take' ? [inAccount, here] : [here, inAccount];
+  if (!kept || !replaced || !isEmpty(kept) || isEmpty(replaced)) return '';
+  const v = holdings(replaced);
+  return side === 'take'
+    ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v })
+    : T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v });
+}
+
+const agrees = (loss: string): Promise<boolean> | boolean =>
+  !loss || askToConfirm(T('Заменить пустым дневником?'), loss, T('Заменить'), true);
+
 export function cloudChoice(): Sheet {
   const identity = ports.account.identity();
   let shown: Shown | null = null;
 
-  const take = () => void choose((rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
-  const publish = () => void choose((rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
+  const take = () => void choose('take', (rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
+  const publish = () =>
+    void choose('publish', (rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
   /** While the copy can't be seen it is asked for again: a lost connection comes back, and a maintenance ends. */
   let retry: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({
@@ -93,8 +110,9 @@ export function cloudChoice(): Sheet {
     if (!found) retry = setTimeout(() => void load(), ports.delays().retry);
   }
 
-  async function choose(act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
-    if (isOver() || !shown) return;
+  async function choose(side: 'take' | 'publish', act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
+    const chosen = shown;
+    if (isOver() || !chosen || !(await agrees(lossBy(side, chosen.copy))) || isOver() || shown !== chosen) return;
     offer(null);
     try {
       // Nothing comes back while another tab still leads.

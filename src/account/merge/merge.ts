@@ -5,7 +5,7 @@ import { recordOr } from '../../foundation/untrusted';
 import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 import { mergeDocuments } from './document';
 import { type ListRule, mergeLists } from './rules';
-import { isAsLeft } from './user-data';
+import { isAsLeft, lastByHand } from './user-data';
 
 type Side = Partial<Copy> | null | undefined;
 
@@ -43,6 +43,15 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
     db,
     ...(others.length > 0 && { portfolios: others }),
   } as unknown as BackupObject;
+}
+
+/** The copy, and of one without a diary what else a person made there: alerts, favourites, and a demo account for who has none. */
+export function joinedBy(copy: Copy, bare: Copy): Copy {
+  const [own, { settings, ...lists }] = [sharedPart(copy), sharedPart(bare)];
+  const { watchlist, paper } = recordOr(settings);
+  const isTraded = lastByHand(recordOr(own['settings'])['paper']) > 0;
+  const more = { ...lists, settings: { watchlist, ...(!isTraded && { paper }) } };
+  return { ...copy, db: withShared(copy.db as unknown as Loose, mergeDocuments(null, own, more)) } as unknown as Copy;
 }
 
 /** Every portfolio gets exactly the open one's shared part, so no setting that was removed comes back with an old file. */

@@ -1,6 +1,7 @@
 /** What the person decides: the account's copy takes this device's place, or the other way round. */
 import { same } from '../merge/canonical';
 import { type Copy, entriesOf } from '../merge/copy';
+import { joinedBy } from '../merge/merge';
 import { userData } from '../merge/user-data';
 import { agree, markConflict, type Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
@@ -19,8 +20,16 @@ function stayedOut(copy: Copy, former: Copy, now: Copy): boolean {
   return [...dataOf(copy)].some(([id, data]) => same(has.get(id), had.get(id)) && !same(has.get(id), data));
 }
 
-/** `rev` is a kept revision, the latest when missing; `expected` the one that the person was shown. */
-export async function restore(job: Job, rev?: number, expected?: number): Promise<Revision> {
+export interface RestoreOptions {
+  /** A kept revision, the latest when missing. */
+  rev?: number | undefined;
+  /** The one that the person was shown. */
+  expected?: number | undefined;
+  /** What this device has beside a diary stays. */
+  joins?: boolean;
+}
+
+export async function restore(job: Job, { rev, expected, joins }: RestoreOptions): Promise<Revision> {
   const { session } = job;
   const before = session.local.prints();
   const agreed = metaOf(job.state);
@@ -30,7 +39,7 @@ export async function restore(job: Job, rev?: number, expected?: number): Promis
     throw new CloudError('conflict', metaOf(remote));
   }
   const former = session.ports.diary.copy();
-  await replaceAsChosen(job, remote, before);
+  await replaceAsChosen(job, remote, before, joins ? joinedBy(remote.obj, former) : remote.obj);
 
   // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
   const partly = stayedOut(remote.obj, former, session.ports.diary.copy());

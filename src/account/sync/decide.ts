@@ -6,6 +6,8 @@ export interface Diary {
   hash: string;
   /** No days and no operations. */
   empty(): boolean;
+  /** Nothing but choices and settings. */
+  bare(): boolean;
 }
 
 interface AccountCopy extends Meta {
@@ -14,6 +16,7 @@ interface AccountCopy extends Meta {
   marks: string[] | null;
   /** Both sides differ in nothing but what the app writes by itself. */
   alike(): boolean;
+  bare(): boolean;
 }
 
 /** Older servers gave a number again after they were put back to an older day. */
@@ -43,14 +46,14 @@ export function firstStep(
 }
 
 /**
- * Once the account's copy is here. 'publish' and 'join' follow a server that was put back to an older day: its copy is
+ * Once the account's copy is here. 'adopt' keeps the diary where the account has none. 'publish' and 'join' follow a server that was put back to an older day: its copy is
  * one that this device has gone on from, or others have gone on from it without what was agreed here.
  */
 export function withCopy(
   state: SyncState,
   remote: AccountCopy,
   diary: Diary,
-): 'agree' | 'take' | 'merge' | 'publish' | 'join' | 'unite' | 'conflict' {
+): 'agree' | 'take' | 'merge' | 'publish' | 'join' | 'unite' | 'adopt' | 'conflict' {
   if (diary.hash === remote.hash) return 'agree';
   const { marks = [] } = state;
   const isClean = diary.hash === state.hash;
@@ -59,7 +62,8 @@ export function withCopy(
   if (isClean && isNext) return 'take';
   if (state.conflict) return 'conflict';
   if (state.unrelated || !state.hash) {
-    if (!state.unrelated && diary.empty()) return 'take';
+    if (!state.unrelated && diary.bare()) return 'take';
+    if (remote.bare()) return 'adopt';
     return remote.alike() ? 'unite' : 'conflict';
   }
   if (!isClean && isEmptied(state, diary)) return 'conflict';

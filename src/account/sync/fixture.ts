@@ -4,7 +4,7 @@ import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import type { FailureCode } from '../../foundation/network/failure-codes';
 import { failure } from '../failure';
-import { type Copy, entriesOf, isEmpty } from '../merge/copy';
+import { type Copy, entriesOf } from '../merge/copy';
 import { copyOf, doc, op } from '../merge/fixture';
 import { sharedByAll } from '../merge/merge';
 import type { Ports } from './ports';
@@ -71,6 +71,7 @@ export class Device {
     online: true,
     losesAnswers: false,
     calm: true,
+    locked: false,
     leads: true,
     diskFull: false,
     shelfFull: false,
@@ -201,7 +202,6 @@ export class Device {
         view: () => this.view(),
         copy: () => deepCopy(this.view()),
         listed: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
-        hasData: () => !isEmpty(this.view()),
         written: async () => this.write(),
         replace: async (copy) => {
           await this.meanwhile('placing', () => run === this.run && this.replace(copy));
@@ -224,7 +224,12 @@ export class Device {
           return () => clearTimeout(timer);
         },
       },
-      page: { calm: () => this.world.calm, tell() {}, offerChoice: () => void this.asked++ },
+      page: {
+        calm: () => this.world.calm,
+        locked: () => this.world.locked,
+        tell() {},
+        offerChoice: () => void this.asked++,
+      },
       delays: () => ({ pass: 1500, retry: 5000 }),
     };
   }

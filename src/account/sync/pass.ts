@@ -1,14 +1,13 @@
 /** One round of the copy: what waits here goes up, what is new there comes down, and what changed on both is merged. */
-import { type Copy, isEmpty } from '../merge/copy';
+import { type Copy, hasDiary, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
-import { merge } from '../merge/merge';
+import { joinedBy, merge } from '../merge/merge';
 import { handprint } from '../merge/user-data';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { type Diary, firstStep, withCopy } from './decide';
 import { marksOf } from './lineage';
-import type { Prints } from './local-side';
 import { findLostAnswer } from './lost-answer';
-import { finishReplacing, replaceQuietly } from './replace';
+import { finishReplacing, type Found, replaceQuietly } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
 import { download, fillUnread, noticeLostList, uploadStep } from './transfer';
@@ -19,7 +18,7 @@ type Outcome = 'again' | void;
 const MOST_ROUNDS = 3;
 
 function diaryOf({ session }: Job, hash: string): Diary {
-  return { hash, empty: () => isEmpty(session.local.view()) };
+  return { hash, empty: () => isEmpty(session.local.view()), bare: () => !hasDiary(session.local.view()) };
 }
 
 /** Both sides hold the same. A base copy that couldn't be written is made of the diary itself. */
@@ -36,7 +35,7 @@ async function rest(job: Job): Promise<void> {
 }
 
 /** The diary becomes `copy`, which holds all of the account's revision; what it holds beyond that goes up. */
-async function become(job: Job, copy: Copy, remote: Revision, before: Prints): Promise<Outcome> {
+async function become(job: Job, copy: Copy, remote: Revision, before: Found): Promise<Outcome> {
   const { session } = job;
   const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
   if (hash === before.hash) await onDisk(job);
@@ -60,19 +59,28 @@ async function publish(job: Job, over: number): Promise<void> {
 
 async function follow(job: Job): Promise<Outcome> {
   const { session } = job;
-  const before = session.local.prints();
-  const isClean = before.hash === job.state.hash;
+  const prints = session.local.prints();
+  const isClean = prints.hash === job.state.hash;
   const [remote, agreed] = await job.wait(
     Promise.all([download(session.ports), isClean ? null : session.base.agreed()]),
   );
-  if (session.local.freshHash() === remote.hash) return become(job, remote.obj, remote, session.local.prints());
+  const own = !isClean && (!agreed || handprint(agreed) !== prints.hand);
+  const before = { ...prints, own };
+  if (session.local.freshHash() === remote.hash)
+    return become(job, remote.obj, remote, { ...session.local.prints(), own });
   if (session.local.writerSince(before) !== 'nobody') return 'again';
 
-  const account = { ...remote, marks: marksOf(remote.obj), alike: () => handprint(remote.obj) === before.hand };
+  const account = {
+    ...remote,
+    marks: marksOf(remote.obj),
+    alike: () => handprint(remote.obj) === before.hand,
+    bare: () => !hasDiary(remote.obj),
+  };
   const step = withCopy(job.state, account, diaryOf(job, before.hash));
   if (step === 'agree' || step === 'take') return become(job, remote.obj, remote, before);
   if (step === 'publish') return publish(job, remote.rev);
   const local = session.local.copy();
+  if (step === 'adopt') return become(job, joinedBy(local, remote.obj), remote, before);
   const base = isClean || step === 'unite' ? local : agreed;
   if (step === 'conflict' || !base) return markConflict(session, remote);
   // What a copy lacks that didn't grow out of the base was never deleted.

@@ -29,7 +29,6 @@ export interface DiaryPort {
   copy(): BackupObject;
   /** The ids of all portfolios, readable or not; null when their list isn't on the disk. */
   listed(): string[] | null;
-  hasData(): boolean;
   /** Whether the diary as it is at the call would outlive a kill. */
   written(): Promise<boolean>;
   /** Begins at once, and completes when the copy is on the disk. Fails when it isn't. */
@@ -54,6 +53,8 @@ export interface ClockPort {
 export interface PagePort {
   /** The person is in the middle of nothing: the diary may be replaced. */
   calm(): boolean;
+  /** Nobody sees the diary, or can be asked. */
+  locked(): boolean;
   /** The state has changed. */
   tell(): void;
   /** A conflict waits for the person. */

@@ -67,27 +67,33 @@ export async function finishReplacing(job: Job): Promise<void> {
   else session.update({ placing: null });
 }
 
-/** For a pass. `before` is the diary that the copy was decided on; nothing waits between the last look and the change. */
+/** The diary that a copy was decided on, and whether it holds entries that the copy is merged with. */
+export interface Found extends Prints {
+  own: boolean;
+}
+
+/** For a pass. Nothing waits between the last look and the change. A locked device follows, but merges nothing unseen. */
 export async function replaceQuietly(
   job: Job,
   copy: Copy,
   remote: Revision,
-  before: Prints,
+  before: Found,
 ): Promise<'done' | 'busy' | 'again'> {
   const { local, ports } = job.session;
-  if (!ports.page.calm()) return 'busy';
+  const mayReplace = (): boolean => ports.page.calm() && !(before.own && ports.page.locked());
+  if (!mayReplace()) return 'busy';
   await keepRecovery(job, local.copy(), remote, false);
   if (local.writerSince(before) !== 'nobody') return 'again';
-  if (!ports.page.calm()) return 'busy';
+  if (!mayReplace()) return 'busy';
   await putInPlace(job, copy, { rev: remote.rev, copy: printsOf(copy) });
   return 'done';
 }
 
 /** The person chose it. */
-export async function replaceAsChosen(job: Job, remote: Revision, before: Prints): Promise<void> {
+export async function replaceAsChosen(job: Job, remote: Revision, before: Prints, copy = remote.obj): Promise<void> {
   const { session } = job;
   chosenBefore(job, before, remote);
   await keepRecovery(job, session.local.copy(), remote, true);
   chosenBefore(job, before, remote);
-  await putInPlace(job, remote.obj);
+  await putInPlace(job, copy);
 }

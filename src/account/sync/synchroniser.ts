@@ -1,4 +1,5 @@
 /** Keeps one device and the account's copy in step. All that it touches is given to it. */
+import { hasDiary } from '../merge/copy';
 import { keepLocal, restore } from './choices';
 import type { Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
@@ -172,13 +173,13 @@ export class Synchroniser {
     const { session } = this;
     if (!this.working() || (!session.state.dirty && session.local.freshHash() === session.state.hash)) return undefined;
     // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
-    if (!session.state.rev && !session.state.dirty && !this.ports.diary.hasData()) return undefined;
+    if (!session.state.rev && !session.state.dirty && !hasDiary(session.local.view())) return undefined;
     session.unschedule();
     return this.upload();
   }
 
   restore(rev?: number, expected?: number): Promise<Revision | undefined> {
-    return this.attempt((job) => restore(job, rev, expected));
+    return this.attempt((job) => restore(job, { rev, expected }));
   }
 
   keepLocal(expected?: number): Promise<Uploaded | undefined> {
@@ -192,7 +193,7 @@ export class Synchroniser {
     // The same account again, with the same key: the two sides still have what they agreed on.
     const goesOn = session.state.hash && (await session.base.agreed());
     if (!goesOn) session.update({ ...UNKNOWN, initialized: true });
-    const hasData = this.ports.diary.hasData();
+    const hasData = hasDiary(session.local.view());
     if (goesOn || (hasData && account.rev > 0)) {
       // Without an agreement, what both sides hold alike is no question.
       if (!goesOn) session.update({ dirty: true, unrelated: true });
@@ -200,7 +201,7 @@ export class Synchroniser {
       return session.state.conflict ? 'ask' : 'none';
     }
     if (!hasData && account.rev === 0) return 'none';
-    const done = await (hasData ? this.upload({ throw: true }) : this.restore());
+    const done = await (hasData ? this.upload({ throw: true }) : this.attempt((job) => restore(job, { joins: true })));
     if (!done) throw new CloudError('cancelled');
     return hasData ? 'uploaded' : 'restored';
   }

@@ -10,6 +10,12 @@ export default {
   'Бот поддержки @{b}: ответ придёт прямо в Telegram. Или напишите здесь — ответ придёт в приложение.':
     'Support bot @{b}: the reply comes straight to Telegram. Or write here, and it comes to the app.',
   'В аккаунте пока нет копий': 'The account has no copies yet',
+  'Заменить пустым дневником?': 'Replace with an empty diary?',
+  Заменить: 'Replace',
+  'В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.':
+    'The diary in the account is empty. Everything on this device will be gone: {v}.',
+  'На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.':
+    'The diary on this device is empty. Everything in the account and on all your devices will be gone: {v}.',
   'В аккаунте': 'In the account',
   'В этой сборке приложения адресов для пожертвований нет.': 'This build of the app has no donation addresses.',
   'Ваш вопрос…': 'Your question…',
