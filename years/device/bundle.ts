@@ -1,0 +1,63 @@
+/** The app's modules as one function: each call of it is an app that has just started, with nothing in its memory. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Script } from 'node:vm';
+import { build, type Plugin } from 'vite';
+import type * as App from './app';
+
+export type AppModules = typeof App;
+/** The page's globals by name. */
+export type Scope = Record<string, unknown>;
+
+const HOME = fileURLToPath(new URL('../../', import.meta.url));
+/** Another checkout may be played in the place of this one. */
+const PLAYED = process.env['APP'] ?? HOME;
+
+/** The rooms of which no figure depends. */
+const LOOKS = /import '\.\/(?:lang|charts|community|themes|views|workspace|settings)\b.*';\n/g;
+
+/** `home`: the checkout whose app is played, where that is another one. */
+function appIn(home: string): Plugin {
+  const source = join(home, 'src');
+  return {
+    name: 'app-in',
+    enforce: 'pre',
+    resolveId: {
+      filter: { id: /^the-app$|^\.\.\/\.\.\/src\// },
+      handler: (id) => join(source, id === 'the-app' ? 'without-looks.ts' : `${id.slice('../../src/'.length)}.ts`),
+    },
+    load: {
+      filter: { id: /without-looks\.ts$|\.(?:css|svg|png|webp|woff2|po)(?:\?|$)/ },
+      handler: (id) =>
+        id.endsWith('.ts') ? readFileSync(join(source, 'main.ts'), 'utf8').replaceAll(LOOKS, '') : 'export default ""',
+    },
+  };
+}
+
+async function bundled(home: string): Promise<string> {
+  const answer = await build({
+    configFile: false,
+    root: HOME,
+    logLevel: 'error',
+    plugins: [appIn(home)],
+    build: {
+      write: false,
+      minify: false,
+      target: 'esnext',
+      lib: { entry: 'years/device/app.ts', formats: ['cjs'], fileName: 'app' },
+      rolldownOptions: { output: { codeSplitting: false } },
+    },
+  });
+  const [made] = [answer].flat();
+  return made && 'output' in made ? made.output[0].code : '';
+}
+
+export async function appOf(names: readonly string[], home = PLAYED): Promise<(scope: Scope) => AppModules> {
+  const code = await bundled(home);
+  const script = new Script(`(function (${names.join(', ')}) { const exports = {}; ${code}\nreturn exports; })`, {
+    filename: 'app.js',
+  });
+  const run = script.runInThisContext() as (...globals: unknown[]) => AppModules;
+  return (scope) => run(...names.map((name) => scope[name]));
+}

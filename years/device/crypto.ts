@@ -1,0 +1,26 @@
+/** Cryptography whose random bytes come by the life's seed. Its work is real, so the clock waits for it. */
+import type { Clock } from '../life/clock';
+
+export function cryptoBy(chance: () => number, clock: Clock): object {
+  const getRandomValues = <Bytes extends Uint8Array>(bytes: Bytes): Bytes => {
+    for (const place of bytes.keys()) bytes[place] = Math.floor(chance() * 256);
+    return bytes;
+  };
+  const subtle = new Proxy(crypto.subtle, {
+    get(real, name: keyof SubtleCrypto) {
+      return async (...given: unknown[]) => {
+        clock.outside++;
+        try {
+          return await (real[name] as (...all: unknown[]) => Promise<unknown>)(...given);
+        } finally {
+          clock.outside--;
+        }
+      };
+    },
+  });
+  const randomUUID = (): string => {
+    const hex = Buffer.from(getRandomValues(new Uint8Array(16))).toString('hex');
+    return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-a${hex.slice(17, 20)}-${hex.slice(20)}`;
+  };
+  return { getRandomValues, randomUUID, subtle };
+}

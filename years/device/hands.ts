@@ -1,0 +1,53 @@
+/** What a person does in the app, by the same functions that its forms call. */
+import { app } from '../../src/app/app';
+import { engine } from '../../src/diary/engine';
+import type { NewAsset } from '../../src/diary/document/assets';
+import type { Op } from '../../src/diary/types';
+import type { Draft } from '../../src/forms/draft/draft';
+import { Grounds } from '../../src/forms/draft/holdings-before';
+import { makeOperation } from '../../src/forms/draft/make-operation';
+import { storedDraft } from '../../src/forms/operation/stored-draft';
+import { storeOperation } from '../../src/forms/operation/store';
+import { QZ } from '../../src/foundation/qz';
+
+export { QZ };
+
+export type Typed = Partial<Draft>;
+
+/** Answers why the form refuses it, or nothing. */
+function store(draft: Draft, stored?: Op): string | Op {
+  const edited = stored && { stored, opened: storedDraft(stored) };
+  const ground = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited).at(draft);
+  const { op, problem } = makeOperation(draft, ground);
+  if (!op) return problem.text ?? `short of ${JSON.stringify(problem.short)}`;
+  const written = storeOperation(op, []);
+  void app.afterDataChange();
+  return written;
+}
+
+/** An operation with what was typed into its form; the form itself fills in the rest. */
+export function enter(typed: Typed & Pick<Draft, 'type' | 'd'>): string | Op {
+  return store({ time: engine.hhmm(Date.now()), ...typed });
+}
+
+export function change(id: string, typed: Typed): string | Op {
+  const op = engine.get()?.ops.find((one) => one.id === id);
+  return op ? store(storedDraft(op, typed as object), op) : 'gone';
+}
+
+export function remove(id: string): void {
+  engine.removeOp(id);
+  void app.afterDataChange();
+}
+
+export function addAsset(asset: NewAsset): void {
+  engine.addAsset(asset);
+  void app.afterDataChange();
+}
+
+/** The short list of instruments beside the portfolio: without the default ones a life is several times as quick. */
+export function watchNothing(): void {
+  const settings = engine.get()?.settings;
+  if (settings) Object.assign(settings, { quotes: [], quotes115: true, quotes360: true });
+  app.save();
+}

@@ -1,0 +1,101 @@
+/** The page's globals, as the app finds them on a device that draws nothing. */
+import type { Clock, Runner } from '../life/clock';
+import { cryptoBy } from './crypto';
+import { nothing } from './no-page';
+import { Shelf } from './shelf';
+
+export interface Page extends Runner {
+  readonly clock: Clock;
+  readonly chance: () => number;
+  readonly stored: Shelf;
+  /** What the page is told. */
+  readonly heard: EventTarget;
+  readonly hidden: boolean;
+  readonly online: boolean;
+  /** Its warnings and errors. */
+  readonly said: string[];
+  ask(url: string, init?: RequestInit): Promise<object>;
+}
+
+export const SERVER = 'https://jovimar.test';
+
+/** Each is a variable of the app's own: it can't reach the process's. */
+export const NAMES = (
+  'globalThis window self document navigator location history screen performance console crypto ' +
+  'localStorage sessionStorage indexedDB BroadcastChannel WebSocket fetch Worker Image Date Math ' +
+  'setTimeout clearTimeout setInterval clearInterval requestAnimationFrame cancelAnimationFrame ' +
+  'addEventListener removeEventListener matchMedia getComputedStyle MutationObserver ResizeObserver IntersectionObserver'
+).split(' ');
+
+function datesOf(clock: Clock): typeof Date {
+  return class extends Date {
+    constructor(...given: []) {
+      super(...((given.length > 0 ? given : [clock.now]) as []));
+    }
+    static override now(): number {
+      return clock.now;
+    }
+  } as typeof Date;
+}
+
+function timersOf(page: Page): Record<string, unknown> {
+  const { clock } = page;
+  const clear = (id: number): void => clock.clear(id);
+  return {
+    setTimeout: (run: () => void, ms?: number) => clock.set(page, run, ms),
+    setInterval: (run: () => void, ms?: number) => clock.set(page, run, ms, true),
+    requestAnimationFrame: (run: () => void) => clock.set(page, run, 16),
+    clearTimeout: clear,
+    clearInterval: clear,
+    cancelAnimationFrame: clear,
+  };
+}
+
+export function globalsOf(page: Page): Record<string, unknown> {
+  const { clock, heard, said } = page;
+  const listeners = {
+    addEventListener: heard.addEventListener.bind(heard),
+    removeEventListener: heard.removeEventListener.bind(heard),
+  };
+  const say =
+    (how: string) =>
+    (...words: unknown[]) =>
+      void said.push(`${how} ${words.map((word) => (word instanceof Error ? word.stack : String(word))).join(' ')}`);
+  const document = {
+    get hidden() {
+      return page.hidden;
+    },
+    querySelector: () => null,
+    querySelectorAll: () => [],
+    getElementById: () => null,
+    ...listeners,
+  };
+  const navigator = {
+    get onLine() {
+      return page.online;
+    },
+  };
+  const globals = {
+    ...Object.fromEntries(NAMES.map((name) => [name, nothing()])),
+    ...timersOf(page),
+    ...listeners,
+    document: nothing(Object.defineProperties(document, Object.getOwnPropertyDescriptors(document))),
+    navigator,
+    location: new URL(SERVER),
+    performance: { now: () => clock.now, mark() {}, measure() {} },
+    console: { log() {}, info() {}, debug() {}, warn: say('warning'), error: say('error') },
+    crypto: cryptoBy(page.chance, clock),
+    localStorage: page.stored.asStorage(),
+    sessionStorage: new Shelf().asStorage(),
+    indexedDB: undefined,
+    fetch: (url: string, init?: RequestInit) => page.ask(String(url), init),
+    Date: datesOf(clock),
+    Math: Object.create(Math, { random: { value: page.chance } }) as object,
+    QZ_SERVER_BASE: SERVER,
+  };
+  const scope = Object.create(globalThis) as Record<string, unknown>;
+  Object.assign(globals, { globalThis: scope, window: scope, self: scope });
+  // Some of the process's own can't be assigned to.
+  for (const [name, value] of Object.entries(globals)) Object.defineProperty(scope, name, { value, writable: true });
+  return scope;
+}

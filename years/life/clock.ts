@@ -1,0 +1,71 @@
+/** A life's time. It stands still while work is done, and jumps from one timer to the next. */
+
+/** Whose timers run: an app that is asleep has none until it wakes. */
+export interface Runner {
+  awake: boolean;
+  /** Called before its work: from then on the process has its time zone. */
+  enter(): void;
+}
+
+interface Timer {
+  id: number;
+  at: number;
+  every: number;
+  run: () => void;
+  of: Runner;
+}
+
+const macrotask = (): Promise<void> => new Promise((done) => void setImmediate(done));
+
+export class Clock {
+  /** Real work that answers outside this clock, such as cryptography. */
+  outside = 0;
+  private timers: Timer[] = [];
+  private ids = 0;
+
+  constructor(public now: number) {}
+
+  set(of: Runner, run: () => void, ms = 0, repeats = false): number {
+    const wait = Math.max(1, Number(ms) || 0);
+    this.timers.push({ id: ++this.ids, at: this.now + wait, every: repeats ? wait : 0, run, of });
+    return this.ids;
+  }
+
+  clear(id: number): void {
+    const place = this.timers.findIndex((timer) => timer.id === id);
+    if (place >= 0) this.timers.splice(place, 1);
+  }
+
+  /** Its process has ended. */
+  drop(of: Runner): void {
+    this.timers = this.timers.filter((timer) => timer.of !== of);
+  }
+
+  /** Whatever needs no time is done. */
+  async settled(): Promise<void> {
+    await macrotask();
+    while (this.outside > 0) await macrotask();
+  }
+
+  private next(until: number): Timer | undefined {
+    let first: Timer | undefined;
+    for (const timer of this.timers) {
+      if (timer.of.awake && timer.at <= until && (!first || timer.at < first.at)) first = timer;
+    }
+    return first;
+  }
+
+  async pass(ms: number): Promise<void> {
+    const end = this.now + ms;
+    await this.settled();
+    for (let timer = this.next(end); timer; timer = this.next(end)) {
+      this.now = Math.max(this.now, timer.at);
+      if (timer.every) timer.at = this.now + timer.every;
+      else this.clear(timer.id);
+      timer.of.enter();
+      timer.run();
+      await this.settled();
+    }
+    this.now = end;
+  }
+}

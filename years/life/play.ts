@@ -1,0 +1,59 @@
+/** Plays a life on a device, and holds what the app says against the truth after every visit. */
+import { Device } from '../device/device';
+import type { Life } from '../person/life';
+import { Person } from '../person/person';
+import { dayOf, endOf } from '../truth/days';
+import { Ledger, type Market } from '../truth/ledger';
+import { priceAt, streetRate } from '../world/prices';
+import { World } from '../world/world';
+import { Chance } from './chance';
+import { Clock } from './clock';
+import { type Difference, firstDifference } from './compare';
+import type { Held } from './waiting';
+
+export interface Played {
+  difference: Difference | null;
+  /** What happened, in words. */
+  story: string[];
+}
+
+/** Prices at the end of a day; today's are those of now. */
+function marketAt(now: number): Market {
+  return {
+    price: (asset, day) => priceAt(asset, Math.min(now, endOf(day))),
+    roubles: (day) => streetRate(day),
+  };
+}
+
+export async function play(life: Life, held: Held): Promise<Played> {
+  const clock = new Clock(life.visits[0]?.at ?? 0);
+  const { next } = new Chance(life.seed);
+  const device = new Device({ clock, network: new World(clock).network, chance: next, zone: life.zone });
+  const truth = new Ledger();
+  const person = new Person(device, truth, () => clock.now);
+  const story: string[] = [];
+  await device.look();
+  device.app.watchNothing();
+  await clock.pass(2000);
+
+  for (const { at, acts, seconds, sleeps } of life.visits) {
+    await clock.pass(Math.max(0, at - clock.now));
+    await device.look();
+    await clock.pass(10_000);
+    story.push(`${new Date(clock.now).toString().slice(0, 21)}`);
+    for (const act of acts) {
+      story.push(`  ${person.act(act)}`);
+      await clock.pass(5000);
+    }
+    await clock.pass(seconds * 1000);
+    const { engine, app } = device.app.QZ;
+    if (!engine) throw new Error('The app has no diary');
+    const days = truth.days(dayOf(clock.now), marketAt(clock.now));
+    const difference = firstDifference(engine, app?.live ?? null, days, held);
+    if (difference) return { difference, story };
+    if (sleeps) await device.sleep();
+    else device.close();
+    await clock.pass(1000);
+  }
+  return { difference: null, story };
+}

@@ -1,0 +1,67 @@
+/**
+ * `npm run years` plays made-up lives and tells where the app first said something that isn't true.
+ *
+ *     npm run years -- --seeds=1-100 --days=365 --cores=4
+ *     npm run years -- --seeds=17 --with=57      also holds the app to an issue that isn't done yet
+ *     APP=../old npm run years                   plays the app of another checkout
+ */
+import { fork } from 'node:child_process';
+import { availableParallelism } from 'node:os';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import { madeLife } from './person/life';
+import { play } from './life/play';
+import { heldTo } from './life/waiting';
+
+const { values } = parseArgs({
+  options: {
+    seeds: { type: 'string', default: '1-20' },
+    days: { type: 'string', default: '365' },
+    cores: { type: 'string', default: String(availableParallelism()) },
+    with: { type: 'string', default: '' },
+    /** Tells the whole life, not only one that went wrong. */
+    told: { type: 'boolean', default: false },
+  },
+});
+
+const [first = 1, last = first] = values.seeds.split('-').map(Number);
+const held = heldTo(values.with.split(',').map(Number));
+
+/** Answers whether the app told the truth. */
+async function live(seed: number): Promise<boolean> {
+  const began = performance.now();
+  const life = madeLife(seed, Number(values.days));
+  const { difference, story } = await play(life, held);
+  const took = `${life.visits.length} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
+  const { day, figure, app, truth } = difference ?? {};
+  const found = difference
+    ? `${day}, ${figure}: the app says ${String(app)}, the truth is ${String(truth)}`
+    : 'all true';
+  console.log([...(difference || values.told ? story : []), `seed ${seed}: ${found} (${took})`].join('\n'));
+  return !difference;
+}
+
+/** A process has one time zone at a time, so every core gets one, and asks for the next seed when it has played one. */
+async function onCores(seeds: number[]): Promise<boolean> {
+  let well = true;
+  const core = (): Promise<unknown> => {
+    const process = fork(fileURLToPath(import.meta.url), globalThis.process.argv.slice(2));
+    process.on('message', (told: boolean) => {
+      well &&= told;
+      const seed = seeds.shift();
+      if (seed === undefined) process.disconnect();
+      else process.send(seed);
+    });
+    return new Promise((ended) => process.on('exit', (code) => ended((well &&= code === 0))));
+  };
+  await Promise.all(Array.from({ length: Math.min(Number(values.cores), seeds.length) }, core));
+  return well;
+}
+
+if (process.send) {
+  process.on('message', (seed: number) => void live(seed).then((well) => process.send?.(well)));
+  process.send(true);
+} else {
+  const seeds = Array.from({ length: last - first + 1 }, (_, i) => first + i);
+  process.exitCode = (await (first === last ? live(first) : onCores(seeds))) ? 0 : 1;
+}

@@ -1,0 +1,76 @@
+/** A made-up life as plain data: when somebody looks into the app, and what they do there. */
+import { Chance } from '../life/chance';
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+export type Deed = 'bring' | 'buy' | 'sell' | 'take' | 'gift' | 'lose' | 'swap' | 'correct' | 'delete';
+
+/** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
+export interface Act {
+  does: Deed;
+  which: number;
+  other: number;
+  size: number;
+  /** How many days ago it happened. */
+  back: number;
+  /** Without one the app has to find it. */
+  priced: boolean;
+}
+
+export interface Visit {
+  at: number;
+  seconds: number;
+  acts: readonly Act[];
+  /** The app stays in memory, hidden; else its process ends. */
+  sleeps: boolean;
+}
+
+export interface Life {
+  seed: number;
+  zone: string;
+  visits: readonly Visit[];
+}
+
+/** The hours and the days on which somebody looks: each answers the days until the next look, and its hour. */
+const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days: number, hour: number]>> = {
+  mornings: (chance) => [1, chance.between(6, 10)],
+  weekdays: (chance, weekday) => [weekday === 5 ? 3 : 1, chance.between(8, 19)],
+  seldom: (chance) => [chance.whole(12, 30), chance.between(7, 23)],
+  midnight: (chance) => [1, chance.between(-0.5, 0.5)],
+  anytime: (chance) => [chance.whole(0, 4), chance.between(0, 24)],
+};
+
+const DEEDS: readonly Deed[] = [
+  ...(['bring', 'bring', 'buy', 'buy', 'buy', 'buy', 'sell', 'sell', 'take', 'gift', 'lose', 'swap'] as const),
+  ...(['correct', 'correct', 'delete'] as const),
+];
+
+function act(chance: Chance, does = chance.of(DEEDS)): Act {
+  return {
+    does,
+    which: chance.next(),
+    other: chance.next(),
+    size: chance.next(),
+    back: chance.is(0.5) ? 0 : chance.is(0.8) ? chance.whole(1, 10) : chance.whole(11, 120),
+    priced: chance.is(0.6),
+  };
+}
+
+export function madeLife(seed: number, days: number): Life {
+  const chance = new Chance(seed);
+  const zone = 'Europe/Moscow';
+  const start = Date.UTC(2025, 8, 1) + chance.whole(0, 300) * DAY;
+  const visits: Visit[] = [];
+  let habit = chance.of(Object.values(HABITS));
+  for (let day = start; day < start + days * DAY;) {
+    if (chance.is(0.05)) habit = chance.of(Object.values(HABITS));
+    const [away, hour] = habit(chance, new Date(day).getUTCDay());
+    day += away * DAY;
+    const at = Math.max(day + hour * HOUR, (visits.at(-1)?.at ?? 0) + HOUR);
+    const acts = Array.from({ length: chance.is(0.4) ? chance.whole(1, 3) : 0 }, () => act(chance));
+    if (visits.length === 0) acts.unshift(act(chance, 'bring'));
+    visits.push({ at, seconds: chance.whole(60, 180), acts, sleeps: chance.is(0.4) });
+  }
+  return { seed, zone, visits };
+}

@@ -1,0 +1,184 @@
+/** Does in the app what a life says, and writes into the truth what really happened. */
+import type { Device } from '../device/device';
+import { dayAfter, dayOf, endOf } from '../truth/days';
+import type { Entry, Ledger } from '../truth/ledger';
+import { priceAt } from '../world/prices';
+import type { Act, Deed } from './life';
+
+const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
+const MONEY = 'USDT';
+
+type Typed = Parameters<Device['app']['enter']>[0];
+/** The same deed twice: as it is typed into the app, and as it is. Null when there is nothing to do it with. */
+type Told = { typed: Typed; true: Entry } | null;
+
+function wordsOf({ type, d, asset, qty, price, fund, toAsset, toQty }: Typed): string {
+  const paid = [price && `at ${price} $`, fund && `for ${fund}`, toAsset && `to ${toQty} ${toAsset}`].filter(Boolean);
+  return [d, type, qty, asset, ...paid].join(' ');
+}
+
+const digits = (value: number, count: number): number => Number(value.toPrecision(count));
+
+export class Person {
+  private readonly done: { id: string; typed: Typed }[] = [];
+
+  constructor(
+    private readonly device: Device,
+    private readonly truth: Ledger,
+    private readonly now: () => number,
+  ) {}
+
+  /** What it was worth when it happened: at this moment, or at the end of that day. */
+  private price(asset: string, day: string): number {
+    return priceAt(asset, Math.min(this.now(), endOf(day)));
+  }
+
+  private heldOn(day: string, from: readonly string[], pick: number): [asset: string, units: number] | null {
+    const held = from
+      .map((asset) => [asset, this.truth.leastSince(asset, day)] as const)
+      .filter(([, units]) => units > 1e-6);
+    const one = held[Math.floor(pick * held.length)];
+    return one ? [...one] : null;
+  }
+
+  private readonly deeds: Record<Exclude<Deed, 'correct' | 'delete'>, (act: Act, day: string) => Told> = {
+    bring: ({ which, size, priced }, day) => {
+      const asset = which < 0.5 ? MONEY : (COINS[Math.floor(which * 2 * COINS.length) % COINS.length] as string);
+      const price = this.price(asset, day);
+      const qty = digits((1000 + 20_000 * size) / price, 4);
+      const typedPrice = priced && asset !== MONEY ? digits(price, 6) : null;
+      return {
+        typed: { type: 'deposit', d: day, asset, qty, price: typedPrice },
+        true: { day, moves: { [asset]: qty }, money: qty * (typedPrice ?? price) },
+      };
+    },
+    buy: ({ which, size, other }, day) => {
+      const asset = COINS[Math.floor(which * COINS.length)] as string;
+      const price = digits(this.price(asset, day), 6);
+      const money = this.truth.leastSince(MONEY, day);
+      const inside = other < 0.8 && money > 10;
+      const qty = digits(((inside ? money * 0.9 : 5000) * (0.05 + 0.9 * size)) / price, 4);
+      const cost = qty * price;
+      return {
+        typed: { type: 'buy', d: day, asset, qty, price, fund: inside ? MONEY : 'ext' },
+        true: { day, moves: { [asset]: qty, ...(inside && { [MONEY]: -cost }) }, money: inside ? 0 : cost },
+      };
+    },
+    sell: ({ which, size, other }, day) => {
+      const held = this.heldOn(day, COINS, which);
+      if (!held) return null;
+      const [asset, units] = held;
+      const price = digits(this.price(asset, day), 6);
+      const qty = digits(units * (0.1 + 0.8 * size), 4);
+      const inside = other < 0.8;
+      return {
+        typed: { type: 'sell', d: day, asset, qty, price, fund: inside ? MONEY : 'ext' },
+        true: {
+          day,
+          moves: { [asset]: -qty, ...(inside && { [MONEY]: qty * price }) },
+          money: inside ? 0 : -qty * price,
+        },
+      };
+    },
+    take: ({ which, size }, day) => {
+      const held = this.heldOn(day, [MONEY, ...COINS], which);
+      if (!held) return null;
+      const [asset, units] = held;
+      const qty = digits(units * 0.8 * size + 1e-6, 4);
+      return {
+        typed: { type: 'withdraw', d: day, asset, qty },
+        true: { day, moves: { [asset]: -qty }, money: -qty * this.price(asset, day) },
+      };
+    },
+    gift: ({ which, size }, day) => {
+      const asset = COINS[Math.floor(which * COINS.length)] as string;
+      const qty = digits((1 + 300 * size) / this.price(asset, day), 4);
+      return { typed: { type: 'income', d: day, asset, qty }, true: { day, moves: { [asset]: qty }, money: 0 } };
+    },
+    lose: ({ which, size }, day) => {
+      const held = this.heldOn(day, [MONEY, ...COINS], which);
+      if (!held) return null;
+      const [asset, units] = held;
+      const qty = digits(units * 0.1 * size + 1e-6, 4);
+      return { typed: { type: 'loss', d: day, asset, qty }, true: { day, moves: { [asset]: -qty }, money: 0 } };
+    },
+    swap: ({ which, size, other }, day) => {
+      const held = this.heldOn(day, COINS, which);
+      const toAsset = COINS[Math.floor(other * COINS.length)] as string;
+      if (!held || held[0] === toAsset) return null;
+      const [asset, units] = held;
+      const qty = digits(units * (0.1 + 0.8 * size), 4);
+      const toQty = digits((qty * this.price(asset, day)) / this.price(toAsset, day), 5);
+      return {
+        typed: { type: 'transfer', d: day, asset, qty, toAsset, toQty },
+        true: { day, moves: { [asset]: -qty, [toAsset]: toQty }, money: 0 },
+      };
+    },
+  };
+
+  /** Tells in words what was done. */
+  act(act: Act): string {
+    if (act.does === 'correct') return this.correct(act);
+    if (act.does === 'delete') return this.delete(act);
+    const day = dayAfter(dayOf(this.now()), -act.back);
+    const told = this.deeds[act.does](act, day);
+    if (!told) return `has nothing to ${act.does}`;
+    this.knowAssets(told.true);
+    const stored = this.device.app.enter(told.typed);
+    if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(told.typed)}`;
+    this.truth.entries.set(stored.id, told.true);
+    this.done.push({ id: stored.id, typed: told.typed });
+    return `enters ${wordsOf(told.typed)}`;
+  }
+
+  /** Nobody can have owned less than nothing: such a change of the past isn't made. */
+  private couldBe(id: string, instead: Entry | null): boolean {
+    const { entries } = this.truth;
+    const before = entries.get(id);
+    if (!before) return false;
+    if (instead) entries.set(id, instead);
+    else entries.delete(id);
+    if (!this.truth.owes()) return true;
+    entries.set(id, before);
+    return false;
+  }
+
+  private correct({ which, size }: Act): string {
+    const one = this.done[Math.floor(which * this.done.length)];
+    const before = one && this.truth.entries.get(one.id);
+    if (!one || !before) return 'has nothing to correct';
+    const share = 0.5 + size;
+    const typed = {
+      ...one.typed,
+      qty: (one.typed.qty ?? 0) * share,
+      toQty: one.typed.toQty && one.typed.toQty * share,
+    };
+    const moves = Object.fromEntries(Object.entries(before.moves).map(([asset, units]) => [asset, units * share]));
+    if (!this.couldBe(one.id, { ...before, moves, money: before.money * share }))
+      return 'has no other way to correct it';
+    const { qty, toQty } = typed;
+    const stored = this.device.app.change(one.id, toQty ? { qty, toQty } : { qty });
+    one.typed = typed;
+    if (typeof stored !== 'string') return `corrects it to ${wordsOf(typed)}`;
+    this.truth.entries.set(one.id, before);
+    return `is refused "${stored}": ${wordsOf(typed)}`;
+  }
+
+  private delete({ which }: Act): string {
+    const place = Math.floor(which * this.done.length);
+    const one = this.done[place];
+    if (!one || !this.couldBe(one.id, null)) return 'has nothing to delete';
+    this.done.splice(place, 1);
+    this.device.app.remove(one.id);
+    return `deletes ${wordsOf(one.typed)}`;
+  }
+
+  private knowAssets({ moves }: Entry): void {
+    const { app } = this.device;
+    for (const asset of Object.keys(moves)) {
+      if (app.QZ.engine?.asset(asset)) continue;
+      if (asset === MONEY) app.QZ.engine?.ensureBuiltin(MONEY);
+      else app.addAsset({ ticker: asset, sym: `${asset}USDT`, source: 'aggregate', cat: 'Монеты' });
+    }
+  }
+}

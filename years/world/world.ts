@@ -1,0 +1,32 @@
+/** Everything outside the device that answers it: the app's own server and the sources of the market. */
+import { simulatedMarket } from '../../server/simulated/index';
+import type { Source } from '../../server/outside/source';
+import type { Network, Request } from '../device/device';
+import { SERVER } from '../device/page';
+import type { Clock } from '../life/clock';
+import { ownServer } from './own-server';
+
+export class World {
+  private readonly sources: Source;
+
+  constructor(private readonly clock: Clock) {
+    this.sources = simulatedMarket(() => clock.now);
+  }
+
+  readonly network: Network = async (asked) => {
+    const address = new URL(asked.url);
+    const relayed = address.pathname === '/v1/relay' && address.searchParams.get('u');
+    if (address.origin === SERVER && !relayed) return ownServer(address, this.clock.now);
+    const headers = relayed ? relayedHeaders(asked) : asked.headers;
+    const { status, body } = await this.sources({
+      ...asked,
+      url: relayed || asked.url,
+      headers,
+    } as Parameters<Source>[0]);
+    return { status, text: body.toString() };
+  };
+}
+
+function relayedHeaders({ headers }: Request): Record<string, string> {
+  return JSON.parse(headers['x-relay-headers'] ?? '{}') as Record<string, string>;
+}
