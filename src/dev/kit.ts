@@ -20,6 +20,7 @@ import { askText, showAlert, askToConfirm } from '../foundation/ui/sheets/dialog
 import { openSheet } from '../foundation/ui/sheets/sheets';
 import { $ } from '../foundation/ui/elements';
 import { fitAll } from '../foundation/ui/fitting';
+import '../foundation/ui/pieces/pieces';
 
 const SKINS = [
   ['spb', 'Петербург'],

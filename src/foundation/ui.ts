@@ -22,10 +22,7 @@ import { sparkTip, sparkTipHide } from './ui/tips/spark-tips';
 import { closeTimePop, timePop, watchTimeFields } from './ui/menus/time-picker';
 import { watchBars } from './ui/tips/tips';
 import { toast } from './ui/toasts';
-import './ui/pieces/buttons.css';
-import './ui/pieces/panes.css';
-import './ui/pieces/fields.css';
-import './ui/pieces/lists.css';
+import './ui/pieces/pieces';
 
 /** The UI kit. Its page-wide handlers are installed once, when it loads. */
 export const ui = {

@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { MOMENT } from '../patience';
 import { LIVING } from '../themes/skins';
 import { moveIn } from './lived-in';
 
@@ -16,11 +17,19 @@ interface Pressed {
   answer: string;
 }
 
+interface Asked {
+  view: string;
+  /** What has come of the controls before, by name. */
+  known: Record<string, string>;
+  /** So many milliseconds for what may never come. */
+  moment: number;
+}
+
 /**
- * Runs in the page: presses the controls of that screen one by one, each on a fresh screen. `known`: what has come of
- * them before, by name. A slow machine takes its time to show a sheet that is known to come.
+ * Runs in the page: presses the controls of that screen one by one, each on a fresh screen. A slow machine takes its time
+ * to show a sheet that is known to come.
  */
-async function pressAll({ view, known }: { view: string; known: Record<string, string> }): Promise<Pressed[]> {
+async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
   const CONTROLS =
     'button, a[href], [role="button"], [tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
   const until = async (done: () => boolean, ms: number): Promise<void> => {
@@ -67,14 +76,14 @@ async function pressAll({ view, known }: { view: string; known: Record<string, s
   const found: Pressed[] = [];
   QZ.app.go(view);
   // A page of the market first asks for its figures.
-  await until(() => controls().length > 0, 2000);
+  await until(() => controls().length > 0, moment);
   const names = namesOf(controls());
   for (const name of names) {
     closeAll();
     document.querySelectorAll('.toast').forEach((one) => one.remove());
     if (QZ.app.view !== view) {
       QZ.app.go(view);
-      await until(() => controls().length > 0, 2000);
+      await until(() => controls().length > 0, moment);
     }
     const find = (): HTMLElement | undefined => {
       const all = controls();
@@ -92,7 +101,7 @@ async function pressAll({ view, known }: { view: string; known: Record<string, s
       hit = document.elementFromPoint(left + width / 2, top + height / 2);
       return Boolean(hit && control?.contains(hit));
     };
-    await until(isFree, 2000);
+    await until(isFree, moment);
     if (!hit || !isFree()) {
       found.push({ name, answer: `covered by ${(hit as Element | null)?.outerHTML.slice(0, 80)}` });
       continue;
@@ -101,7 +110,7 @@ async function pressAll({ view, known }: { view: string; known: Record<string, s
     const watcher = new MutationObserver(() => (changed = true));
     watcher.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
     (hit as Element).dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true }));
-    await until(() => changed, 2000);
+    await until(() => changed, moment);
     await until(
       () => layers() !== '' || QZ.app.view !== view,
       (known[name] ?? 'a change') === 'a change' ? 100 : 20_000,
@@ -129,7 +138,7 @@ test('every press on every page answers', async () => {
   const page = await home(1440);
   const out: string[] = [];
   for (const view of await page.evaluate(() => Object.keys(QZ.views))) {
-    const found = await page.evaluate(pressAll, { view, known: {} });
+    const found = await page.evaluate(pressAll, { view, known: {}, moment: MOMENT });
     out.push(
       ...found
         .filter((one) => /^(nothing|covered)/.test(one.answer))
@@ -149,7 +158,7 @@ test.each([390, 1440])('at %i px the overview answers alike in every skin', asyn
       if (QZ.cond.seasonal(id)) QZ.cond.season = () => id;
       QZ.app.setSkin(id);
     }, skin);
-    const found = await page.evaluate(pressAll, { view: 'overview', known });
+    const found = await page.evaluate(pressAll, { view: 'overview', known, moment: MOMENT });
     // What seemed a mere change on the first press may have been a sheet that came late.
     for (const { name, answer } of found) if ((known[name] ?? 'a change') === 'a change') known[name] = answer;
     expect([skin, found]).toEqual([skin, found.map(({ name }) => ({ name, answer: known[name] }))]);
