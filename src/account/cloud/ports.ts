@@ -16,7 +16,6 @@ import type { AccountPort, ClockPort, DiaryPort, PagePort, Ports, ServerPort } f
 import { stateOf } from '../sync/state';
 import { backupObject, diaryNow, unreadPortfolios } from './backup-object';
 import { cloudErrorText } from './error-text';
-import { hasLocalData } from './local-data';
 import { $ } from '../../foundation/ui/elements';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
@@ -53,7 +52,6 @@ const diary: DiaryPort = {
   view: diaryNow,
   copy: backupObject,
   listed: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
-  hasData: () => hasLocalData(diaryNow()) || pf.count() > 1,
   written: store.isKept,
   async replace(copy, how) {
     try {
@@ -84,8 +82,10 @@ function calm(): boolean {
   if (typeof document === 'undefined') return true;
   const typing = document.activeElement?.matches('input, textarea, select');
   const dragging = QZ.opsDrag?.() ?? $('.dragging');
-  return !(typing || dragging || sheetOpen() || QZ.setup?.isOpen() || QZ.lock?.isLocked());
+  return !(typing || dragging || sheetOpen() || QZ.setup?.isOpen());
 }
+
+const locked = (): boolean => Boolean(QZ.lock?.isLocked());
 
 /** The session and the revision of the last choice that opened by itself: none does twice. */
 let offered = '';
@@ -101,14 +101,14 @@ const waiting = () => enabled() && globalThis.document?.hidden === false && acco
 function offerChoice(): void {
   const conflict = waiting();
   // Behind the splash nobody would see it.
-  if (!conflict || !calm() || $('#splash')) return;
+  if (!conflict || !calm() || locked() || $('#splash')) return;
   const offer = offerOf(conflict.rev);
   if (offer === offered) return;
   offered = offer;
   setTimeout(() => waiting() && QZ.forms?.cloudChoice?.());
 }
 
-const page: PagePort = { calm, tell: () => QZ.emit('cloud'), offerChoice };
+const page: PagePort = { calm, locked, tell: () => QZ.emit('cloud'), offerChoice };
 
 export const ports: Ports = {
   account: accountPort,

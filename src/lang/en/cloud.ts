@@ -11,7 +11,6 @@ export default {
     'Support bot @{b}: the reply comes straight to Telegram. Or write here, and it comes to the app.',
   'В аккаунте пока нет копий': 'The account has no copies yet',
   'Заменить пустым дневником?': 'Replace with an empty diary?',
-  Заменить: 'Replace',
   'В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.':
     'The diary in the account is empty. Everything on this device will be gone: {v}.',
   'На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.':
