@@ -243,6 +243,15 @@ const REGISTRY = 'portfolios.json';
 const without = (text: string | undefined, key: string): string =>
   JSON.stringify({ ...(JSON.parse(text ?? '{}') as object), [key]: undefined });
 
+test('an open sum no longer counts a portfolio that another device has deleted', async () => {
+  const app = await start(await three());
+  app.pf.create('All', { sum: app.pf.list().map(({ id }) => id) });
+  const gone = idOf(app, 'Third');
+  const kept = app.pf.others().filter(({ id }) => id !== gone);
+  await app.pf.restoreSet({ db: app.doc(), portfolios: kept }, { replace: true, preserveCurrent: true });
+  expect([app.doc().ops.map(({ note }) => note), app.doc().sum?.missing]).toEqual([['a', 'b'], [gone]]);
+});
+
 test.each<[name: string, damage: (files: Disk) => void, found: object]>([
   ['the main file is damaged', (files) => files.set(MAIN, '{"ops":['), { ...THREE, Основной: [] }],
   [

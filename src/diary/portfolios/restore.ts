@@ -4,7 +4,7 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { atOnce, type Steps } from '../../foundation/time/slices';
-import { get } from '../opening/open';
+import { get, set } from '../opening/open';
 import { type Backup, type Incoming, readBackup } from '../registry/backup';
 import { deletePortfolio, readPortfolioText, textOf, writePortfolioText } from '../registry/files';
 import {
@@ -21,7 +21,8 @@ import {
 } from '../registry/registry';
 import { carry } from '../registry/shared-settings';
 import { putInPlace } from './switch';
-import { filed } from '../registry/filed-sum';
+import { filed, isSum } from '../registry/filed-sum';
+import { openable } from '../sum/build';
 import type { Diary, Ms } from '../types';
 
 export interface RestoreOptions {
@@ -125,6 +126,12 @@ function putBack(files: ReadonlyMap<string, string | null>, before: Registry): v
   writeRegistry();
 }
 
+/** A sum opens while the files of portfolios that go are still there to be put back. */
+function sumWithout(gone: readonly string[]): void {
+  const open = get();
+  if (open && isSum(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
+}
+
 const idsOf = (one: Registry): string => one.list.map(({ id }) => id).join();
 
 function hold(written: boolean): void {
@@ -155,6 +162,7 @@ function carryOut({ docs, chosen, registry: next }: Plan): () => void {
   writeRegistry();
   deletePortfolio(chosen);
   sweep();
+  sumWithout(next.gone ?? []);
   return () => {
     if (closing) putInPlace(closingId, closing);
     putBack(files, before);
