@@ -1,6 +1,6 @@
 /** Plays a life on a device, and holds what the app says against the truth after every visit. */
 import { Device } from '../device/device';
-import type { Life } from '../person/life';
+import { type Life, LONGEST_BACK } from '../person/life';
 import { Person } from '../person/person';
 import { dayOf, endOf } from '../truth/days';
 import { Ledger, type Market } from '../truth/ledger';
@@ -10,6 +10,8 @@ import { Chance } from './chance';
 import { Clock } from './clock';
 import { type Difference, firstDifference } from './compare';
 import type { Held } from './waiting';
+
+const DAY = 86_400_000;
 
 export interface Played {
   difference: Difference | null;
@@ -28,7 +30,12 @@ function marketAt(now: number): Market {
 export async function play(life: Life, held: Held): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const { next } = new Chance(life.seed);
-  const device = new Device({ clock, network: new World(clock).network, chance: next, zone: life.zone });
+  const device = new Device({
+    clock,
+    network: new World(clock, clock.now - (LONGEST_BACK + 5) * DAY).network,
+    chance: next,
+    zone: life.zone,
+  });
   const truth = new Ledger();
   const person = new Person(device, truth, () => clock.now);
   const story: string[] = [];

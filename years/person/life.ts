@@ -4,6 +4,9 @@ import { Chance } from '../life/chance';
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
+/** The days of the longest memory. */
+export const LONGEST_BACK = 60;
+
 export type Deed = 'bring' | 'buy' | 'sell' | 'take' | 'gift' | 'lose' | 'swap' | 'correct' | 'delete';
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
@@ -52,7 +55,7 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
     which: chance.next(),
     other: chance.next(),
     size: chance.next(),
-    back: chance.is(0.5) ? 0 : chance.is(0.8) ? chance.whole(1, 10) : chance.whole(11, 120),
+    back: chance.is(0.5) ? 0 : chance.is(0.8) ? chance.whole(1, 10) : chance.whole(11, LONGEST_BACK),
     priced: chance.is(0.6),
   };
 }

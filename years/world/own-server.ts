@@ -5,14 +5,22 @@ import { coinAt, streetRateAt } from './prices';
 
 const DAY = 86_400_000;
 const MOST_CANDLES = 5000;
+/** Sources know minutes for a while only; most of a life's time would go into older ones. */
+const MINUTES_KNOWN = 7_200_000;
 
-type Answer = (query: URLSearchParams, now: number) => unknown;
+interface When {
+  now: number;
+  /** Nothing older is known of any coin. */
+  beginning: number;
+}
+
+type Answer = (query: URLSearchParams, when: When) => unknown;
 
 function coinOf(pair: string): string {
   return pair.replace(/USDT$/, '');
 }
 
-function quotes(query: URLSearchParams, now: number): unknown {
+function quotes(query: URLSearchParams, { now }: When): unknown {
   const pairs = (query.get('s') ?? '').split(',');
   const rows = pairs.map((pair) => {
     const [p, open] = [now, now - DAY].map((at) => coinAt(coinOf(pair), at)) as [number, number];
@@ -21,23 +29,24 @@ function quotes(query: URLSearchParams, now: number): unknown {
   return { quotes: Object.fromEntries(rows) as unknown };
 }
 
-function averageCandles(query: URLSearchParams, now: number): unknown {
+function averageCandles(query: URLSearchParams, { now, beginning }: When): unknown {
+  const tf = query.get('tf') ?? '';
   const path = pathOf(coinOf(query.get('s') ?? ''));
   const traded = {
     base: '',
     quote: 'USDT',
     sym: '',
-    listed: 0,
+    listed: tf === '1m' ? now - MINUTES_KNOWN : beginning,
     at: path.at.bind(path),
     bar: path.bar.bind(path),
   } as const;
   const [from, to] = ['from', 'to'].map((name) => Number(query.get(name)) || undefined);
   const span = { from, to: (to ?? now) - 1, limit: MOST_CANDLES, keep: 'oldest' } as const;
-  const bars = candles(traded, query.get('tf') ?? '', span, now);
+  const bars = candles(traded, tf, span, now);
   return { candles: bars.map(({ t, o, h, l, c, v }) => [t, o, h, l, c, v, 9]) };
 }
 
-function exchangers(query: URLSearchParams, now: number): unknown {
+function exchangers(query: URLSearchParams, { now }: When): unknown {
   const rate = streetRateAt(now);
   const offer = { exch: 'NordChange', reviews: 21_400 };
   return {
@@ -56,8 +65,8 @@ const PATHS: Readonly<Record<string, Answer | undefined>> = {
   '/v1/fx/rate': exchangers,
 };
 
-export function ownServer(address: URL, now: number): { status: number; text: string } {
-  const answer = PATHS[address.pathname]?.(address.searchParams, now);
+export function ownServer(address: URL, when: When): { status: number; text: string } {
+  const answer = PATHS[address.pathname]?.(address.searchParams, when);
   return answer === undefined
     ? { status: 404, text: '{"error":"Not found","code":"not_found"}' }
     : { status: 200, text: JSON.stringify(answer) };

@@ -6,17 +6,27 @@ import { SERVER } from '../device/page';
 import type { Clock } from '../life/clock';
 import { ownServer } from './own-server';
 
+/** Instruments that a new diary watches and no life holds: their charts would take longer than all else. */
+const WATCHED = /\/chart\/(?:%5E|DX-Y|USDT-)/;
+const UNKNOWN = { status: 404, text: '{}' };
+
 export class World {
   private readonly sources: Source;
 
-  constructor(private readonly clock: Clock) {
+  constructor(
+    private readonly clock: Clock,
+    private readonly beginning: number,
+  ) {
     this.sources = simulatedMarket(() => clock.now);
   }
 
   readonly network: Network = async (asked) => {
+    const { clock, beginning } = this;
+    const { now } = clock;
     const address = new URL(asked.url);
     const relayed = address.pathname === '/v1/relay' && address.searchParams.get('u');
-    if (address.origin === SERVER && !relayed) return ownServer(address, this.clock.now);
+    if (address.origin === SERVER && !relayed) return ownServer(address, { now, beginning });
+    if (WATCHED.test(relayed || asked.url)) return UNKNOWN;
     const headers = relayed ? relayedHeaders(asked) : asked.headers;
     const { status, body } = await this.sources({
       ...asked,
