@@ -68,6 +68,46 @@ it('a German deposit of "1.500" is fifteen hundred, and the form says so before 
   await expect.poll(() => page.evaluate(() => QZ.engine.get()?.ops[0]?.qty)).toBe(1500);
 });
 
+it('an instrument that the portfolio has is bought again, and comes back from the archive', async () => {
+  const page = await open({ width: 1000 });
+  await page.evaluate(() => {
+    QZ.engine.addAsset({ id: 'ether', ticker: 'ETH', sym: 'ETHUSDT', cat: 'ETH' });
+    QZ.engine.addAsset({ ticker: 'SOL', sym: 'SOL-USDT', source: 'okx', cat: 'ETH' }).archived = true;
+    return QZ.app.afterDataChange();
+  });
+  const form = sheets(page);
+  const pick = async (coin: string): Promise<void> => {
+    await form.getByLabel('Поиск инструмента').fill(coin);
+    await form.locator('[data-pick]').first().click();
+  };
+  const enter = async (coin: string, qty: string): Promise<void> => {
+    await page.evaluate(() => QZ.forms.assetForm?.());
+    await pick(coin);
+    await form.getByLabel('Количество', { exact: true }).fill(qty);
+    await form.getByRole('button', { name: 'Добавить актив' }).click();
+    await form.waitFor({ state: 'detached' });
+  };
+  await enter('ETH', '0.1');
+  await enter('ETH', '0.2');
+  await enter('SOL', '3');
+  const { assets, held } = await page.evaluate(() => ({
+    assets: QZ.engine.get()?.assets.map(({ ticker, archived }) => [ticker, archived]),
+    held: QZ.engine.qtyNow(),
+  }));
+  expect(assets?.filter(([ticker]) => ticker !== 'USDT')).toEqual([
+    ['ETH', false],
+    ['SOL', false],
+  ]);
+  expect(held).toMatchObject({ ether: expect.closeTo(0.3, 9), SOL: 3 });
+
+  // A field that only wants an asset takes the one that is there.
+  const taken = page.evaluate(
+    () => new Promise((done) => QZ.forms.assetForm?.(null, ({ id }) => done(id), { noPosition: true })),
+  );
+  await pick('ETH');
+  expect(await taken).toBe('ether');
+});
+
 it('the tour ends where it began: with the total', async () => {
   const page = await open({ width: 390, height: 844 });
   await page.evaluate(() => QZ.tour.start(true));

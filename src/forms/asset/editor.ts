@@ -1,7 +1,7 @@
 /** An asset being added or changed, its first purchase beside it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Asset } from '../../diary/types';
+import type { Asset, NewOp } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { assetFields } from './fields';
@@ -18,6 +18,7 @@ import { makeOperation } from '../draft/make-operation';
 import { nearestMoney, type PayChoice, payChoices } from '../draft/payment';
 import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
+import { sameInstrument } from './same-instrument';
 import { type Found, InstrumentSearch, type Market } from './search-instrument';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';
@@ -71,7 +72,8 @@ export class AssetEditor {
     if (entry.wantsPrice && entry.typed.d === dayNow()) entry.typed.price = this.marketPrice;
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
-    const markup = assetFields({ asset, isNew: this.isNew, search, fields, position: view && { entry, view } });
+    const known = this.known();
+    const markup = assetFields({ asset, isNew: this.isNew, known, search, fields, position: view && { entry, view } });
     renew(this.element, markup);
     fields.write(this.element);
   }
@@ -97,14 +99,15 @@ export class AssetEditor {
   pick(found: Found): void {
     const picked = pickedAsset(found);
     const { ticker = '' } = picked;
-    const held = found.kind === 'builtin' ? engine.activeAssets().find((asset) => asset.ticker === ticker) : undefined;
-    if (held) {
-      toast(T('{t} уже есть в портфеле', { t: ticker }));
+    const builtin = found.kind === 'builtin' && engine.activeAssets().find((asset) => asset.ticker === ticker);
+    const known = this.isNew ? builtin || sameInstrument(picked) : undefined;
+    if (known && !known.archived && (builtin || !this.hasPosition)) {
       this.calls.close();
-      this.calls.created?.(held);
+      this.tellKnown(known);
       return;
     }
-    this.asset = { ...this.asset, ...picked, cat: this.asset.cat || picked.cat };
+    this.asset = { ...this.asset, ...picked, cat: this.asset.cat || known?.cat || picked.cat };
+    if (known) Object.assign(this.asset, { ticker: known.ticker, name: known.name, color: known.color });
     this.search.pick(found.kind === 'pair' ? found.pair.base : ticker);
     this.fields.bad = undefined;
     const type = picked.builtin ? 'deposit' : 'buy';
@@ -134,14 +137,36 @@ export class AssetEditor {
       refuse(this, purchase.problem);
       return;
     }
+    const known = this.known();
+    if (known && !known.archived && !purchase) {
+      sheet.close();
+      this.tellKnown(known);
+      return;
+    }
+    const isHeld = known?.archived === false;
     const made = storeAsset(asset, this.asset.builtin, purchase?.op);
-    const shown = purchase?.op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
-    this.end(sheet, T('Актив {t} добавлен', { t: made.ticker }) + shown);
+    if (isHeld) this.end(sheet, T('Операция добавлена — портфель пересчитан'));
+    else this.tellAdded(sheet, made, purchase?.op);
     this.calls.created?.(made);
   }
 
   leave(): void {
     this.search.choose(this.search.market);
+  }
+
+  /** The asset of the portfolio that a new one would only repeat. */
+  private known(): Asset | undefined {
+    return this.isNew && !this.asset.builtin ? sameInstrument(this.asset) : undefined;
+  }
+
+  private tellKnown(asset: Asset): void {
+    toast(T('{t} уже есть в портфеле', { t: asset.ticker }));
+    this.calls.created?.(asset);
+  }
+
+  private tellAdded(sheet: Sheet, { ticker }: Asset, op: NewOp | undefined): void {
+    const shown = op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
+    this.end(sheet, T('Актив {t} добавлен', { t: ticker }) + shown);
   }
 
   private end(sheet: Sheet, text: string): void {
@@ -158,7 +183,8 @@ export class AssetEditor {
   }
 
   private positionView(): FormView {
-    const asset = filed(asAsset(this.asset));
+    const known = this.known();
+    const asset = { ...filed(asAsset(this.asset)), ...(known && { id: known.id }) };
     const ground = this.ground(asset);
     const typed = {
       ...this.entry.draftAt(ground.price(asset.id)),

@@ -2,6 +2,7 @@
 import { app } from '../../app/app';
 import { typeName } from '../../app/quotes/instrument-types';
 import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
@@ -14,7 +15,8 @@ import { KNOWN } from './known-coins';
 import { NEW_CATEGORY } from '../fields/lists';
 import type { FormView } from '../fields/form-view';
 import { fmtPx } from '../fields/number-text';
-import type { Pending } from './pick-instrument';
+import { type Pending, pickedAsset } from './pick-instrument';
+import { sameInstrument } from './same-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
 import { summaryHtml, summaryOf } from '../operation/summary';
 import { equation, feeAndMoney } from '../fields/trade-fields';
@@ -24,6 +26,8 @@ import { moneyText, usdText } from '../../foundation/text/money';
 export interface AssetView {
   asset: Pending;
   isNew: boolean;
+  /** The asset that stands for the instrument already. */
+  known: Asset | undefined;
   search: InstrumentSearch;
   fields: Fields;
   /** The first position; none while it is switched off, and for an edit. */
@@ -41,6 +45,11 @@ interface Row {
 
 function isHeld(ticker: string): boolean {
   return engine.activeAssets().some((asset) => asset.ticker === ticker);
+}
+
+/** What stands under a name, and whether the portfolio has it. */
+function about(text: string, found: Found): string {
+  return sameInstrument(pickedAsset(found))?.archived === false ? `${text} · ${T('уже в портфеле')}` : text;
 }
 
 function rowOf(found: Found, asset: Pending): Row {
@@ -63,7 +72,7 @@ function rowOf(found: Found, asset: Pending): Row {
       return {
         badge,
         name: base,
-        sub: stock ? `${T('Токен акции')} · ${sym}` : sym,
+        sub: about(stock ? `${T('Токен акции')} · ${sym}` : sym, found),
         right: usdText(p),
         chosen: asset.sym === sym,
       };
@@ -74,7 +83,7 @@ function rowOf(found: Found, asset: Pending): Row {
         badge: logos.badge({ src: 'tv', sym: tv, name: symbol, logo }),
         name: symbol,
         aside: html`<small>${exchange}</small>`,
-        sub: name,
+        sub: about(name, found),
         right: html`${typeName(type)}${cur && html`<small>${cur}</small>`}`,
         chosen: asset.tv === tv,
       };
@@ -83,7 +92,7 @@ function rowOf(found: Found, asset: Pending): Row {
       return {
         badge: logos.badge({ name: found.code }),
         name: found.code,
-        sub: found.name,
+        sub: about(found.name, found),
         right: `${found.code}USD`,
         chosen: asset.ticker === found.code,
       };
@@ -137,7 +146,7 @@ const SEARCH: Record<Market, { label: string; hint?: string; placeholder: string
 const CAPITALS = html`autocapitalize="characters" spellcheck="false"`;
 
 function instrument(view: AssetView): Markup {
-  const { asset, search, fields } = view;
+  const { asset, known, search, fields } = view;
   const { label, hint, placeholder, symbol, example } = SEARCH[search.market];
   const t = asset.ticker ?? '';
   const byHand = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
@@ -150,7 +159,7 @@ function instrument(view: AssetView): Markup {
   const details = asset.builtin
     ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
       <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${moneyText(1, 'USD', { dec: 0 })}</b></div>`
-    : byHand;
+    : html`${byHand}${known?.archived === false && html`<p class="hint" role="status">${T('{t} уже есть в портфеле', { t: known.ticker })}</p>`}`;
   return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${markets}</div>
     ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
     ${details}`;

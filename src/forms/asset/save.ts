@@ -6,6 +6,7 @@ import { ex } from '../../market/ex';
 import { inLettersOf } from '../../market/exchanges/exchanges';
 import type { Problem } from '../draft/check';
 import { NO_CAT } from '../category/guess';
+import { sameInstrument } from './same-instrument';
 
 /** With categories off nobody chooses one: stablecoins belong to the fund, all else lies together. */
 export function filed(asset: Asset): Asset {
@@ -47,20 +48,24 @@ export function changeAsset(asset: Asset): void {
 }
 
 function make(asset: Asset, builtin?: string): Asset {
-  const coin = builtin ? engine.ensureBuiltin(builtin) : null;
-  if (!coin) return engine.addAsset(written(asset));
+  const known = builtin ? engine.ensureBuiltin(builtin) : sameInstrument(asset);
+  if (!known) return engine.addAsset(written(asset));
   const { name, color, cat } = asset;
-  return Object.assign(coin, {
-    name: name || coin.name,
-    color: color || coin.color,
-    cat: engine.ensureCategory(cat).name,
+  // What is held stays in its category; only the purchase goes into the one that was chosen.
+  const moves = builtin !== undefined || known.archived;
+  return Object.assign(known, {
+    name: name || known.name,
+    color: color || known.color,
+    ...(moves && { cat: engine.ensureCategory(cat).name }),
+    archived: false,
   });
 }
 
 /** Adds the asset and, when there is one, its first purchase. */
 export function storeAsset(asset: Asset, builtin: string | undefined, purchase: NewOp | undefined): Asset {
   const made = make(asset, builtin);
-  if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(purchase.cat && { cat: made.cat }) });
+  const cat = purchase?.cat && engine.ensureCategory(purchase.cat).name;
+  if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(cat && { cat }) });
   else engine.rebuild();
   if (engine.isTv(made)) {
     app.mapPrices();
