@@ -36,6 +36,21 @@ test('placeholders take their values once; those without one stay', () => {
   expect(String(rich('<{v}> за {x}', { v: html`<b>${'a<b'}</b>` }))).toBe('&lt;<b>a&lt;b</b>&gt; за {x}');
 });
 
+test('a Russian noun goes with its count, whatever the value holds', () => {
+  const counts = [0, 1, 2, 5, 11, 12, 21, 104, '1\u00a0002', '—'];
+  expect(counts.map((n) => T('{n} категорий', { n }).replace(/^.* /, ''))).toEqual(
+    'категорий категория категории категорий категорий категорий категория категории категории категорий'.split(' '),
+  );
+  const values = { d: '2 операций', n: 2, o: 1, t: 'сейчас' };
+  expect([
+    T('Текущие данные будут заменены копией от {d} ({n} дней, {o} операций).', values),
+    T('Самый выгодный курс среди обменников от {n} отзывов · {t}', values),
+  ]).toEqual([
+    'Текущие данные будут заменены копией от 2 операций (2 дня, 1 операция).',
+    'Самый выгодный курс среди обменников от 2 отзывов · сейчас',
+  ]);
+});
+
 test('a further language is read once, and shows English until then and where it has no text', async () => {
   const readFile = vi.fn<ReadFile>(async () => ({ [i18n.hash('Buy')]: 'Kauf' }));
   const onLoad = vi.fn<(code: string) => void>();

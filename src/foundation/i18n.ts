@@ -1,3 +1,4 @@
+import { agreeing } from './text/russian-counts';
 import { hash, inContext } from './text/text-key';
 import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './text/languages';
 import { html, type Markup, type Part } from './text/markup';
@@ -19,14 +20,14 @@ const dict: Record<string, Dictionary> = Object.assign(Object.create(null), { en
 const byHash: Record<string, Dictionary> = Object.create(null);
 const loading = new Map<string, Promise<boolean>>();
 
-function translate(phrase: string): string {
-  if (state.lang === 'ru') return phrase;
+function translate(phrase: string, values?: Readonly<Record<string, unknown>>): string {
+  if (state.lang === 'ru') return values ? agreeing(phrase, values) : phrase;
   return dict[state.lang]?.[phrase] ?? dict['en']?.[phrase] ?? phrase;
 }
 
 /** The Russian phrase in the chosen language; a placeholder without a value stays as written. */
 export function T(phrase: string, values?: Values): string {
-  const text = translate(phrase);
+  const text = translate(phrase, values);
   if (!values) return text;
   return text.replace(PLACEHOLDER, (whole, name: string) => {
     const value = Object.hasOwn(values, name) ? values[name] : null;

@@ -30,7 +30,7 @@ test('liquidations: each is told once, several together, and none that is old', 
   expect(await look(0, { items: [event(7, 9e6)], last: 7 })).toEqual([0, 7]);
   expect(await look(15, { items: [event(8, 2e6), event(9, 5e6)], last: 10 })).toEqual([1, 9]);
   expect(request.mock.calls.map(([, path]) => path)).toEqual(['/liq?limit=1', '/liq?after=7&limit=200&min=1000000']);
-  expect(asked('notifyKind')).toEqual([['114', expect.stringContaining('2 ликвидаций'), expect.any(String), 'liq']]);
+  expect(asked('notifyKind')).toEqual([['114', expect.stringContaining('2 ликвидации'), expect.any(String), 'liq']]);
   // The rule rests; the server is silent; all of it is old, and there is more; the mark lies too far back;
   // the server counts anew.
   expect(await look(20, { items: [event(11, 2e6)], last: 11 })).toEqual([0, 11]);

@@ -14,6 +14,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
+import { nounFor } from '../../foundation/text/russian-counts';
 import { pressedIn } from '../../foundation/ui/presses';
 
 /** One sheet has begun to leave before the next thing comes. */
@@ -25,7 +26,9 @@ function figures({ days, ops, assets }: Diary): Markup {
     [ops.filter(({ type }) => type !== 'note').length, T('операций')],
     [assets.filter(({ archived }) => !archived).length, T('активов')],
   ] as const;
-  const cells = counts.map(([count, label]) => html`<p><b class="num">${num(count, 0)}</b>${label}</p>`);
+  const cells = counts.map(
+    ([count, label]) => html`<p><b class="num">${num(count, 0)}</b>${nounFor(count, label)}</p>`,
+  );
   return html`<div class="data-figures">${cells}</div>`;
 }
 

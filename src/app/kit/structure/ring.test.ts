@@ -61,7 +61,7 @@ it('opens a category and comes back, one change at a time', () => {
   expect([legend(), arcs(), pill.textContent]).toEqual([
     ['constructor72,2%', '"<b>27,8%'],
     ['c:constructor', 'c:"<b>'],
-    '2 категорий',
+    '2 категории',
   ]);
 
   press('[data-key="c:constructor"]');
