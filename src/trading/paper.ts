@@ -5,6 +5,7 @@ import { Account } from './account/account';
 import { MAX_FILLS } from './account/fill';
 import { marginOf, MMR } from './account/margin';
 import { on } from './account/notices';
+import { joined } from './account/joined';
 import { FEE, FEES, LEVERAGES } from './account/record';
 import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
@@ -23,6 +24,7 @@ export const paper = {
   MAX_FILLS,
   MMR,
   marginOf,
+  joined,
   on,
   demo,
   session,

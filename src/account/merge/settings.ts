@@ -1,5 +1,6 @@
 /** The merge of two devices' settings. */
 import type { Settings } from '../../diary/settings';
+import { QZ } from '../../foundation/qz';
 import { type Loose } from './copy';
 import {
   changedSide,
@@ -16,8 +17,11 @@ import {
 } from './rules';
 import { lastByHand } from './user-data';
 
-/** Its cash, positions and orders belong together and are never mixed: of two persons' the one used last stays. */
-const lastUsed: Rule = (_, local, remote) => (lastByHand(remote) > lastByHand(local) ? remote : local);
+/** Its cash, positions and orders belong together and are never mixed: of two persons' the one used last goes on. */
+const lastUsed: Rule = (base, local, remote) => {
+  const [last, other] = lastByHand(remote) > lastByHand(local) ? [remote, local] : [local, remote];
+  return QZ.paper?.joined(base, last, other) ?? last;
+};
 const demoAccount = personFirst(lastByHand, lastUsed).both;
 
 /** An instrument's key goes with its last drawing, so a missing list is an empty one. */

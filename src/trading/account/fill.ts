@@ -102,7 +102,19 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number): F
   }
   position.realized += pnl - fee;
 
-  const made: Fill = { id: uid(), key, title: order.title || key, side, type, qty, price, fee, pnl, at };
+  const made: Fill = {
+    id: uid(),
+    order: order.id,
+    key,
+    title: order.title || key,
+    side,
+    type,
+    qty,
+    price,
+    fee,
+    pnl,
+    at,
+  };
   if ((position.lev ?? 1) > 1) made.lev = position.lev;
   if (order.liq) made.liq = true;
   keep(d, made);

@@ -6,7 +6,7 @@ export const LEVERAGES: readonly number[] = [1, 2, 3, 5, 10, 20, 25, 50, 75, 100
 /** The rates that are offered, in per cent. */
 export const FEES: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
 export const FEE = 0.1;
-const MAX_MOVES = 60;
+export const MAX_MOVES = 60;
 /** Products and sums of numbers below it stay finite. */
 const TOO_LARGE = 1e20;
 

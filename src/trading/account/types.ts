@@ -59,6 +59,8 @@ export interface Order {
 
 export interface Fill {
   id: string;
+  /** The order's id; earlier versions didn't note it. */
+  order?: string;
   key: string;
   title: string;
   side: Side;
