@@ -30,7 +30,7 @@ const held = heldTo(values.with.split(',').map(Number));
 /** Answers whether the app told the truth. */
 async function live(seed: number): Promise<boolean> {
   const began = performance.now();
-  const life = madeLife(seed, Number(values.days));
+  const life = madeLife(seed, Number(values.days), held);
   const { difference, story } = await play(life, held);
   const took = `${life.visits.length} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
   const { day, figure, app, truth } = difference ?? {};

@@ -4,7 +4,7 @@ import { type Life, LONGEST_BACK } from '../person/life';
 import { Person } from '../person/person';
 import { dayOf, endOf } from '../truth/days';
 import { Ledger, type Market } from '../truth/ledger';
-import { priceAt, streetRate } from '../world/prices';
+import { closeOn, priceAt, roublesOn } from '../world/prices';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { Clock } from './clock';
@@ -22,8 +22,8 @@ export interface Played {
 /** Prices at the end of a day; today's are those of now. */
 function marketAt(now: number): Market {
   return {
-    price: (asset, day) => priceAt(asset, Math.min(now, endOf(day))),
-    roubles: (day) => streetRate(day),
+    price: (asset, day) => (day === dayOf(now) ? priceAt(asset, now) : closeOn(asset, day, endOf(day))),
+    roubles: roublesOn,
   };
 }
 
@@ -37,7 +37,7 @@ export async function play(life: Life, held: Held): Promise<Played> {
     zone: life.zone,
   });
   const truth = new Ledger();
-  const person = new Person(device, truth, () => clock.now);
+  const person = new Person(device, truth, life.assets, () => clock.now);
   const story: string[] = [];
   await device.look();
   device.app.watchNothing();

@@ -1,5 +1,7 @@
 /** A made-up life as plain data: when somebody looks into the app, and what they do there. */
 import { Chance } from '../life/chance';
+import type { Held } from '../life/waiting';
+import { SHARES } from '../world/shares';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -32,6 +34,8 @@ export interface Visit {
 export interface Life {
   seed: number;
   zone: string;
+  /** What this person trades. */
+  assets: readonly string[];
   visits: readonly Visit[];
 }
 
@@ -43,6 +47,8 @@ const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days
   midnight: (chance) => [1, chance.between(-0.5, 0.5)],
   anytime: (chance) => [chance.whole(0, 4), chance.between(0, 24)],
 };
+
+const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 
 const DEEDS: readonly Deed[] = [
   ...(['bring', 'bring', 'buy', 'buy', 'buy', 'buy', 'sell', 'sell', 'take', 'gift', 'lose', 'swap'] as const),
@@ -60,7 +66,8 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
   };
 }
 
-export function madeLife(seed: number, days: number): Life {
+/** `held` tells which issues are done: until then a life has nothing of what they are about. */
+export function madeLife(seed: number, days: number, held: Held): Life {
   const chance = new Chance(seed);
   const zone = 'Europe/Moscow';
   const start = Date.UTC(2025, 8, 1) + chance.whole(0, 300) * DAY;
@@ -75,5 +82,6 @@ export function madeLife(seed: number, days: number): Life {
     if (visits.length === 0) acts.unshift(act(chance, 'bring'));
     visits.push({ at, seconds: chance.whole(60, 180), acts, sleeps: chance.is(0.4) });
   }
-  return { seed, zone, visits };
+  const shares = held(57) ? Object.keys(SHARES).filter(() => chance.is(0.5)) : [];
+  return { seed, zone, assets: [...COINS, ...shares], visits };
 }

@@ -2,10 +2,10 @@
 import type { Device } from '../device/device';
 import { dayAfter, dayOf, endOf } from '../truth/days';
 import type { Entry, Ledger } from '../truth/ledger';
-import { priceAt } from '../world/prices';
+import { closeOn, priceAt } from '../world/prices';
+import { SHARES } from '../world/shares';
 import type { Act, Deed } from './life';
 
-const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 const MONEY = 'USDT';
 
 type Typed = Parameters<Device['app']['enter']>[0];
@@ -25,12 +25,14 @@ export class Person {
   constructor(
     private readonly device: Device,
     private readonly truth: Ledger,
+    private readonly assets: readonly string[],
     private readonly now: () => number,
   ) {}
 
   /** What it was worth when it happened: at this moment, or at the end of that day. */
   private price(asset: string, day: string): number {
-    return priceAt(asset, Math.min(this.now(), endOf(day)));
+    const now = this.now();
+    return day === dayOf(now) ? priceAt(asset, now) : closeOn(asset, day, endOf(day));
   }
 
   private heldOn(day: string, from: readonly string[], pick: number): [asset: string, units: number] | null {
@@ -43,7 +45,8 @@ export class Person {
 
   private readonly deeds: Record<Exclude<Deed, 'correct' | 'delete'>, (act: Act, day: string) => Told> = {
     bring: ({ which, size, priced }, day) => {
-      const asset = which < 0.5 ? MONEY : (COINS[Math.floor(which * 2 * COINS.length) % COINS.length] as string);
+      const asset =
+        which < 0.5 ? MONEY : (this.assets[Math.floor(which * 2 * this.assets.length) % this.assets.length] as string);
       const price = this.price(asset, day);
       const qty = digits((1000 + 20_000 * size) / price, 4);
       const typedPrice = priced && asset !== MONEY ? digits(price, 6) : null;
@@ -53,7 +56,7 @@ export class Person {
       };
     },
     buy: ({ which, size, other }, day) => {
-      const asset = COINS[Math.floor(which * COINS.length)] as string;
+      const asset = this.assets[Math.floor(which * this.assets.length)] as string;
       const price = digits(this.price(asset, day), 6);
       const money = this.truth.leastSince(MONEY, day);
       const inside = other < 0.8 && money > 10;
@@ -65,7 +68,7 @@ export class Person {
       };
     },
     sell: ({ which, size, other }, day) => {
-      const held = this.heldOn(day, COINS, which);
+      const held = this.heldOn(day, this.assets, which);
       if (!held) return null;
       const [asset, units] = held;
       const price = digits(this.price(asset, day), 6);
@@ -81,7 +84,7 @@ export class Person {
       };
     },
     take: ({ which, size }, day) => {
-      const held = this.heldOn(day, [MONEY, ...COINS], which);
+      const held = this.heldOn(day, [MONEY, ...this.assets], which);
       if (!held) return null;
       const [asset, units] = held;
       const qty = digits(units * 0.8 * size + 1e-6, 4);
@@ -91,20 +94,20 @@ export class Person {
       };
     },
     gift: ({ which, size }, day) => {
-      const asset = COINS[Math.floor(which * COINS.length)] as string;
+      const asset = this.assets[Math.floor(which * this.assets.length)] as string;
       const qty = digits((1 + 300 * size) / this.price(asset, day), 4);
       return { typed: { type: 'income', d: day, asset, qty }, true: { day, moves: { [asset]: qty }, money: 0 } };
     },
     lose: ({ which, size }, day) => {
-      const held = this.heldOn(day, [MONEY, ...COINS], which);
+      const held = this.heldOn(day, [MONEY, ...this.assets], which);
       if (!held) return null;
       const [asset, units] = held;
       const qty = digits(units * 0.1 * size + 1e-6, 4);
       return { typed: { type: 'loss', d: day, asset, qty }, true: { day, moves: { [asset]: -qty }, money: 0 } };
     },
     swap: ({ which, size, other }, day) => {
-      const held = this.heldOn(day, COINS, which);
-      const toAsset = COINS[Math.floor(other * COINS.length)] as string;
+      const held = this.heldOn(day, this.assets, which);
+      const toAsset = this.assets[Math.floor(other * this.assets.length)] as string;
       if (!held || held[0] === toAsset) return null;
       const [asset, units] = held;
       const qty = digits(units * (0.1 + 0.8 * size), 4);
@@ -178,6 +181,8 @@ export class Person {
     for (const asset of Object.keys(moves)) {
       if (app.QZ.engine?.asset(asset)) continue;
       if (asset === MONEY) app.QZ.engine?.ensureBuiltin(MONEY);
+      else if (SHARES[asset])
+        app.addAsset({ ticker: asset, source: 'tv', tvType: 'stock', cat: 'Акции', ...SHARES[asset] });
       else app.addAsset({ ticker: asset, sym: `${asset}USDT`, source: 'aggregate', cat: 'Монеты' });
     }
   }

@@ -1,7 +1,7 @@
 /** The app's own server, as far as the market goes: it answers at once, from the true prices. */
 import { pathOf } from '../../server/simulated/coins';
 import { candles } from '../../server/simulated/form';
-import { coinAt, streetRateAt } from './prices';
+import { coinAt, roublesAt } from './prices';
 
 const DAY = 86_400_000;
 const MOST_CANDLES = 5000;
@@ -47,7 +47,7 @@ function averageCandles(query: URLSearchParams, { now, beginning }: When): unkno
 }
 
 function exchangers(query: URLSearchParams, { now }: When): unknown {
-  const rate = streetRateAt(now);
+  const rate = roublesAt(now);
   const offer = { exch: 'NordChange', reviews: 21_400 };
   return {
     t: now,

@@ -1,6 +1,8 @@
 /** What everything really costs: a function of its name and the moment alone. The sources and the truth both ask here. */
 import { pathOf } from '../../server/simulated/coins';
-import { officialRate } from '../../server/simulated/currencies';
+import { officialRate, perDollar } from '../../server/simulated/currencies';
+import { byTicker, quoteOf } from '../../server/simulated/instruments';
+import { SHARES } from './shares';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -10,29 +12,39 @@ export function coinAt(coin: string, moment: number): number {
   return pathOf(coin).at(moment);
 }
 
-/** Dollars for a unit of anything. */
-export function priceAt(asset: string, moment: number): number {
-  return asset === 'USDT' ? 1 : coinAt(asset, moment);
-}
-
 /** The bank's day begins at midnight in Moscow. */
 const bankDay = (moment: number): string => new Date(moment + 3 * HOUR).toISOString().slice(0, 10);
 
-/** Roubles for a dollar at the bank; at a weekend Friday's. */
-export function bankRate(day: string): number {
-  return officialRate('RUB', day).units;
-}
-
-/** What exchangers add to it: it changes slowly, within 1 and 4 %. */
+/** What exchangers add to the bank's rate: it changes slowly, within 1 and 4 %. */
 function distance(day: string): number {
   return 1.025 + 0.015 * Math.sin(Date.parse(day) / DAY / 40);
 }
 
-/** Roubles that exchangers pay for a dollar. */
-export function streetRate(day: string): number {
-  return bankRate(day) * distance(day);
+/** Roubles that exchangers pay for a dollar; at a weekend the bank still has Friday's rate. */
+export function roublesOn(day: string): number {
+  return officialRate('RUB', day).units * distance(day);
 }
 
-export function streetRateAt(moment: number): number {
-  return streetRate(bankDay(moment));
+export function roublesAt(moment: number): number {
+  return roublesOn(bankDay(moment));
+}
+
+/** Dollars for a share at its exchange's last trade. */
+function shareAt(share: string, moment: number, roubles: number): number {
+  const instrument = byTicker(SHARES[share]?.tv ?? '');
+  const quote = instrument && quoteOf(instrument, moment);
+  if (!quote) throw new Error(`No exchange has ${share}`);
+  const pounds = perDollar('GBP', moment, moment + 1000)?.o ?? 1;
+  return quote.c / { USD: 1, RUB: roubles, GBX: 100 * pounds }[instrument.currency as 'USD'];
+}
+
+/** Dollars for a unit of anything at a moment. */
+export function priceAt(asset: string, moment: number): number {
+  if (asset === 'USDT') return 1;
+  return SHARES[asset] ? shareAt(asset, moment, roublesAt(moment)) : coinAt(asset, moment);
+}
+
+/** Dollars for a unit at the end of a day: a coin's is the person's midnight, a share's the close of its own exchange. */
+export function closeOn(asset: string, day: string, midnight: number): number {
+  return SHARES[asset] ? shareAt(asset, Date.parse(day) + DAY, roublesOn(day)) : priceAt(asset, midnight);
 }
