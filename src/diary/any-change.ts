@@ -93,11 +93,11 @@ const changes = {
     if (d)
       engine.closeDay(d, { BTC: assets?.['BTC']?.p, ETH: assets?.['ETH']?.p }, { src: 'auto', ...(fxs && { fxs }) });
   }),
-  fill: integer({ min: 1, max: 50 }).map((p): Change => () => {
-    engine.fillPrices(() => p);
+  improve: tuple(integer({ min: 1, max: 50 }), boolean()).map(([p, final]): Change => () => {
+    engine.improveCloses(engine.missingCloses().map(({ d, id }) => ({ d, id, p, final })));
   }),
-  reprice: integer({ min: 1, max: 50 }).map((p): Change => () => {
-    engine.reprice((id) => (id === 'BTC' ? p : null));
+  doubt: constantFrom('BTC', 'ETH').map((wrong): Change => () => {
+    engine.doubtCloses((id) => id === wrong);
   }),
   midnight: integer({ min: 1, max: 2 }).map((days): Change => () => {
     vi.setSystemTime(Date.now() + days * DAY);

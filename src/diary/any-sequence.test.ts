@@ -54,7 +54,7 @@ const reads: Record<string, () => unknown> = {
       engine.intraday(d),
     ]),
   flows: () => [engine.flowItems(null, null), engine.inflowAdj()],
-  missing: () => [engine.missingDays(), engine.pricelessDays(), engine.pricelessShares(), engine.firstAssetDay()],
+  missing: () => [engine.missingDays(), engine.missingCloses(), engine.firstAssetDay()],
   effects: () => engine.get()?.ops.map((op) => [engine.opEffects(op), engine.stateBefore(op)]),
   removal: () =>
     engine

@@ -1,17 +1,8 @@
 /** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
 import type { Book } from './document/book';
 import { withSubject } from './opening/with-subject';
-import {
-  closeDay,
-  type CloseExtra,
-  type CloseOf,
-  fillPrices,
-  type MissingClose,
-  missingDays,
-  pricelessDays,
-  pricelessShares,
-  reprice,
-} from './days/closing';
+import { closeDay, type CloseExtra, doubtCloses, improveCloses, missingCloses, missingDays } from './days/closing';
+import type { KnownClose } from './days/known';
 import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './figures/costs';
 import {
   curCodes,
@@ -28,6 +19,7 @@ import {
 } from './document/currencies';
 import { applyImport, type ImportResult } from './opening/import';
 import { liveView, trackLive } from './days/live';
+import { offerSeen } from './days/seen';
 import { assetEx, exHoldings, isTv, mk, primaryEx } from './days/exchange-holdings';
 import { marketNow } from './rates/market-now';
 import { openBook, openDoc, rebuild, show } from './opening/open';
@@ -130,8 +122,7 @@ const days = {
     exHoldings: (book: Book, id: string) => exHoldings(book, id, dayNow()),
     primaryEx: (book: Book, id: string) => primaryEx(book, id, dayNow()),
     missingDays: (book: Book, today: Day = dayNow()) => missingDays(book, today),
-    pricelessDays,
-    pricelessShares,
+    missingCloses,
     closedTooEarly: (book: Book) => closedTooEarly(book),
   }),
   closeDay(day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra = {}): boolean {
@@ -139,17 +130,26 @@ const days = {
     if (closed) show(closed);
     return closed !== null;
   },
-  fillPrices(closeOf: CloseOf, missing?: readonly MissingClose[]): number {
+  /** Answers whether any closed day knows more now. */
+  offerSeen(): boolean {
+    const { live } = openDoc();
+    if (!live?.ended && !live?.offered) return false;
     store.knowDays();
-    const filled = fillPrices(openBook(), closeOf, missing);
-    if (filled > 0) rebuild();
-    return filled;
+    const improved = offerSeen(openBook(), dayNow());
+    if (improved) rebuild();
+    return improved;
   },
-  reprice(closeOf: CloseOf): number {
+  /** Answers how many are better now. */
+  improveCloses(closes: readonly KnownClose[]): number {
+    if (closes.length === 0) return 0;
     store.knowDays();
-    const changed = reprice(openBook(), closeOf);
-    if (changed > 0) rebuild();
-    return changed;
+    const improved = improveCloses(openBook(), closes);
+    if (improved > 0) rebuild();
+    return improved;
+  },
+  doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
+    store.knowDays();
+    doubtCloses(openDoc(), isWrong);
   },
 };
 

@@ -161,7 +161,8 @@ export interface Settings {
   fxBestOffered?: boolean;
   quotes115?: boolean;
   quotes360?: boolean;
-  repair150?: boolean;
+  /** The closes of its shares were looked up again: earlier versions stored what was seen last as if it were final. */
+  closesGraded?: boolean;
   /** Currencies whose days that were closed late have their own rates by now. */
   ratesAskedAgain?: string[];
   m180time?: boolean;

@@ -317,9 +317,8 @@ describe('the portfolio by the minute', () => {
   });
 });
 
-const young = (call: Call): Candle[] => trade(call).filter(({ t }) => t >= at('2024-03-05T10:00'));
 const withHole = (call: Call): Candle[] =>
-  trade(call).filter(({ t }) => t < at('2024-03-05T20:00') || t >= at('2024-03-05T23:00'));
+  trade(call).filter(({ t }) => t < at('2024-03-05T20:00') || t >= at('2024-03-06T02:00'));
 
 describe('hourly prices', () => {
   it('asks for the whole history once, then for the running hour', async () => {
@@ -328,7 +327,6 @@ describe('hourly prices', () => {
     // Shown in bitcoin, though none is held.
     expect(asked(BTC)).toHaveLength(1);
     expect(await series.ensureHourly()).toBe(false);
-    expect(series.hourlyReady()).toBe(true);
     market.calls.length = 0;
     later(61_000);
     await series.ensureHourly();
@@ -359,19 +357,19 @@ describe('hourly prices', () => {
     expect(market.files.size).toBe(1);
   });
 
-  it('asks for a hole until its answer is whole, and tells that closed days changed', async () => {
-    const hole = '2024-03-05 20:00:00 2024-03-05 23:00:00';
+  it('asks for a hole until its answer is whole', async () => {
+    const hole = '2024-03-05 20:00:00 2024-03-06 02:00:00';
     market.answer = withHole;
     await series.ensureHourly();
-    series.healed = false;
     market.answer = (call) => Object.assign(withHole(call), { partial: true });
     await series.ensureHourly();
     await series.ensureHourly();
     expect(asked().filter((span) => span === hole)).toHaveLength(2);
-    expect(series.healed).toBe(false);
-    market.answer = null;
+    // The day's last hours may still come.
+    expect(series.hasDay(ETH, '2024-03-05')).toBe(false);
+    market.answer = withHole;
     await series.ensureHourly();
-    expect(series.healed).toBe(true);
+    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([120, true]);
 
     market.calls.length = 0;
     later(61_000);
@@ -379,25 +377,15 @@ describe('hourly prices', () => {
     expect(asked()).not.toContain(hole);
   });
 
-  it('tells of closed days again once the beginning of a younger coin is known', async () => {
-    market.answer = (call) => Object.assign(young(call), { partial: true });
-    await series.ensureHourly();
-    expect([series.hourlyReady(ETH), series.healed]).toEqual([false, true]);
-    series.healed = false;
-    market.answer = young;
-    await series.ensureHourly();
-    expect([series.hourlyReady(ETH), series.healed]).toEqual([true, true]);
-  });
-
   it('corrects the close of a day whose last hour was stored while it ran', async () => {
     vi.setSystemTime(at('2024-03-05T23:20'));
     await series.ensureHourly();
     expect(series.dayClose(ETH, '2024-03-05')).toBeNull();
     vi.setSystemTime(at('2024-03-06T09:00'));
-    expect(series.dayClose(ETH, '2024-03-05')).toBeCloseTo(123.33, 2);
-    series.healed = false;
+    const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];
+    expect(close()).toEqual([expect.closeTo(123.33, 2), false]);
     await series.ensureHourly();
-    expect([series.dayClose(ETH, '2024-03-05'), series.healed]).toEqual([124, true]);
+    expect(close()).toEqual([124, true]);
     expect(series.dayClose(ETH, '2024-03-01')).toBeNull();
   });
 
@@ -421,7 +409,6 @@ describe('hourly prices', () => {
     await expect(series.ensureHourly()).rejects.toThrow('offline');
     market.answer = ({ key }) => (key === ETH ? Promise.reject(new Error('busy')) : null);
     expect(await series.ensureHourly()).toBe(true);
-    expect(series.hourlyReady()).toBe(false);
   });
 });
 

@@ -2,7 +2,7 @@
 import { QZ } from '../foundation/qz';
 import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
-import { ensureHourly, hourly, hourlyReady, repair } from './portfolio/hourly-update';
+import { ensureHourly, hourly } from './portfolio/hourly-update';
 import { fineRows, forgetFineRows } from './portfolio/minute-rows';
 import {
   fineWait,
@@ -31,7 +31,6 @@ export const series = {
   btcKey,
   wantsBtc,
   ensureHourly,
-  hourlyReady,
   btcHours,
   portfolio,
   portfolioCached,
@@ -48,13 +47,6 @@ export const series = {
     hourly.clear();
     forgetPastHours();
     forgetFineRows();
-  },
-  /** Hours of closed days came or changed since this was last set to false. */
-  get healed(): boolean {
-    return repair.healed;
-  },
-  set healed(value: boolean) {
-    repair.healed = value;
   },
 };
 

@@ -26,7 +26,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
   });
   await page.getByText('Общая стоимость портфеля').waitFor();
   const openDays = (): Promise<number> =>
-    page.evaluate(() => QZ.engine.missingDays().length + QZ.engine.pricelessDays().length);
+    page.evaluate(() => QZ.engine.missingDays().length + QZ.engine.missingCloses().length);
   await expect.poll(openDays).toBe(0);
   // From now on only entries change anything.
   await holdMarket(page);

@@ -1,16 +1,24 @@
 /** With which prices a finished day is closed, and whether it can be. */
 import { onExchange } from '../../diary/days/exchange-holdings';
+import type { Known } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
-import type { Amounts, Asset } from '../../diary/types';
+import type { Amounts, Asset, Day } from '../../diary/types';
+import { series } from '../../market/series';
 
 /** What is known of one day's prices. */
 export interface DayPrices {
   /** An exchange's, from the device's hours. */
-  close(asset: Asset): number | null;
+  close(asset: Asset): Known | null;
   /** The last live ones that were seen that day. */
   live: Readonly<Amounts> | undefined;
-  /** Whether a share has a price in the days closed already, or its close can be filled in. */
+  /** Whether the days closed already tell what a share is worth, or its close can be found. */
   known(share: Asset): boolean;
+}
+
+/** As the device's hours tell it. */
+export function hourClose(key: string | null, day: Day): Known | null {
+  const p = key ? series.dayClose(key, day) : null;
+  return key && p ? { p, final: series.hasDay(key, day) } : null;
 }
 
 /**
@@ -18,14 +26,20 @@ export interface DayPrices {
  * prices closes by what else is known; cash alone, and what nobody quotes, needs no price.
  * Null: the day stays open.
  */
-export function closesOf(assets: readonly Asset[], held: Readonly<Amounts> | null, prices: DayPrices): Amounts | null {
-  const closes: Amounts = Object.create(null);
+export function closesOf(
+  assets: readonly Asset[],
+  held: Readonly<Amounts> | null,
+  prices: DayPrices,
+): Map<string, Known> | null {
+  const closes = new Map<string, Known>();
   let priced = false;
   for (const asset of assets) {
     const exchange = onExchange(asset);
-    const close = (exchange && prices.close(asset)) || (asset.kind === 'cash' ? 0 : prices.live?.[asset.id]);
-    if (!close) continue;
-    closes[asset.id] = close;
+    const seen = asset.kind === 'cash' ? 0 : prices.live?.[asset.id];
+    const close = (exchange && prices.close(asset)) || (seen ? { p: seen, final: false } : null);
+    // Nobody will look for a better price of what wasn't held.
+    if (!close || !(close.final || !held || held[asset.id])) continue;
+    closes.set(asset.id, close);
     priced ||= exchange;
   }
   if (priced) return closes;
@@ -33,5 +47,5 @@ export function closesOf(assets: readonly Asset[], held: Readonly<Amounts> | nul
   const owned = assets.filter(({ id }) => held[id]);
   if (owned.some(onExchange)) return null;
   const shares = owned.filter(engine.isTv);
-  return shares.length === 0 || shares.some((share) => closes[share.id] || prices.known(share)) ? closes : null;
+  return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.known(share)) ? closes : null;
 }

@@ -110,11 +110,16 @@ describe('after a week away', () => {
   const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
   const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };
 
-  it.each<[name: string, ops: Op[], prices: Record<string, number>]>([
-    ['coins close by their hours, shares at their last price', [deposit, bitcoin, share], { BTC: 50_230, AAPL: 205 }],
-    ['a portfolio of shares alone has its days too', [deposit, share], { AAPL: 205 }],
-    ['cash needs no price', [deposit], {}],
-  ])('%s', async (_, ops, expected) => {
+  it.each<[name: string, ops: Op[], seen: Record<string, number>, later: Record<string, number>]>([
+    [
+      'coins close by their hours, a share at its last price of the day itself',
+      [deposit, bitcoin, share],
+      { BTC: 50_230, AAPL: 205 },
+      { BTC: 50_230 },
+    ],
+    ['a portfolio of shares alone has its days too', [deposit, share], { AAPL: 205 }, {}],
+    ['cash needs no price', [deposit], {}, {}],
+  ])('%s', async (_, ops, seen, later) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding(ops, { live: structuredClone(lastSeen) });
     const { app, market, closed, rateRequests } = await startApp(doc);
@@ -124,7 +129,7 @@ describe('after a week away', () => {
     await app.closeMissing();
     expect(closed).toEqual([week]);
     const prices = pricesOf(doc);
-    expect([prices['2024-03-05'], prices['2024-03-11']]).toEqual([expected, expected]);
+    expect([prices['2024-03-05'], prices['2024-03-11']]).toEqual([seen, later]);
     expect(doc.days.slice(1).map(({ fx }) => fx)).toEqual([85, 86, 87, 88, 88, 88, 91]);
     expect(rateRequests()).toBe(1);
     await app.closeMissing();
@@ -300,7 +305,8 @@ describe('while the exchangers count the ruble', () => {
   it('a rouble share keeps its price in roubles on a day that takes the official rate', async () => {
     const doc = holding([deposit, share]);
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
-    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(95) });
+    // In the evening the bank counts at tomorrow's rate already.
+    Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
     const { app, market } = await startApp(doc);
     Object.assign(market, { rates: official, share: 300, money: 'RUB' });
     await app.tvTick();
@@ -366,38 +372,23 @@ it('stops when another portfolio is opened meanwhile, and touches neither', asyn
   }
 });
 
-it('corrects closed days when their hours come, whichever coin nobody lists any more', async () => {
-  vi.setSystemTime(at('2024-03-06T09:00'));
-  const doc = holding([deposit, bitcoin, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })], {
-    days: [closed('2024-03-04', { BTC: 49_000, GONE: 5 }), closed('2024-03-05', { BTC: 49_000, GONE: 5 })],
-  });
-  const { app, QZ } = await startApp(doc);
-  app.repairDays();
-  expect(doc.settings.repair150).toBeUndefined();
-  await QZ.series?.ensureHourly();
-  app.repairDays();
-  expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_000, GONE: 5 } });
-  expect(doc.settings.repair150).toBe(true);
-});
-
 it('corrects a close taken without the network, also when another portfolio was open as it came back', async () => {
   vi.setSystemTime(at('2024-03-05T22:30'));
   const [doc, other] = [holding([deposit, bitcoin]), holding([deposit, bitcoin], { pfId: 'other' })];
   const { app, engine, market, QZ } = await startApp(doc);
   market.risesBy = 10;
   await QZ.series?.ensureHourly();
-  app.repairDays();
   vi.setSystemTime(at('2024-03-06T09:00'));
   market.reachable = false;
   await app.closeMissing();
+  await app.fillDayPrices();
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_220 } });
 
   market.reachable = true;
   engine.set(other);
   await QZ.series?.ensureHourly();
-  app.repairDays();
   engine.set(doc);
-  app.repairDays();
+  await app.fillDayPrices();
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230 } });
   expect(doc.days.at(-1)).not.toHaveProperty('awaits');
 });
@@ -422,7 +413,10 @@ async function archived(doc: Diary, syncedAt: string) {
   const { archive } = await import('../../market/archive/device-archive');
   const rows = [4, 5, 6, 7, 8].map((n) => [Date.UTC(2024, 2, n), 1, 1, 1, 200 + n] as const);
   archive.merge('tv:NASDAQ:AAPL', '1D', rows);
-  const syncAt = (time: string) => Object.assign(archive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
+  const syncAt = (time: string) => {
+    Object.assign(archive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
+    started.QZ.emit('candles');
+  };
   syncAt(syncedAt);
   const closes = async () => {
     await started.app.closeMissing();
@@ -450,9 +444,11 @@ describe('a share’s missing closes come from the archive’s days', () => {
   it('when the app was away, but not from a candle that was still open', async () => {
     const doc = holding([deposit, share]);
     const { closes, syncAt } = await archived(doc, '2024-03-08T18:00Z');
-    expect(await closes()).toEqual([190, 205, 206, 207, 190, 190, 190]);
+    // On Friday it is what the archive saw, until the day has ended there.
+    expect(await closes()).toEqual([204, 205, 206, 207, 208, undefined, undefined]);
+    expect(doc.days.flatMap(({ d, awaits }) => (awaits ? d : []))).toEqual(['2024-03-08']);
     syncAt('2024-03-11T00:00Z');
-    expect(await closes()).toEqual([190, 205, 206, 207, 208, 208, 208]);
+    expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);
     expect(doc.days.filter(({ awaits }) => awaits)).toEqual([]);
   });
 

@@ -1,15 +1,19 @@
 /** The closes of shares on days that nobody watched, from the archive's daily candles. */
-import type { CloseOf, MissingClose } from '../../diary/days/closing';
+import type { MissingClose } from '../../diary/days/closing';
+import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
+import { state } from '../state';
 import { closeBeforeArchive } from './before-archive';
+import { lastMidnight } from './day-change';
 import { officialRates } from './day-rates';
 import { isInOwnUnits, pricedBefore, unitsOn } from './split-units';
 
@@ -25,11 +29,24 @@ function keyOf(share: Asset): string {
   return `${TRADINGVIEW}:${share.tv}`;
 }
 
-/** In the share's own currency; a day without trading keeps the close before it. Null until the day has ended there. */
-export function archivedClose(share: Asset, day: Day): number | null {
-  const end = Date.parse(day) + DAY;
-  if (candles.settledTo(keyOf(share), '1D') < end) return null;
-  return candles.rows(keyOf(share), '1D', end - CLOSURE, end).at(-1)?.[4] ?? null;
+/**
+ * In the share's own currency; a day without trading keeps the close before it. Until the day has ended there, the last
+ * price that the archive knows of it stands in.
+ */
+export function archivedClose(share: Asset, day: Day): Known | null {
+  const start = Date.parse(day);
+  const settled = candles.settledTo(keyOf(share), '1D');
+  if (settled < start) return null;
+  const p = candles.rows(keyOf(share), '1D', start - CLOSURE, start + DAY).at(-1)?.[4];
+  return p ? { p, final: settled >= start + DAY } : null;
+}
+
+/** What a quote says that yesterday ended at: before the first trade of today it is that price itself. */
+function quotedClose({ tv: ticker }: Asset, day: Day): Known | null {
+  const { p, ch, ts = 0, tradedAt = 0 } = state.tvq[ticker ?? ''] ?? {};
+  if (!p || ts < lastMidnight() || day !== addDays(dayNow(), -1)) return null;
+  if (tradedAt < lastMidnight()) return { p, final: false };
+  return ch != null && ch > -1 ? { p: p / (1 + ch), final: false } : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {
@@ -58,22 +75,18 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<Map<Day, num
 
 /** As the day itself has it: a view shows a neighbour's where it lacks one. */
 function ownRate(code: string, day: DayRecord | undefined): number | null {
-  if (code === 'USD') return 1;
-  return (code === 'RUB' ? day?.fx : day?.fxs?.[code]) || null;
+  return code === 'USD' ? 1 : ((day && knownRate(day, code)?.rate) ?? null);
 }
 
-interface Close {
-  d: Day;
-  id: string;
-  /** In the share's own currency and today's units. */
-  p: number;
+/** `p`: in the share's own currency and today's units. */
+interface Close extends KnownClose {
   cur: string;
 }
 
 function closeOn(id: string, d: Day): Close[] {
   const share = engine.asset(id);
-  const p = share && archivedClose(share, d);
-  return p ? [{ d, id, ...tv.inWhole(p, share.cur) }] : [];
+  const known = share && (archivedClose(share, d) ?? quotedClose(share, d));
+  return known ? [{ d, id, final: known.final, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
 /** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
@@ -96,30 +109,31 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   if (thatDay) return { units, bought: op.price, thatDay, unitsThen: unitsOn(splits, op.d) };
   const older = await closeBeforeArchive(share, op.d);
   if (!older) return older;
-  const close: Close = { d: op.d, id, ...tv.inWhole(older.p, share.cur) };
+  const close: Close = { d: op.d, id, final: true, ...tv.inWhole(older.p, share.cur) };
   return { units, bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
 }
 
-/** Those of the missing closes that can be had, in dollars; null when there is none. */
-export async function shareCloses(missing: readonly MissingClose[]): Promise<CloseOf | null> {
-  const found = missing.flatMap(({ d, id }) => closeOn(id, d));
+/** Those that can be had, in dollars. */
+export async function shareCloses(missing: readonly MissingClose[]): Promise<KnownClose[]> {
+  const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final }) => final || !seen));
   const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
   const closes = judged.filter(({ doubt }) => doubt !== undefined);
-  const dollars = new Map<string, number>();
-  for (const code of new Set(closes.map(({ close }) => close.cur))) {
+  const codes = [...new Set(closes.map(({ close }) => close.cur))];
+  const inDollars = async (code: string): Promise<KnownClose[]> => {
     const own = closes.filter(({ close }) => close.cur === code);
     const rates = await ratesOn(
       code,
       own.flatMap(({ close, doubt }) => (doubt ? [close.d, doubt.thatDay.d] : [close.d])),
     );
-    const inDollars = ({ d, p }: Close): number => p / (rates.get(d) ?? 0);
-    for (const { close, doubt } of own) {
-      if (!rates.get(close.d)) continue;
-      const asBought = doubt && isInOwnUnits(doubt.bought, inDollars(doubt.thatDay), doubt.unitsThen);
-      dollars.set(`${close.d} ${close.id}`, inDollars(close) * (asBought ? doubt.units : 1));
-    }
-  }
-  return dollars.size > 0 ? (id, day) => dollars.get(`${day} ${id}`) : null;
+    const dollars = ({ d, p }: Close): number => p / (rates.get(d) ?? 0);
+    return own.flatMap(({ close, doubt }) => {
+      if (!rates.get(close.d)) return [];
+      const asBought = doubt && isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen);
+      const { d, id, final } = close;
+      return [{ d, id, final, p: dollars(close) * (asBought ? doubt.units : 1) }];
+    });
+  };
+  return (await Promise.all(codes.map(inDollars))).flat();
 }
 
 /** The diary and its splits when their closes were last looked through, and when a rate was missing then. */
@@ -129,7 +143,7 @@ let looked: { at: string; missedAt?: Ms } = { at: '' };
  * Stored closes from before a split. They may count in other units than the purchases do: the split became known after
  * they were stored, or the purchase was written anew since.
  */
-function closesBeforeSplits(): (MissingClose & { p: number })[] {
+function closesBeforeSplits(): KnownClose[] {
   const doc = engine.get();
   const split = (doc?.assets ?? []).flatMap((asset) => {
     const last = engine.isTv(asset) ? candles.splits(keyOf(asset)).at(-1) : null;
@@ -140,21 +154,23 @@ function closesBeforeSplits(): (MissingClose & { p: number })[] {
   if (!doc || split.length === 0 || !again) return [];
   looked = { at: now };
   return split.flatMap(({ id, until }) =>
-    doc.days.flatMap(({ d, src, assets }) => {
-      const p = src === 'auto' && d < until ? assets?.[id]?.p : null;
-      return p ? [{ d, id, p }] : [];
+    doc.days.flatMap((day) => {
+      const known = day.src === 'auto' && day.d < until ? knownPrice(day, id) : null;
+      return known ? [{ d: day.d, id, ...known }] : [];
     }),
   );
 }
 
-/** Those that are off by more than a day's trading can be, with the closes to put in their place. */
-export async function closesInOtherUnits(): Promise<{ closes: readonly MissingClose[]; closeOf: CloseOf } | null> {
+const nameOf = ({ d, id }: MissingClose): string => `${d} ${id}`;
+
+/** Those that are off by more than a day's trading can be are doubted; answers what takes their place. */
+export async function closesInOtherUnits(): Promise<KnownClose[]> {
   const stored = closesBeforeSplits();
-  const closeOf = stored.length > 0 ? await shareCloses(stored) : null;
-  if (stored.some(({ id, d }) => !closeOf?.(id, d))) looked.missedAt = Date.now();
-  const closes = stored.filter(({ d, id, p }) => {
-    const change = (closeOf?.(id, d) || p) / p;
+  const right = new Map((await shareCloses(stored)).map((close) => [nameOf(close), close]));
+  if (stored.some((close) => !right.has(nameOf(close)))) looked.missedAt = Date.now();
+  const wrong = stored.filter((close) => {
+    const change = (right.get(nameOf(close)) ?? close).p / close.p;
     return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
   });
-  return closeOf && closes.length > 0 ? { closes, closeOf } : null;
+  return wrong.flatMap((close) => right.get(nameOf(close)) ?? []);
 }

@@ -6,7 +6,7 @@ import { candles } from '../../market/candles';
 import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
 import { pullDayOpens } from '../days/day-opens';
-import { fillDayPrices, repairDays } from '../days/day-repair';
+import { fillDayPrices } from '../days/day-repair';
 import { askForCandles } from '../days/share-closes';
 import { followNetwork, netHtml, netState, updateNet, updateServerDot } from '../frame/network-sign';
 import { statusText } from '../frame/status';
@@ -97,7 +97,6 @@ export const loop = {
   backfillFx,
   fxError,
   closeMissing,
-  repairDays,
   fillDayPrices,
   statusText,
   netState,

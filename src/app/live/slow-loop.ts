@@ -5,7 +5,6 @@ import { quietly } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { untilItMay } from '../by-itself';
 import { pullDayOpens } from '../days/day-opens';
-import { repairDays } from '../days/day-repair';
 import { rerender } from '../pages/go';
 import { refreshCbr } from '../quotes/refresh-dollar';
 import { backfillFx } from '../rates/fx-history';
@@ -26,11 +25,6 @@ const STAKING_TURNS = 180;
 
 let timer: ReturnType<typeof setInterval> | undefined;
 let turns = 0;
-
-async function repair(): Promise<void> {
-  await Promise.allSettled([series.ensureHourly(), untilItMay()]);
-  repairDays();
-}
 
 async function fillRates(): Promise<void> {
   await untilItMay();
@@ -55,7 +49,7 @@ export function slowTick(first = false): void {
   quietly(pull24(keys));
   later(first ? FIRST_OPENS : 0, () => pullDayOpens(symbolsToPoll()));
   if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => pullSmallCharts(keys));
-  if (!first) quietly(repair());
+  if (!first) quietly(series.ensureHourly());
   for (const work of [refreshFx, fillRates, refreshCbr]) quietly(work());
   if (first || turns % STAKING_TURNS === 0) quietly(refreshStakes());
 }

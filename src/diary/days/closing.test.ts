@@ -1,7 +1,7 @@
 import { assert, array, constantFrom, integer, property, record, shuffledSubarray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import type { Book } from '../document/book';
-import { closeDay, fillPrices, missingDays, pricelessDays, reprice } from './closing';
+import { closeDay, doubtCloses, improveCloses, missingCloses, missingDays } from './closing';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
 import type { Amounts, Baseline, Day, DayView, Diary } from '../types';
@@ -53,7 +53,7 @@ describe('the days to close', () => {
     [
       'an operation dated back gets days of its own first',
       { ops: [deposit('2024-02-20')], days: [closed('2024-03-01', {}), closed('2024-03-07', {})] },
-      '12: 2024-02-20 … 2024-03-09',
+      '17: 2024-02-20 … 2024-03-09',
     ],
     [
       'but none before a report history',
@@ -73,7 +73,7 @@ describe('closing a day', () => {
     expect(book?.doc.days.at(-1)).toEqual({
       d: '2024-03-09',
       src: 'close',
-      assets: { BTC: { p: 1100 }, ETH: { p: 50 } },
+      assets: { BTC: { p: 1100 } },
       fx: 92,
       fxBuy: 93,
       btcPx: 1100,
@@ -82,13 +82,14 @@ describe('closing a day', () => {
     expect(book && closeDay(book, '2024-03-09', { BTC: 5 }, {}, NO_MARKET, TODAY)).toBeNull();
   });
 
-  it('takes a missing close from before the day, never from after it', () => {
+  it('stores nothing of other days: what isn’t known is worked out when somebody looks', () => {
     const doc = diary({
       ops: [deposit('2024-03-01')],
       days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-08', { BTC: 5000, ETH: 50 })],
     });
     const book = close(bookOf(doc, TODAY), '2024-03-03', {});
-    expect(book.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({ BTC: { p: 1000 } });
+    expect(book.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
+    expect(book.viewByDate.get('2024-03-03')?.usd).toBe(1000);
   });
 
   it('leaves nothing behind of a purchase that was dated wrongly', () => {
@@ -131,38 +132,44 @@ describe('closing a day', () => {
   });
 });
 
+const seen = (day: Day, prices: Amounts) => closed(day, prices, { awaits: Object.keys(prices) });
+
 describe('closes that come later', () => {
-  it('fill the days that an operation was dated back into', () => {
+  it('are missing where nothing is known of the day, and where a price was merely seen', () => {
     const doc = diary({
-      assets: [coin('BTC'), coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null })],
-      ops: [deposit('2024-03-01'), op('2024-03-01', 'deposit', { asset: 'AAPL', qty: 1, price: 170 })],
-      days: [closed('2024-03-01', {}), closed('2024-03-02', { BTC: 1100 }), closed('2024-03-03', {}, { src: 'close' })],
+      assets: [coin('BTC'), coin('OLD', { sym: null }), coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null })],
+      ops: ['BTC', 'OLD', 'AAPL'].map((asset) => op('2024-03-01', 'deposit', { asset, qty: 1, price: 170 })),
+      days: [closed('2024-03-01', { AAPL: 170 }), seen('2024-03-02', { BTC: 1100 }), closed('2024-03-03', { BTC: 1 })],
     });
-    const book = bookOf(doc, TODAY);
-    expect(pricelessDays(book)).toEqual([
+    expect(missingCloses(bookOf(doc, TODAY))).toEqual([
       { d: '2024-03-01', id: 'BTC' },
-      { d: '2024-03-03', id: 'BTC' },
+      { d: '2024-03-02', id: 'AAPL' },
+      { d: '2024-03-03', id: 'AAPL' },
+      { d: '2024-03-02', id: 'BTC', seen: true },
     ]);
-    expect(fillPrices(book, (_, day) => (day === '2024-03-01' ? 1050 : 0))).toBe(1);
-    expect(doc.days[0]).toMatchObject({ assets: { BTC: { p: 1050 } }, btcPx: 1050 });
-    expect(doc.days[2]?.assets).toEqual({});
   });
 
-  it('correct only what the loop closed, and only real differences', () => {
+  it('make a day better, never worse, unless they are doubted', () => {
     const doc = diary({
       ops: [deposit('2024-03-01')],
-      days: [
-        closed('2024-03-01', { BTC: 1000 }),
-        closed('2024-03-02', { BTC: 1001 }),
-        closed('2024-03-03', { BTC: 900 }, { src: 'close' }),
-      ],
+      days: [closed('2024-03-01', {}), seen('2024-03-02', { BTC: 1100 }), closed('2024-03-03', { BTC: 1200 })],
     });
-    expect(reprice(bookOf(doc, TODAY), () => 1000.0005)).toBe(1);
-    expect(doc.days.map((day) => [day.assets?.['BTC']?.p, day.btcPx])).toEqual([
-      [1000, 1000],
-      [1000.0005, 1000.0005],
-      [900, 900],
+    const told = (p: number, final: boolean) =>
+      improveCloses(
+        bookOf(doc, TODAY),
+        doc.days.map(({ d }) => ({ d, id: 'BTC', p, final })),
+      );
+    const known = () => doc.days.map(({ assets, btcPx, awaits }) => [assets?.['BTC']?.p, btcPx, awaits?.length ?? 0]);
+    expect([told(5, false), known()]).toEqual([
+      1,
+      [
+        [5, 5, 1],
+        [1100, 1100, 1],
+        [1200, 1200, 0],
+      ],
     ]);
-    expect(reprice(bookOf(doc, TODAY), () => null)).toBe(0);
+    expect([told(7, true), known()[2]]).toEqual([2, [1200, 1200, 0]]);
+    doubtCloses(doc, (_, day) => day === '2024-03-03');
+    expect([told(8, false), told(9, true), known().flat()]).toEqual([0, 1, [7, 7, 0, 7, 7, 0, 9, 9, 0]]);
   });
 });

@@ -1,21 +1,20 @@
 import type { Book } from '../document/book';
+import { countBefore } from '../document/last-up-to';
+import { kept } from '../document/per-revision';
 import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
 import { isTv, onExchange } from './exchange-holdings';
+import { bestOf, doubt, improve, type KnownClose, knownPrice } from './known';
 import type { MarketNow } from '../rates/market-now';
+import { quotedIn } from './quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
-import type { Amounts, Day, DayRecord } from '../types';
+import type { Amounts, Day, DayRecord, DayView, Diary } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
-import { addDays } from '../../foundation/time/days';
+import { addDays, diffDays } from '../../foundation/time/days';
 
 /** So many days are closed after a long absence. */
 const MOST_DAYS = 400;
-/** Closes that differ less are the same. */
-const SAME_PRICE = 1e-6;
-
-/** The close of an asset on a day; nothing when unknown. */
-export type CloseOf = (id: string, day: Day) => number | null | undefined;
 
 export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'btcPx' | 'ohlc' | 'awaits'>> & {
   fxs?: Amounts | null;
@@ -26,33 +25,39 @@ function daysUpTo(list: Day[], from: Day, end: Day): void {
   for (let day = from; day < end && list.length < MOST_DAYS; day = addDays(day, 1)) list.push(day);
 }
 
+/** The days between two that are closed: their prices couldn't be had when the later one was. */
+function passedOver(closed: readonly DayView[]): Day[] {
+  const [first, last] = [closed[0], closed.at(-1)];
+  const days: Day[] = [];
+  if (!first || !last || diffDays(first.d, last.d) < closed.length) return days;
+  for (const [place, { d }] of closed.entries()) daysUpTo(days, addDays(d, 1), closed[place + 1]?.d ?? '');
+  return days;
+}
+
 /**
  * The finished days that are still open, oldest first. A portfolio without reports also gets
  * the days from its first operation up to the first that was closed.
  */
 export function missingDays(book: Book, today: Day): Day[] {
   const { doc, views } = book;
-  const first = views[0];
   const last = lastClosed(book);
+  const since = addDays(today, -MOST_DAYS);
+  const closed = views.slice(Math.max(views.findLastIndex(isReport) + 1, countBefore(views, since)));
   const missing: Day[] = [];
   const start = firstOpDay(book, today);
-  if (start && first && !doc.baseline && !views.some(isReport)) daysUpTo(missing, start, first.d);
+  if (start && views[0] && !doc.baseline && !views.some(isReport)) daysUpTo(missing, start, views[0].d);
+  missing.push(...kept(book, `passed over ${since}`, () => passedOver(closed)));
   const open = last ? addDays(last.d, 1) : start;
   if (open) daysUpTo(missing, open, today);
   return missing;
 }
 
-/** The close of every asset that isn't cash; one that is missing today stays at the latest before that day. */
-function closePrices(
-  { doc, index }: Book,
-  day: Day,
-  closes: Readonly<Record<string, number | null | undefined>>,
-): DayRecord['assets'] {
-  const before = addDays(day, -1);
-  const assets: DayRecord['assets'] = Object.create(null);
+/** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
+function closePrices({ doc }: Book, closes: Readonly<Record<string, number | null | undefined>>): DayRecord['assets'] {
+  const assets: NonNullable<DayRecord['assets']> = Object.create(null);
   for (const { id, kind } of doc.assets) {
-    const p = kind === 'cash' ? 0 : Number(closes[id]) || index.dayPrice(id, before);
-    if (p > 0 && assets) assets[id] = { p };
+    const p = kind === 'cash' ? 0 : Number(closes[id]);
+    if (p > 0) assets[id] = { p };
   }
   return assets;
 }
@@ -81,7 +86,7 @@ export function closeDay(
   const record: DayRecord = {
     d: day,
     src: extra.src || 'close',
-    assets: closePrices(book, day, closes),
+    assets: closePrices(book, closes),
     fx,
     btcPx: closes['BTC'] || extra.btcPx || null,
     ...(fxBuy != null && { fxBuy }),
@@ -90,69 +95,41 @@ export function closeDay(
     ...(extra.ohlc && { ohlc: extra.ohlc }),
     ...(extra.awaits?.length && { awaits: extra.awaits }),
   };
-  // A day that was closed before the first operation has a record without a view.
-  const others = doc.days.filter((one) => one.d !== day);
-  if (others.length === doc.days.length) return appendDay(book, record, market, today);
-  doc.days = [...others, record];
+  // It was closed before: by a clock that ran ahead, further east, or before the first operation.
+  const earlier = doc.days.find((one) => one.d === day);
+  if (!earlier) return appendDay(book, record, market, today);
+  doc.days = doc.days.map((one) => (one === earlier ? bestOf(record, earlier, quotedIn(doc)) : one));
   return rebuildBook(doc, market, today);
 }
 
-/** An asset on a day. */
 export interface MissingClose {
   d: Day;
   id: string;
+  /** The day has a price that was seen: only the market's close is better. */
+  seen?: true;
 }
 
-/** Closed days that hold a quoted asset without its close: an operation was dated back into them. */
-export function pricelessDays({ guessed, index }: Book): MissingClose[] {
-  return guessed.filter(({ id }) => onExchange(index.asset(id)));
-}
-
-/** The same of shares, and the days that only carried a share's earlier price on. */
-export function pricelessShares({ doc, guessed, index }: Book): MissingClose[] {
-  const carried = doc.days.flatMap(({ d, awaits = [], assets }) =>
-    awaits.flatMap((id) => (assets?.[id] ? { d, id } : [])),
+/** What was held on closed days without a price, and what was merely seen there: the market may tell its close. */
+export function missingCloses({ doc, guessed, index }: Book): MissingClose[] {
+  const seen = doc.days.flatMap((day) =>
+    (day.awaits ?? []).flatMap((id): MissingClose[] => (knownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );
-  return [...guessed, ...carried].filter(({ id }) => isTv(index.asset(id)));
+  return [...guessed, ...seen].filter(({ id }) => isTv(index.asset(id)) || onExchange(index.asset(id)));
 }
 
-function stopWaiting(day: DayRecord, id: string): void {
-  day.awaits = day.awaits?.filter((other) => other !== id) ?? [];
-  if (day.awaits.length === 0) delete day.awaits;
-}
-
-/** Fills those closes; answers how many. The rebuild is the caller's. */
-export function fillPrices(
-  book: Book,
-  closeOf: CloseOf,
-  missing: readonly MissingClose[] = pricelessDays(book),
-): number {
-  const days = new Map(book.doc.days.map((day) => [day.d, day]));
-  let filled = 0;
-  for (const { d, id } of missing) {
-    const p = closeOf(id, d);
+/** Answers how many closes are better now. The rebuild is the caller's. */
+export function improveCloses({ doc }: Book, closes: readonly KnownClose[]): number {
+  const days = new Map(doc.days.map((day) => [day.d, day]));
+  return closes.filter(({ d, id, ...known }) => {
     const day = days.get(d);
-    if (!p || !(p > 0) || !day) continue;
-    (day.assets ??= Object.create(null) as NonNullable<DayRecord['assets']>)[id] = { p };
-    if (id === 'BTC') day.btcPx ||= p;
-    if (isTv(book.index.asset(id))) stopWaiting(day, id);
-    filled++;
-  }
-  return filled;
+    return day && improve(day, id, known);
+  }).length;
 }
 
-/** Corrects the closes of the days that the loop closed; answers how many. The rebuild is the caller's. */
-export function reprice(book: Book, closeOf: CloseOf): number {
-  let changed = 0;
-  for (const day of book.doc.days) {
-    if (day.src !== 'auto') continue;
-    for (const [id, asset] of Object.entries(day.assets ?? {})) {
-      const p = closeOf(id, day.d);
-      if (!p || !(p > 0) || (asset.p && Math.abs(p / asset.p - 1) <= SAME_PRICE)) continue;
-      asset.p = p;
-      if (id === 'BTC') day.btcPx = p;
-      changed++;
-    }
+/** Something shows that the stored closes may be wrong: the asset was another instrument until now, or had other units. */
+export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
+  for (const day of days) {
+    if (isReport(day)) continue;
+    for (const id of Object.keys(day.assets ?? {})) if (isWrong(id, day.d)) doubt(day, id);
   }
-  return changed;
 }

@@ -7,16 +7,15 @@ import { flowsSince } from '../ledger/ledger';
 import { isTv } from './exchange-holdings';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps } from '../rates/rates';
-import { fxNow, offersNow, rateBuy, ratesNow } from '../rates/now';
+import { fxNow, offersSince, rateBuy, ratesNow } from '../rates/now';
+import { ROUBLE_RATE } from './seen';
 import { tradePrice } from './trade-prices';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
 import { sum } from '../../foundation/lists';
-import { addDays, diffDays } from '../../foundation/time/days';
+import { dayStartMs, diffDays } from '../../foundation/time/days';
 
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
-/** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
-export const ROUBLE_RATE = '__RUB';
 
 /** The live price; where there is none that of the last close, and before any close what was paid. */
 function priceNow(book: Book, prices: PriceTable, id: string, day: Day): number {
@@ -168,19 +167,19 @@ function lacksPrice({ index }: Book, view: LiveView, prices: PriceTable): boolea
   });
 }
 
-/** A day's last prices wait for its closing, also when the next day has begun. */
-function endedDays({ doc: { live }, viewByDate }: Book, today: Day): LiveRecord['ended'] {
-  const days = { ...live?.ended, ...(live && { [live.d]: live.prices }) };
-  const waiting = Object.entries(days).filter(([day]) => day < today && !viewByDate.has(day));
+/** What was seen on earlier days, as long as they wait for it (`seen.ts`). */
+function endedDays({ live }: Diary, today: Day): LiveRecord['ended'] {
+  const days = Object.entries({ ...live?.ended, ...(live && { [live.d]: live.prices }) });
+  const waiting = days.filter(([day]) => day < today);
   return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
 }
 
-/** Yesterday is closed at the exchangers' rates that it had itself. */
-function offeredLately(book: Book, today: Day): LiveRecord['offered'] {
-  const now = offersNow(book);
-  const days = { ...book.doc.live?.offered, ...(now && { [today]: now }) };
-  const late = Object.entries(days).filter(([day]) => day >= addDays(today, -1));
-  return late.length > 0 ? Object.fromEntries(late) : undefined;
+/** The exchangers' rates likewise: nobody can be asked for them afterwards. */
+function offeredDays(book: Book, today: Day): LiveRecord['offered'] {
+  const now = offersSince(book, dayStartMs(today));
+  const days = Object.entries({ ...book.doc.live?.offered, ...(now && { [today]: now }) });
+  const waiting = days.filter(([day]) => day <= today);
+  return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
 }
 
 /** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
@@ -188,13 +187,15 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
   const { doc } = book;
   const known = doc.live?.d === view.d ? doc.live : null;
   const seen = amounts(known?.prices);
+  const midnight = dayStartMs(view.d);
   for (const id in prices) {
-    const { p, late } = prices[id] ?? {};
-    if (p && !late) seen[id] = p;
+    const { p, ts = Infinity } = prices[id] ?? {};
+    // What was heard before midnight is no price of this day.
+    if (p && ts >= midnight) seen[id] = p;
   }
   if (view.fx) seen[ROUBLE_RATE] = view.fx;
-  const ended = endedDays(book, view.d);
-  const offered = offeredLately(book, view.d);
+  const ended = endedDays(doc, view.d);
+  const offered = offeredDays(book, view.d);
   doc.live = {
     d: view.d,
     ...(lacksPrice(book, view, prices)

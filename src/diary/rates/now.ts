@@ -4,7 +4,7 @@ import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fiatCodes, fxLive, fxSrc, isDollar } from '../document/currencies';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
-import type { Amounts, Offers } from '../types';
+import type { Amounts, Ms, Offers } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
@@ -71,10 +71,13 @@ export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {
   return collect(codes, (code) => rate(book, code, market));
 }
 
-/** Of the currencies that the exchangers count now; null when they count none. */
-export function offersNow(book: RateBook): Offers | null {
+/** Of the currencies that the exchangers count, as far as they were heard since a moment; null when none was. */
+export function offersSince(book: RateBook, since: Ms): Offers | null {
   const { settings } = book.doc;
-  const codes = fiatCodes(settings).filter((code) => fxSrc(settings, code) === 'bestchange');
+  const codes = fiatCodes(settings).filter((code) => {
+    const { best } = fxLive(settings, code);
+    return fxSrc(settings, code) === 'bestchange' && (best?.at ?? best?.ts ?? 0) >= since;
+  });
   const sell = collect(codes, (code) => fxLive(settings, code).best?.sell?.rate ?? null);
   return sell && { sell, buy: collect(codes, (code) => rateBuy(book, code)) ?? amounts() };
 }

@@ -9,7 +9,7 @@ export const OWN = [
   'useCats',
   'kpiCat',
   'catsShown',
-  'repair150',
+  'closesGraded',
   'ratesAskedAgain',
   'preloadSeen',
   'pfKind',

@@ -39,7 +39,10 @@ function written(asset: Asset): Asset {
 export function changeAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
+  const instrument = (): string => String([engine.mk(stored), stored.tv]);
+  const before = instrument();
   Object.assign(stored, written(asset));
+  if (instrument() !== before) engine.doubtCloses((id) => id === asset.id);
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
   stored.cat = engine.ensureCategory(asset.cat).name;

@@ -1,5 +1,4 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
-import { engine } from '../../diary/engine';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
@@ -11,7 +10,6 @@ import { HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
 import type { MarketKey } from '../types';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
-import { isoDate } from '../../foundation/time/days';
 
 const AT_ONCE = 3;
 const HOLES = 40;
@@ -33,15 +31,10 @@ interface HourJob {
   hole?: number;
 }
 
-/** Hours of days that are closed already came or changed: the shell then corrects their prices and clears the mark. */
-export const repair = { healed: false };
-
 /** When the running hour was last asked. */
 const refreshed = new Map<MarketKey, number>();
 /** The first hour and the beginning for which the head was asked since the app started. */
 const headTried = new Map<MarketKey, string>();
-/** Markets whose hours of closed days came while their beginning was still missing: the repair passed them over. */
-const passedOver = new Set<MarketKey>();
 /** Markets of which the last update missed a part. */
 let incomplete: ReadonlySet<MarketKey> = new Set();
 /** The update under way, and the markets that the portfolio had when it began. */
@@ -91,10 +84,6 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
   return jobs;
 }
 
-function isClosedDay(hour: number): boolean {
-  return engine.view(isoDate(new Date(hour))) !== null;
-}
-
 /** Answers whether all that was asked came. */
 async function run(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
@@ -108,18 +97,13 @@ async function run(job: HourJob, now: number): Promise<boolean> {
     return true;
   }
   if (to >= now) noteListed(key);
-  const changed = hourly.merge(
+  hourly.merge(
     key,
     candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
-  if (changed.some(isClosedDay)) {
-    repair.healed = true;
-    if (!hourlyReady(key)) passedOver.add(key);
-  }
   if (candles.partial) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
-  if (hourlyReady(key) && passedOver.delete(key)) repair.healed = true;
   if (job.hole !== undefined) hourly.setTried(key, job.hole);
   return true;
 }
@@ -166,14 +150,4 @@ export function ensureHourly(since = 0): Promise<boolean> {
 /** Some hours of these markets could not be read: what is built on them is to be asked for again. */
 export function isIncomplete(keys: readonly MarketKey[]): boolean {
   return keys.some((key) => incomplete.has(key));
-}
-
-/** The market, or every one of the portfolio, has its hours, as far back as they are to be had. */
-export function hourlyReady(market?: MarketKey): boolean {
-  const start = startMs();
-  const keys = market === undefined ? marketKeys() : [market];
-  return keys.every((key) => {
-    const first = hourly.rows(key)[0]?.[0];
-    return first !== undefined && (first <= start + HOUR || headTried.has(key));
-  });
 }

@@ -106,18 +106,16 @@ export class HourlyPrices {
     this.indexChanged = true;
   }
 
-  /** Puts an answer into the market's hours; gives the ended hours that are new or different. */
-  merge(key: MarketKey, fresh: readonly HourRow[]): number[] {
-    if (fresh.length === 0) return [];
+  /** Puts an answer into the market's hours. */
+  merge(key: MarketKey, fresh: readonly HourRow[]): void {
+    if (fresh.length === 0) return;
     const stored = this.stored(key);
     const lastEnded = Date.now() - HOUR;
     const changed = fresh.filter((row) => row[0] <= lastEnded && !this.holds(stored, row));
     mergeInto(stored, fresh);
-    if (changed.length > 0) {
-      for (const year of byChunk(changed, '1D').keys()) this.touch(key, year);
-      this.revision += 1;
-    }
-    return changed.map(([t]) => t);
+    if (changed.length === 0) return;
+    for (const year of byChunk(changed, '1D').keys()) this.touch(key, year);
+    this.revision += 1;
   }
 
   private holds(stored: readonly HourRow[], row: HourRow): boolean {
@@ -132,9 +130,13 @@ export class HourlyPrices {
     return row && row[0] >= dayStartMs(day) && row[0] + HOUR <= Date.now() + 1 ? row[4] : null;
   }
 
-  /** Whether a later hour has come: then the day's own are as they stay. */
+  /** Whether the day's close stays: its last hour has come, or was asked for in vain, and a later one after it. */
   hasDay(key: MarketKey, day: Day): boolean {
-    return (this.rows(key).at(-1)?.[0] ?? -Infinity) >= dayEndMs(day);
+    const rows = this.rows(key);
+    const end = dayEndMs(day);
+    const next = firstAt(rows, end);
+    const last = rows[next - 1]?.[0] ?? -Infinity;
+    return next < rows.length && last >= dayStartMs(day) && (last + HOUR >= end || this.isTried(key, last));
   }
 
   /** Writes a little later, when there is something to write. */

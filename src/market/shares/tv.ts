@@ -1,5 +1,6 @@
 /** Everything that the crypto exchanges don't quote, from TradingView's public services. */
 import { engine } from '../../diary/engine';
+import { currencyOf, inWhole } from '../../diary/days/quote-money';
 import { QZ } from '../../foundation/qz';
 import { history, TF } from './history';
 import { marketOf, notFound, quotes } from './quotes';
@@ -13,29 +14,6 @@ export type { TvFound } from './search';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
-const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
-
-/** Some markets quote in parts of their money, under codes of their own: London, Tel Aviv, Johannesburg, Kuwait, Chicago's grain. */
-const PARTS: Readonly<Record<string, readonly [whole: string, parts: number] | undefined>> = {
-  GBX: ['GBP', 100],
-  ILA: ['ILS', 100],
-  ZAC: ['ZAR', 100],
-  KWF: ['KWD', 1000],
-  USX: ['USD', 100],
-};
-
-function currencyOf({ cur }: { cur?: string | null }): string {
-  return (cur || 'USD').toUpperCase();
-}
-
-/** A price in a currency that has a rate; dollar coins and points count as dollars. */
-function inWhole(p: number, cur: string | null | undefined): { p: number; cur: string } {
-  const code = currencyOf({ cur });
-  const [whole, parts] = PARTS[code] ?? [];
-  if (whole && parts) return { p: p / parts, cur: whole };
-  return { p, cur: DOLLARS.has(code) ? 'USD' : code };
-}
-
 /** Whether a price in this currency needs TradingView's own rate to be counted in dollars. */
 function needsRate(cur: string): boolean {
   return !['RUB', 'USD'].includes(inWhole(1, cur).cur);
@@ -43,8 +21,8 @@ function needsRate(cur: string): boolean {
 
 /** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
 function fxTicker(currency: string): string {
-  const code = currency.toUpperCase();
-  return `FX_IDC:${PARTS[code]?.[0] ?? code}USD`;
+  const { cur } = inWhole(1, currency);
+  return `FX_IDC:${cur}USD`;
 }
 
 /** `rates`: dollars for one unit, by currency code. */

@@ -1,0 +1,104 @@
+/**
+ * What is known of a closed day, and how it gets better: a price that the market closed at takes the place of one that
+ * was merely seen that day, and any takes the place of none. Nothing here ever gets worse, unless something shows that
+ * it was wrong.
+ */
+import { amounts } from '../document/book';
+import type { Day, DayRecord } from '../types';
+
+export interface Known {
+  /** Dollars for a unit. */
+  p: number;
+  /** The market's close. Otherwise a price that was seen on the day, perhaps long before its end. */
+  final: boolean;
+}
+
+export interface KnownClose extends Known {
+  d: Day;
+  id: string;
+}
+
+export function knownPrice({ assets, awaits }: DayRecord, id: string): Known | null {
+  const p = Number(assets?.[id]?.p) || 0;
+  return p > 0 ? { p, final: !awaits?.includes(id) } : null;
+}
+
+function setAwaited(day: DayRecord, id: string, awaited: boolean): void {
+  const others = day.awaits?.filter((other) => other !== id) ?? [];
+  if (awaited) others.push(id);
+  if (others.length > 0) day.awaits = others;
+  else delete day.awaits;
+}
+
+/** Of two equally good prices the one that is there stays. Answers whether anything changed. */
+export function improve(day: DayRecord, id: string, { p, final }: Known): boolean {
+  const known = knownPrice(day, id);
+  if (!(p > 0) || (known && (known.final || !final))) return false;
+  day.assets ??= Object.create(null) as NonNullable<DayRecord['assets']>;
+  day.assets[id] = { ...day.assets[id], p };
+  if (id === 'BTC') day.btcPx = p;
+  setAwaited(day, id, !final);
+  return true;
+}
+
+/** Something shows that a close may be wrong: the next that the market tells takes its place. */
+export function doubt(day: DayRecord, id: string): void {
+  if (knownPrice(day, id)?.final) setAwaited(day, id, true);
+}
+
+export interface KnownRate {
+  /** Units of the currency for one dollar. */
+  rate: number;
+  /** What exchangers took for a dollar: then they were heard on the day itself. Otherwise the rate was reckoned. */
+  buy?: number | null | undefined;
+}
+
+/** The shares that are quoted in a currency: what a dollar costs in it decides their closes in dollars. */
+export type QuotedIn = (code: string) => readonly string[];
+
+export function knownRate({ fx, fxBuy, fxs, fxb }: DayRecord, code: string): KnownRate | null {
+  const [rate, buy] = code === 'RUB' ? [fx, fxBuy] : [fxs?.[code], fxb?.[code]];
+  return rate && rate > 0 ? { rate, buy } : null;
+}
+
+/** The same for rates: what exchangers said replaces what was reckoned. A share keeps its price in its own currency. */
+export function improveRate(day: DayRecord, code: string, { rate, buy }: KnownRate, quotedIn: QuotedIn): boolean {
+  const known = knownRate(day, code);
+  if (!(rate > 0) || (known && (known.buy || !buy))) return false;
+  for (const id of known ? quotedIn(code) : []) {
+    const close = day.assets?.[id];
+    if (known && close?.p) close.p *= known.rate / rate;
+  }
+  if (code === 'RUB') Object.assign(day, { fx: rate }, buy && { fxBuy: buy });
+  else {
+    day.fxs = amounts({ ...day.fxs, [code]: rate });
+    if (buy) day.fxb = amounts({ ...day.fxb, [code]: buy });
+  }
+  return true;
+}
+
+function copied({ assets = {}, ...day }: DayRecord): DayRecord {
+  const copy = Object.create(null) as NonNullable<DayRecord['assets']>;
+  for (const [id, asset] of Object.entries(assets)) copy[id] = { ...asset };
+  return { ...day, assets: copy };
+}
+
+/** One record of two that were made of the same day. Of equally good figures the first one's stay. */
+export function bestOf(first: DayRecord, other: DayRecord, quotedIn: QuotedIn): DayRecord {
+  const best = copied(first);
+  const factors = new Map<string, number>();
+  for (const code of ['RUB', ...Object.keys(other.fxs ?? {})]) {
+    const theirs = knownRate(other, code);
+    if (!theirs) continue;
+    improveRate(best, code, theirs, quotedIn);
+    const factor = theirs.rate / (knownRate(best, code)?.rate ?? theirs.rate);
+    for (const id of quotedIn(code)) factors.set(id, factor);
+  }
+  for (const id of Object.keys(other.assets ?? {})) {
+    const known = knownPrice(other, id);
+    if (known) improve(best, id, { ...known, p: known.p * (factors.get(id) ?? 1) });
+  }
+  best.btcPx ??= other.btcPx ?? null;
+  if (other.ohlc) best.ohlc ??= other.ohlc;
+  return best;
+}

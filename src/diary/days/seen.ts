@@ -1,0 +1,70 @@
+/**
+ * What this device saw and heard on a day waits until the day is closed, and is then offered to it: also to one that
+ * another device has closed, which may have been asleep that day.
+ */
+import type { Book } from '../document/book';
+import { qtyForDay } from '../ledger/ledger';
+import { quotedIn } from './quote-money';
+import type { Amounts, Day, LiveRecord } from '../types';
+import { missingDays } from './closing';
+import { improve, improveRate, knownRate } from './known';
+
+/** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
+export const ROUBLE_RATE = '__RUB';
+
+/** What rouble shares were seen at, in dollars of the day's own rate: in roubles it is the same. Without a rate it waits. */
+export function atRateOfDay(
+  seen: Readonly<Amounts>,
+  shares: readonly string[],
+  fx: number | null | undefined,
+): Amounts {
+  const prices: Amounts = Object.assign(Object.create(null), seen);
+  const seenAt = seen[ROUBLE_RATE];
+  for (const id of seenAt ? shares : []) {
+    if (!fx) delete prices[id];
+    else if (prices[id]) prices[id] *= (seenAt ?? fx) / fx;
+  }
+  return prices;
+}
+
+function without<Value>(days: Record<Day, Value> | undefined, gone: ReadonlySet<Day>): Record<Day, Value> | undefined {
+  const left = Object.entries(days ?? {}).filter(([day]) => !gone.has(day));
+  return left.length > 0 ? Object.fromEntries(left) : undefined;
+}
+
+function forget(live: LiveRecord, gone: ReadonlySet<Day>): void {
+  for (const key of ['ended', 'offered'] as const) {
+    const left = without<never>(live[key] as Record<Day, never>, gone);
+    if (left) live[key] = left;
+    else delete live[key];
+  }
+}
+
+/** The rebuild is the caller's, when anything got better. */
+export function offerSeen(book: Book, today: Day): boolean {
+  const { doc, viewByDate } = book;
+  const { live } = doc;
+  const over = [...new Set([...Object.keys(live?.ended ?? {}), ...Object.keys(live?.offered ?? {})])].filter(
+    (day) => day < today,
+  );
+  if (!live || over.length === 0) return false;
+  const shares = quotedIn(doc);
+  const open = new Set(missingDays(book, today));
+  let improved = false;
+  const done = over.filter((d) => {
+    const day = viewByDate.has(d) ? doc.days.find((one) => one.d === d) : null;
+    if (!day) return !open.has(d);
+    const { sell = {}, buy = {} } = live.offered?.[d] ?? {};
+    for (const [code, rate] of Object.entries(sell)) {
+      if (improveRate(day, code, { rate, buy: buy[code] }, shares)) improved = true;
+    }
+    const fx = knownRate(day, 'RUB')?.rate;
+    const prices = atRateOfDay(live.ended?.[d] ?? {}, shares('RUB'), fx);
+    for (const [id, q] of Object.entries(qtyForDay(book, d) ?? {})) {
+      if (q && !book.index.isCash(id) && improve(day, id, { p: prices[id] ?? 0, final: false })) improved = true;
+    }
+    return Boolean(fx) || shares('RUB').every((id) => !live.ended?.[d]?.[id]);
+  });
+  forget(live, new Set(done));
+  return improved;
+}
