@@ -193,4 +193,7 @@ test('a long journal is read page by page', async () => {
   await page.getByText('41–41 из 41').waitFor();
   await page.getByRole('combobox', { name: 'Тип' }).selectOption({ label: 'Все операции (41)' });
   expect(await rows.count()).toBe(20);
+  await page.getByRole('searchbox').fill('ничего такого');
+  await page.getByText('Ничего не найдено').waitFor();
+  expect(await page.getByText('Операций нет').count()).toBe(0);
 });

@@ -11,6 +11,7 @@ import { arrange } from './groups';
 import { emptyJournal, journal } from './journal';
 import { openRecord } from './open-record';
 import { chosenGrouping, GROUPINGS, wholeJournal } from './records';
+import { emptyState } from '../../foundation/ui/empty';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
@@ -48,6 +49,11 @@ function layout(): Markup {
   </section></div>`;
 }
 
+/** Whoever has operations is told that none of them fits. */
+function emptyList(): Markup {
+  return wholeJournal().length > 0 ? emptyState('search', { title: T('Ничего не найдено') }) : emptyJournal();
+}
+
 function draw(): void {
   if (!shown) return;
   const by = chosenGrouping();
@@ -56,7 +62,7 @@ function draw(): void {
   page = clamp(page, 0, Math.max(0, pages - 1));
   const slice = found.slice(page * ON_PAGE, (page + 1) * ON_PAGE);
   setText($('#ops-count', shown), T('{n} шт.', { n: found.length }));
-  setHtml($('#ops-list', shown), slice.length > 0 ? journal(found, slice, by) : emptyJournal());
+  setHtml($('#ops-list', shown), slice.length > 0 ? journal(found, slice, by) : emptyList());
   setHtml($('#ops-pages', shown), vc.pagerHtml(page, pages, found.length, ON_PAGE));
 }
 
