@@ -3,6 +3,8 @@ import '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, diary, op } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
+import { HOUR } from '../../foundation/time/durations';
+import { series } from '../../market/series';
 import { incomeLine, periodFigures, type PeriodCode, periodOf, signOf, thinned } from './key-figures';
 
 const TODAY = '2026-03-10';
@@ -34,23 +36,22 @@ function tenCoins(): LiveView {
 }
 
 describe('a period', () => {
-  /** The line of a day shows thirty. */
-  const CASES: [PeriodCode, string, income: number, ret: number, line?: number][] = [
-    ['1D', 'USD', 50, 50 / 1600, 550],
+  const CASES: [PeriodCode, string, income: number, ret: number][] = [
+    ['1D', 'USD', 50, 50 / 1600],
     ['1W', 'USD', 350, 350 / 1300],
     ['MTD', 'USD', 450, 450 / 1200],
     ['YTD', 'USD', 550, 550 / 1100],
     ['ALL', 'USD', 650, 650 / 1000],
-    ['1D', 'RUB', 165_000 - 128_000, 37_000 / 128_000, 165_000 - 88_000],
+    ['1D', 'RUB', 165_000 - 128_000, 37_000 / 128_000],
     ['YTD', 'RUB', 165_000 - 88_000, 77_000 / 88_000],
     ['ALL', 'BTC', 0, 0],
   ];
-  test.each(CASES)('%s in %s', (code, cur, income, ret, line = income) => {
+  test.each(CASES)('%s in %s', (code, cur, income, ret) => {
     const live = tenCoins();
     const figures = periodFigures(code, live, cur);
     expect(figures?.income).toBeCloseTo(income, 6);
     expect(figures?.ret).toBeCloseTo(ret, 6);
-    expect(incomeLine(code, live, cur).at(-1)).toBeCloseTo(line, 6);
+    expect(incomeLine(code, live, cur).at(-1)).toBeCloseTo(income, 6);
   });
 
   test.each([
@@ -73,6 +74,19 @@ describe('a period', () => {
     engine.set(diary());
     expect(periodFigures('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
   });
+});
+
+test('the line of a day goes by the hour, and money is no income', () => {
+  const live = { ...tenCoins(), usd: 2150, pnl: 50, d: TODAY };
+  const hour = (at: number, c: number, more: object = {}) => {
+    return { t: new Date(`${TODAY}T00:00:00`).getTime() + at * HOUR, o: c, h: c, l: c, c, d: TODAY, ...more };
+  };
+  const hours = [hour(0, 1590), hour(1, 2120, { flow: 500 }), hour(2, 2150, { live: true })];
+  const cached = vi.spyOn(series, 'portfolioCached').mockReturnValue(hours);
+  expect(incomeLine('1D', live, 'USD')).toEqual([0, -10, 20, 50]);
+  cached.mockReturnValue(null);
+  expect(incomeLine('1D', live, 'USD')).toEqual([0, 50]);
+  cached.mockRestore();
 });
 
 test('a long line keeps its ends and 120 points', () => {

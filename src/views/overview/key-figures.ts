@@ -2,7 +2,8 @@
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
-import { addDays, firstOfMonth } from '../../foundation/time/days';
+import { addDays, dayStartMs, firstOfMonth } from '../../foundation/time/days';
+import { series } from '../../market/series';
 
 /** The periods of the return card, each as its button and as the words after «Доходность · ». */
 export const PERIODS = [
@@ -71,11 +72,27 @@ export function thinned(points: readonly number[], most = MOST_POINTS): number[]
   return Array.from({ length: most }, (_, i) => points[Math.round((i * last) / (most - 1))] ?? 0);
 }
 
-/** The income that had come together by the end of each day; a single day is shown with the month before it. */
+/** Today's income by the end of each hour; only its two ends while nobody knows the hours. */
+function incomeOfToday(live: LiveView, cur: string): number[] {
+  const income = engine.pnlIn(live, cur) ?? 0;
+  const now = vc.totalIn(live, cur) ?? 0;
+  const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], cur);
+  const line = [income];
+  let cameLater = 0;
+  for (const { c, flow = 0, live: running } of hours.toReversed()) {
+    if (!running) line.push(income - (now - c - cameLater));
+    cameLater += flow;
+  }
+  return [0, ...line.toReversed()];
+}
+
+/** The income that had come together by the end of each day of the period, or by each hour of a single one. */
 export function incomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
-  const from = code === '1D' ? addDays(live.d, -29) : firstDay(code, live.d);
+  if (code === '1D') return incomeOfToday(live, cur);
   let sum = 0;
-  const days = engine.rangeViews(from, null, live).map((view) => (sum += engine.pnlIn(view, cur) ?? 0));
+  const days = engine
+    .rangeViews(firstDay(code, live.d), null, live)
+    .map((view) => (sum += engine.pnlIn(view, cur) ?? 0));
   return thinned([0, ...days]);
 }
 

@@ -7,7 +7,7 @@ import { addDays } from '../../../foundation/time/days';
 
 export interface GrowthRow {
   d: Day;
-  /** The chained returns, 1 on the first day; null between reports that lie far apart. */
+  /** The chained returns, 1 before the first day; null between reports that lie far apart. */
   index: number | null;
   /** Bitcoin's price in the currency. */
   btc: number | null;
@@ -27,7 +27,7 @@ export function growthRows(all: readonly DayView[], cur: string, closes: Readonl
         rows.push({ d, index: null, btc: price(closes.get(d)) });
       }
     }
-    if (before) index *= 1 + (retIn(view, cur) ?? 0);
+    index *= 1 + (retIn(view, cur) ?? 0);
     rate = unitsAt(view, cur, true) || rate;
     // A closed day has looked at its own bitcoin already, and writing out its assets is dear.
     const held = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
@@ -36,11 +36,19 @@ export function growthRows(all: readonly DayView[], cur: string, closes: Readonl
   return rows;
 }
 
-/** The whole history of one column as fractions, 0 at its first value from that day on. */
+/**
+ * The whole history of one column as fractions, 0 at the close before that day: the first day's own result counts, as it
+ * does in the return of the same days. Bitcoin begins with its first price where none is known before.
+ */
 export function growthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', from: Day | null): DayPoint[] {
-  const start = rows.findIndex(({ d }) => !from || d >= from);
-  const first = rows.slice(Math.max(0, start)).find((row) => row[column] !== null)?.[column];
-  const base = first ?? (column === 'index' ? 1 : null);
+  const start = Math.max(
+    0,
+    rows.findIndex(({ d }) => !from || d >= from),
+  );
+  const base =
+    column === 'index'
+      ? (rows.slice(0, start).findLast(({ index }) => index !== null)?.index ?? 1)
+      : (rows[start - 1]?.btc ?? rows.slice(start).find(({ btc }) => btc !== null)?.btc);
   return rows.map((row) => {
     const value = row[column];
     return dayPoint(row.d, value === null || !base ? null : value / base - 1);

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { bookOf, closed, diary, op } from '../../../diary/fixture';
 import type { DayRecord, DayView, Op } from '../../../diary/types';
+import { stats } from '../../../diary/figures/returns';
 import { growthLine, growthRows } from './growth';
 import { distinctFrom } from './hues';
 import { assetLines, categoryLines, linesShown } from './line-set';
@@ -38,6 +39,18 @@ describe('growth against bitcoin', () => {
     const rows = growthRows(reports, 'USD', closes);
     expect(values(growthLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
     expect(values(growthLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
+  });
+
+  it('ends at the return of the same days', () => {
+    const prices = { '2024-03-01': 110, '2024-03-02': 99, '2024-03-03': 120 };
+    const days = Object.entries(prices).map(([d, BTC]) => closed(d, { BTC }));
+    const book = bookOf(
+      diary({ days, ops: [op('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' })] }),
+      '2024-03-04',
+    );
+    const rows = growthRows(book.views, 'USD', new Map());
+    for (const from of [null, '2024-03-01', '2024-03-02', '2024-03-03'])
+      expect(growthLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(stats(book, from)?.twr ?? NaN, 9);
   });
 
   it.each([
