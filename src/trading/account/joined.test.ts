@@ -1,5 +1,5 @@
 import * as fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deepCopy } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { Account } from './account';
@@ -9,10 +9,21 @@ import { repaired } from './repair';
 import { steps } from './steps';
 import type { PaperRecord } from './types';
 
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** No two things happen in one moment. */
+function play(account: Account, acts: readonly ((account: Account) => unknown)[]): void {
+  for (const act of acts) {
+    vi.advanceTimersByTime(1);
+    act(account);
+  }
+}
+
 /** The account of another device, after what happened there. */
 function after({ d }: Account, ...acts: ((account: Account) => unknown)[]): PaperRecord {
   const account = new Account(deepCopy(d));
-  for (const act of acts) act(account);
+  play(account, acts);
   return account.d;
 }
 
@@ -20,6 +31,11 @@ const buys =
   (qty: number, more = {}) =>
   (account: Account) =>
     trade(account, 'buy', qty, 100, more);
+/** What is held, to a fraction that no rounding reaches. */
+const positions = (d: PaperRecord | null): string[] =>
+  Object.entries(d?.pos ?? {})
+    .flatMap(([key, { qty }]) => (Math.abs(qty) > 1e-6 ? [`${key} ${qty.toFixed(4)}`] : []))
+    .toSorted();
 const held = (d: PaperRecord | null): number | undefined => d?.pos[KEY]?.qty;
 
 test('whatever two devices did, the joined account adds up, and no trade by hand is gone', () => {
@@ -27,7 +43,7 @@ test('whatever two devices did, the joined account adds up, and no trade by hand
   fc.assert(
     fc.property(acts, acts, acts, (before, here, there) => {
       const base = funded(2000, { fee: 0.1, lev: 10 });
-      for (const act of before) act(base);
+      play(base, before);
       const [one, other] = [after(base, ...here), after(base, ...there)];
       const d = joined(base.d, one, other);
       expect(d).not.toBeNull();
@@ -38,8 +54,10 @@ test('whatever two devices did, the joined account adds up, and no trade by hand
       const byHand = other.fills.filter(({ type, order = '' }) => type === 'market' && !closing.has(order));
       const ids = new Set(fills.map(({ id }) => id));
       expect(byHand.filter(({ id }) => !ids.has(id))).toEqual([]);
-      expect(joined(base.d, d, base.d)).toEqual(d);
-      expect(joined(d, d, d)).toEqual(d);
+      const mirrored = joined(base.d, other, one);
+      expect([positions(mirrored), mirrored?.cash]).toEqual([positions(d), expect.closeTo(cash, 4)]);
+      // Where only one of them was used, it stays as it was.
+      expect(positions(joined(base.d, one, base.d))).toEqual(positions(one));
     }),
     { numRuns: 500 },
   );

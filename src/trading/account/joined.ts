@@ -1,6 +1,6 @@
 /**
  * Two devices used the demo account before either heard of the other. Its cash, positions and orders are true only
- * together, so nothing is mixed: what happened on the one happens once more on the other's, at its own price and moment.
+ * together, so nothing is mixed: what happened on both since they agreed happens once more, each at its price and moment.
  */
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/untrusted';
@@ -11,7 +11,12 @@ import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
 type Events = readonly { id: string; at: number }[];
 
+/** Something that happened on one device, and what the other held of it. */
+type Happened = { there: PaperRecord; elsewhere: PaperRecord } & ({ made: Fill } | { move: MoneyMove });
+
+const momentOf = (one: Happened): number => ('made' in one ? one.made.at : one.move.at);
 const newestFirst = (a: { at: number }, b: { at: number }): number => b.at - a.at;
+const orderIn = ({ orders }: PaperRecord, id: string): Order | undefined => orders.find((order) => order.id === id);
 
 function isNew(events: Events = []): (event: { id: string }) => boolean {
   const known = new Set(events.map(({ id }) => id));
@@ -32,78 +37,106 @@ function hasWork(d: PaperRecord, { key, side, reduce, closing }: Order): boolean
 }
 
 class Joining {
-  constructor(
-    private readonly base: PaperRecord,
-    /** The account that goes on: it is changed. */
-    private readonly d: PaperRecord,
-    private readonly other: PaperRecord,
-  ) {}
+  private readonly d: PaperRecord;
 
-  /** The order as both knew it, when it still stands here as it was. */
-  private untouched(id: string | undefined): Order | undefined {
-    const [before, here] = [this.base, this.d].map(({ orders }) => orders.find((order) => order.id === id));
-    return here?.status === 'open' && here.price === before?.price && here.qty === before?.qty ? here : undefined;
+  constructor(private readonly base: PaperRecord) {
+    this.d = deepCopy(base);
   }
 
-  private orderOf({ id, order = id, key, title, side, type, qty, at }: Fill): Order | undefined {
-    if (this.base.orders.some((known) => known.id === order)) return this.untouched(order);
-    const there = this.other.orders.find((one) => one.id === order);
-    const again: Order = { key, title, side, type, qty, at, ...there, id: order, status: 'open' };
-    this.d.orders.push(again);
-    return again;
+  /** A person has moved or called off an order that both knew, or closed its position. */
+  private isTouched(now: PaperRecord, id: string): boolean {
+    const [before, order] = [orderIn(this.base, id), orderIn(now, id)];
+    if (!before || before.status !== 'open') return false;
+    // Long finished, it is in the list no more.
+    if (!order) return !now.fills.some((made) => made.order === id);
+    const isMoved = order.price !== before.price || (!order.reduce && order.qty !== before.qty);
+    return isMoved || (order.status === 'cancelled' && !order.why);
   }
 
-  private repeat(made: Fill): void {
-    // A position that both knew is liquidated by the price alone, also here.
-    const order = made.liq && positionOf(this.base, made.key) ? undefined : this.orderOf(made);
-    if (!order) return;
-    if (!hasWork(this.d, order)) return void (order.status = 'cancelled');
-    const held = Math.abs(positionOf(this.d, made.key)?.qty ?? 0);
+  /** Undefined where the price alone did what a person had made needless on the other device. */
+  private orderOf(made: Fill, there: PaperRecord, elsewhere: PaperRecord): Order | undefined {
+    const { id, order: of = id, key, title, side, type, qty, at, lev } = made;
+    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(there, of), id: of };
+    const known = orderIn(this.d, of);
+    if (known && (known.status !== 'open' || this.isTouched(elsewhere, of))) return undefined;
+    const byHand = (other: Fill): boolean => other.key === key && other.type === 'market' && !other.liq;
+    if (made.liq && elsewhere.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
     // The closing orders that it brought come along by themselves.
-    Object.assign(order, { qty: order.reduce || order.closing ? Math.min(made.qty, held) : made.qty, tp: 0, sl: 0 });
-    fill(this.d, order, made.price, made.at).id = made.id;
+    const order: Order = Object.assign(known ?? {}, stored, { status: 'open', tp: 0, sl: 0 } as const);
+    if (!known) this.d.orders.push(order);
+    return order;
   }
 
-  private move({ kind, v }: MoneyMove): void {
-    if (kind === 'fund') return;
-    const change = kind === 'in' ? v : -v;
-    this.d.cash = round8(this.d.cash + change);
-    this.d.start = round8(this.d.start + change);
+  private repeat(made: Fill, there: PaperRecord, elsewhere: PaperRecord): void {
+    const { d } = this;
+    const order = this.orderOf(made, there, elsewhere);
+    if (!order) return;
+    if (!hasWork(d, order)) return void (order.status = 'cancelled');
+    const held = Math.abs(positionOf(d, made.key)?.qty ?? 0);
+    order.qty = order.reduce || order.closing ? Math.min(made.qty, held) : made.qty;
+    const { fee } = d;
+    d.fee = (100 * made.fee) / (made.qty * made.price);
+    fill(d, order, made.price, made.at).id = made.id;
+    if (fee === undefined) delete d.fee;
+    else d.fee = fee;
   }
 
-  /** What the person made of an order, or a new one that waits. Closing orders go with their position. */
-  private follow(order: Order): void {
-    if (order.status === 'filled' || order.why || !hasWork(this.other, order) || !hasWork(this.d, order)) return;
-    const here = this.untouched(order.id);
-    if (here) Object.assign(here, order);
-    else if (order.status === 'open' && isNew(this.base.orders)(order) && isNew(this.d.orders)(order))
-      this.d.orders.push(deepCopy(order));
+  private pay(move: MoneyMove): void {
+    const { d } = this;
+    // Both devices may have made the first deposit.
+    if (move.kind === 'fund' && d.funded) return;
+    const change = move.kind === 'out' ? -move.v : move.v;
+    Object.assign(d, { cash: round8(d.cash + change), start: round8(d.start + change), funded: true });
+    d.moves = [move, ...(d.moves ?? [])];
   }
 
-  run(): PaperRecord {
-    const { base, d, other } = this;
-    const fills = other.fills.filter(isNew(base.fills)).filter(isNew(d.fills));
-    const moves = (other.moves ?? []).filter(isNew(base.moves)).filter(isNew(d.moves));
-    for (const event of [...fills, ...moves].toSorted(newestFirst).toReversed()) {
-      if ('kind' in event) this.move(event);
-      else this.repeat(event);
+  /** What a person made of an order that stands, and the new ones that wait. */
+  private follow(now: PaperRecord): void {
+    for (const order of now.orders) {
+      const here = orderIn(this.d, order.id);
+      if (here?.status === 'open' && this.isTouched(now, order.id)) Object.assign(here, order);
+      else if (!here && order.status === 'open' && hasWork(this.d, order)) this.d.orders.push(deepCopy(order));
     }
-    for (const order of other.orders) this.follow(order);
-    for (const key of ['fee', 'lev', 'mode'] as const)
-      if (d[key] === base[key]) Object.assign(d, { [key]: other[key] });
+  }
+
+  run(last: PaperRecord, other: PaperRecord): PaperRecord {
+    const { base, d } = this;
+    const happened = [
+      { there: last, elsewhere: other },
+      { there: other, elsewhere: last },
+    ].flatMap((where): Happened[] => [
+      ...where.there.fills
+        .toReversed()
+        .filter(isNew(base.fills))
+        .map((made) => ({ ...where, made })),
+      ...(where.there.moves ?? []).filter(isNew(base.moves)).map((move) => ({ ...where, move })),
+    ]);
+    const met = new Set<string>();
+    for (const one of happened.toSorted((a, b) => momentOf(a) - momentOf(b))) {
+      const { id } = 'made' in one ? one.made : one.move;
+      if (met.has(id)) continue;
+      met.add(id);
+      if ('move' in one) this.pay(one.move);
+      else this.repeat(one.made, one.there, one.elsewhere);
+    }
+    this.follow(other);
+    this.follow(last);
+    for (const key of ['fee', 'lev', 'mode'] as const) {
+      const changed = last[key] === base[key] ? other : last;
+      Object.assign(d, { [key]: changed[key] });
+    }
     d.fills.sort(newestFirst);
-    d.moves = [...(d.moves ?? []), ...moves.filter(({ kind }) => kind !== 'fund')]
-      .toSorted(newestFirst)
-      .slice(0, MAX_MOVES);
+    d.moves = d.moves?.toSorted(newestFirst).slice(0, MAX_MOVES) ?? [];
+    d.byHand = Math.max(last.byHand ?? 0, other.byHand ?? 0);
     return d;
   }
 }
 
 const ownCopy = (stored: unknown): PaperRecord => repaired(isRecord(stored) ? deepCopy(stored) : null);
 
-/** Null when one of them was begun anew, or never had a deposit. */
-export function joined(agreed: unknown, onto: unknown, other: unknown): PaperRecord | null {
-  const [base, d, more] = [ownCopy(agreed), ownCopy(onto), ownCopy(other)];
-  if (!d.funded || !more.funded || isReset(base, d) || isReset(base, more)) return null;
-  return new Joining(base, d, more).run();
+/** `last` is the one that was used last. Null when one was begun anew, or never had a deposit. */
+export function joined(agreed: unknown, last: unknown, other: unknown): PaperRecord | null {
+  const [base, one, two] = [ownCopy(agreed), ownCopy(last), ownCopy(other)];
+  if (!one.funded || !two.funded || isReset(base, one) || isReset(base, two)) return null;
+  return new Joining(base).run(one, two);
 }
