@@ -23,10 +23,10 @@ function open(settings: object = {}): void {
 }
 
 const CASES: [what: string, settings: object, name: string, now: number, before: number, mix: string][] = [
-  ['the fund counts its stablecoins, not the coin kept there', {}, FUND, 800, 1000, 'USDT 1'],
+  ['the fund counts whole, as on the portfolio’s page', {}, FUND, 1400, 1500, 'USDT 0.57,BTC 0.43'],
   ['without categories it counts those of all', { useCats: false }, FUND, 1100, 1000, 'USDT 1'],
   ['a chosen category counts whole', { kpiCat: 'BTC' }, 'BTC', 300, 0, 'USDT 1'],
-  ['one that is gone gives way to the fund', { kpiCat: 'constructor' }, FUND, 800, 1000, 'USDT 1'],
+  ['one that is gone gives way to the fund', { kpiCat: 'constructor' }, FUND, 1400, 1500, 'USDT 0.57,BTC 0.43'],
   ['another shows what it holds', { kpiCat: 'ETH' }, 'ETH', 220, 0, 'ETH 1'],
 ];
 test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
@@ -40,7 +40,7 @@ test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
   ]);
   expect(
     categoryMix(category, live)
-      .map(({ ticker, share }) => `${ticker} ${share}`)
+      .map(({ ticker, share }) => `${ticker} ${Number(share.toFixed(2))}`)
       .join(),
   ).toBe(mix);
 });

@@ -1,4 +1,4 @@
-/** What the category card counts. Of the cash fund only its stablecoins are money: a coin kept there is an investment. */
+/** What the category card counts: the same as every other screen that names the category. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
@@ -21,19 +21,23 @@ export function isFund({ name }: Pick<Category, 'name'>): boolean {
   return name === engine.fundName();
 }
 
-/** Units by asset. Who keeps no categories has one purse, wherever an operation has put the money. */
-function holdings({ name }: Category, allocation: Allocation): [id: string, units: number][] {
-  if (!isFund({ name })) return Object.entries(allocation[name]?.a ?? {});
-  const parts = app.categoriesOn() ? [allocation[name]] : Object.values(allocation);
+/** Who keeps no categories has one purse, wherever an operation has put the money: all stablecoins. */
+function isPurse(category: Category): boolean {
+  return isFund(category) && !app.categoriesOn();
+}
+
+/** Units by asset. */
+function holdings(category: Category, allocation: Allocation): [id: string, units: number][] {
+  if (!isPurse(category)) return Object.entries(allocation[category.name]?.a ?? {});
   const units = new Map<string, number>();
-  for (const [id, held] of parts.flatMap((part) => Object.entries(part?.a ?? {}))) {
+  for (const [id, held] of Object.values(allocation).flatMap(({ a }) => Object.entries(a))) {
     if (engine.isStablecoin(engine.asset(id))) units.set(id, (units.get(id) ?? 0) + held);
   }
   return [...units];
 }
 
 export function categoryWorth(category: Category, view: DayView): number {
-  if (!isFund(category)) return view.cats?.[category.name] ?? 0;
+  if (!isPurse(category)) return view.cats?.[category.name] ?? 0;
   const held = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
   return sum(held, ([id, units]) => units * (view.a?.[id]?.p ?? 1));
 }
