@@ -3,7 +3,7 @@ import { findDrawing } from '../../charts/drawings/store/store';
 import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { moneyText, usdText } from '../../foundation/text/money';
-import { fmtPrice, num } from '../../foundation/text/numbers';
+import { num } from '../../foundation/text/numbers';
 import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
 import { indexOf, tickerOf, windowOf } from './subjects';
@@ -45,7 +45,7 @@ export function jumpName(rule: Rule): string {
 export function fmtJump({ target }: Pick<Rule, 'target'>, value: number): string {
   if (target === 'portfolio') return moneyText(value, 'USD');
   if (target === 'fx') return `${num(value, 2)} ₽`;
-  return target === 'index' ? num(value, 2) : `${fmtPrice(value)} $`;
+  return target === 'index' ? num(value, 2) : usdText(value);
 }
 
 export function drawingName({ name }: Rule): string {
@@ -67,7 +67,7 @@ function liquidations({ sym, side, min = 0, ex }: Rule): string {
 
 function flows({ dir, min = 0 }: Rule): string {
   const way = dir === 'in' ? T('Только приток') : dir === 'out' ? T('Только отток') : T('Приток или отток');
-  const size = min > 0 ? ` ${T('от {v}', { v: `${num(min, 0)} ${T('млн $')}` })}` : '';
+  const size = min > 0 ? ` ${T('от {v}', { v: liq.usd(min * 1e6) })}` : '';
   return `${way}${size} · ${T('итог дня по фондам США')}`;
 }
 

@@ -75,7 +75,7 @@ test('the markets: a new adjustment and a new day of flows are told to the rules
     await look(2, '2024-03-05'),
   ]).toEqual([0, 0, 2, 0]);
   expect(alerts.log().map(({ alert, title, body }) => `${alert}: ${title} | ${body}`.replace(/\s/g, ' '))).toEqual([
-    'out: Bitcoin-ETF: отток −120,5 млн $ за день | 5 мар · итог по спотовым фондам США',
+    'out: Bitcoin-ETF: отток 120,5 млн $ за день | 5 мар · итог по спотовым фондам США',
     'diff: Сложность сети пересчитана: +1,23% | Новая сложность 79,35 T · 5 мар',
   ]);
   for (const { id } of alerts.list()) alerts.switchRule(id, false);

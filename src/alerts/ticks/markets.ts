@@ -7,13 +7,14 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
+import { fM } from '../../market/documents/texts';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
 import { marketMark, type MarketMarks } from '../host-job/marks';
 import { switchedOn } from '../rules/list';
 import { timerOf } from './timer';
 import { fmtDate } from '../../foundation/time/date-text';
-import { pct, num, MINUS } from '../../foundation/text/numbers';
+import { pct, num } from '../../foundation/text/numbers';
 
 /** What is read of the two sources' summaries. */
 interface Summary {
@@ -45,7 +46,7 @@ export function mkEtfMatches({ dir, min }: Pick<Rule, 'dir' | 'min'>, { total }:
 
 function flowsText({ d, total }: Summary): Notice {
   const flow = total ?? 0;
-  const v = `${flow > 0 ? '+' : flow < 0 ? MINUS : ''}${num(Math.abs(flow), 1)} ${T('млн $')}`;
+  const v = fM(Math.abs(flow), false);
   return {
     title: flow < 0 ? T('Bitcoin-ETF: отток {v} за день', { v }) : T('Bitcoin-ETF: приток {v} за день', { v }),
     body: T('{d} · итог по спотовым фондам США', { d: fmtDate(d, 'short') }),

@@ -1,6 +1,7 @@
 /** The liquidations and big trades of one candle, for the legend line. */
 import { rich, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
+import { inDollars } from '../../foundation/text/money';
 import type { EventSeries, Side } from '../../market/events/events';
 import type { StudyHost } from '../indicators/types';
 import { values } from '../indicators/values';
@@ -15,7 +16,10 @@ function part(title: string, series: EventSeries | undefined, sums: readonly Sum
   const state = series ? STATES[series.state] : 'загрузка…';
   const sides = sums
     .filter(([, usd]) => usd)
-    .map(([name, usd = 0, tone], at) => html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${compact(usd)} $</b>`);
+    .map(
+      ([name, usd = 0, tone], at) =>
+        html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${inDollars(compact(usd))}</b>`,
+    );
   const told = state ? T(state) : sides.length > 0 ? sides : '—';
   return html`<span class="lg-ev">${rich('{a}: {b}', { a: T(title), b: told })}</span>`;
 }

@@ -99,11 +99,15 @@ export function moneyText(value: Figure, code = 'USD', options: MoneyOptions = {
   return sign + curSym(code) + text.slice(sign.length);
 }
 
-/** A dollar price, with decimals by its size, or by that of a price like it. */
-export function usdText(price: Figure, short = false, like: Figure = price): string {
-  const text = short ? fmtPriceShort(price) : fmtPrice(price, like);
+/** A written number as dollars. */
+export function inDollars(text: string): string {
   if (!latin() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
+}
+
+/** A dollar price, with decimals by its size, or by that of a price like it. */
+export function usdText(price: Figure, short = false, like: Figure = price): string {
+  return inDollars(short ? fmtPriceShort(price) : fmtPrice(price, like));
 }
 
 /** 1,23M, 12,3K. */

@@ -57,7 +57,7 @@ export function fundForm(account: Account, sum: NumberField): Markup {
     (v) =>
       html`<button type="button" class="chip num" data-ppchip="${v}">${moneyText(v, 'USD', { trim: true })}</button>`,
   );
-  const box = sum.box({ label: T('Депозит, $'), unit: '$', placeholder: '10 000' });
+  const box = sum.box({ label: T('Депозит, $'), unit: '$', placeholder: num(10_000, 0) });
   return html`<form class="pp-fund"><b class="pp-kind">${accountName(account)}</b>
     <label class="sub" for="${sum.id}">${T('Сколько демо-долларов у вас для торговли?')}</label>
     <div class="pp-fund-row">${box}<div class="pp-chips">${chips}</div><button class="btn primary">${T('Начать торговлю')}</button></div>

@@ -4,7 +4,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { fQty, fUsd } from '../../market/documents/texts';
 import type { TopCoin } from '../../market/documents/types';
 import type { Column } from './kit/table';
-import { usdText } from '../../foundation/text/money';
+import { moneyText, usdText } from '../../foundation/text/money';
 import { num, pct } from '../../foundation/text/numbers';
 
 const LINE = { width: 120, height: 36, margin: 2 };
@@ -23,12 +23,16 @@ function change(fraction: number | null): Part {
   return html`<span class="${cls}"><i class="mk-arrow">${arrow}</i>\u00a0${pct(Math.abs(fraction), 2, false)}</span>`;
 }
 
-function inFull(text: string, whole: number | null, unit: string): Part {
-  return whole === null ? '—' : html`<span title="${num(whole, 0)}\u00a0${unit}">${text}</span>`;
+function inFull(text: string, whole: string): Part {
+  return html`<span title="${whole}">${text}</span>`;
+}
+
+function dollars(value: number | null): Part {
+  return value === null ? '—' : inFull(fUsd(value), moneyText(value, 'USD', { dec: 0 }));
 }
 
 function volume({ v, p, s }: TopCoin): Part {
-  return [inFull(fUsd(v), v, '$'), v !== null && p && html`<small>${fQty(v / p)}\u00a0${s}</small>`];
+  return [dollars(v), v !== null && p && html`<small>${fQty(v / p)}\u00a0${s}</small>`];
 }
 
 function week({ spark = [], sparkImg, c7 }: TopCoin): Markup {
@@ -60,9 +64,11 @@ export function topColumns(): Column<TopCoin>[] {
     column('c1', T('1ч %'), ({ c1 }) => change(c1)),
     column('c24', T('24ч %'), ({ c24 }) => change(c24)),
     column('c7', T('7д %'), ({ c7 }) => change(c7)),
-    column('cap', T('Рыночная капитализация'), ({ cap }) => inFull(fUsd(cap), cap, '$')),
+    column('cap', T('Рыночная капитализация'), ({ cap }) => dollars(cap)),
     column('v', T('Объём (24ч)'), volume),
-    column('sup', T('Оборотное предложение'), ({ sup, s }) => inFull(`${fQty(sup)}\u00a0${s}`, sup, s)),
+    column('sup', T('Оборотное предложение'), ({ sup, s }) =>
+      sup === null ? '—' : inFull(`${fQty(sup)}\u00a0${s}`, `${num(sup, 0)}\u00a0${s}`),
+    ),
     { key: 'spark', head: T('Последние 7 дней'), cell: week },
   ];
 }

@@ -4,6 +4,7 @@ import { remark } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { moneyText } from '../../../foundation/text/money';
 import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
 import { avatar, hueOfName } from '../../people/avatar';
@@ -67,7 +68,7 @@ function depositPart({ deposit }: PublicProfile): Part {
   if (deposit?.usd == null) return null;
   const at = Date.parse(deposit.at);
   return html`<section class="pv-deposit">${icon('wallet')}<div class="stretch">${T('Размер депозита')}
-    ${at > 0 && remark(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${num(deposit.usd, 0)} $</b></section>`;
+    ${at > 0 && remark(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${moneyText(deposit.usd, 'USD', { dec: 0 })}</b></section>`;
 }
 
 function coinsPart(tickers: readonly string[], own: boolean): Part {

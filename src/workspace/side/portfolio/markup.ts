@@ -15,6 +15,7 @@ import { chartable } from '../../tabs/meta';
 import { PORT_GROUPS, PORT_SORTS } from '../../tabs/types';
 import { type Bucket, type Result, sincePurchase } from './buckets';
 import { pick } from '../../../foundation/ui/choices';
+import { usdText } from '../../../foundation/text/money';
 import { fmtPrice, fmtQty, pct } from '../../../foundation/text/numbers';
 import { signClass } from '../../../foundation/helpers';
 
@@ -96,7 +97,7 @@ export function assetRow(row: AssetRow, columns: readonly Column[], byGain: bool
   const { id, asset, q, p } = row;
   const average = byGain && averageOf(row);
   const sold = isSoldOut(row);
-  const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${fmtPrice(average)}` : fmtPrice(p)} $`;
+  const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${usdText(average)}` : usdText(p)}`;
   const figures = columns.slice(1).map((column) => {
     const none = sold && !OF_THE_DAY.includes(column.id);
     const [text = '', tone] = (!none && FIGURES[column.id]?.(row)) || [];
