@@ -345,6 +345,8 @@ export default {
     'An installer will be downloaded. Run it — it updates the program over this version, and your data will be kept.',
   'Новая версия встанет поверх этой, данные сохранятся. Android попросит подтвердить установку; в первый раз — разрешить установку из Jovimar.':
     'The new version installs over this one, and your data will be kept. Android will ask you to confirm, and the first time to allow installs from Jovimar.',
+  'Скачается приложение для Android. Дневник этого браузера останется в браузере: чтобы взять его с собой, войдите в аккаунт здесь и там или откройте в приложении резервную копию.':
+    'This downloads the Android app. This browser’s diary stays in the browser: to take it along, sign in to your account in both, or open a backup in the app.',
   'Файл скачает браузер. Когда загрузка закончится, откройте его из уведомления — новая версия встанет поверх этой, данные сохранятся.':
     'The browser will download the file. When it’s done, open it from the notification — the new version installs over this one, and your data will be kept.',
   'Скачать через браузер': 'Download in the browser',
