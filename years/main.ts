@@ -3,6 +3,7 @@
  *
  *     npm run years -- --seeds=1-100 --days=365 --cores=4
  *     npm run years -- --seeds=17 --with=57      also holds the app to an issue that isn't done yet
+ *     npm run years -- --with=57 --except=roubles   passes over figures whose names have this word
  *     APP=../old npm run years                   plays the app of another checkout
  */
 import { fork } from 'node:child_process';
@@ -11,28 +12,33 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { madeLife } from './person/life';
 import { play } from './life/play';
-import { heldTo } from './life/waiting';
+import { shrunk } from './life/shrink';
+import { Measure } from './life/waiting';
 
 const { values } = parseArgs({
   options: {
     seeds: { type: 'string', default: '1-20' },
     days: { type: 'string', default: '365' },
     cores: { type: 'string', default: String(availableParallelism()) },
+    /** Seconds for finding the shortest life with the same fault. */
+    shrink: { type: 'string', default: '60' },
     with: { type: 'string', default: '' },
+    except: { type: 'string', default: '' },
     /** Tells the whole life, not only one that went wrong. */
     told: { type: 'boolean', default: false },
   },
 });
 
 const [first = 1, last = first] = values.seeds.split('-').map(Number);
-const held = heldTo(values.with.split(',').map(Number));
+const measure = new Measure(values.with.split(',').map(Number), values.except.split(',').filter(Boolean));
 
 /** Answers whether the app told the truth. */
 async function live(seed: number): Promise<boolean> {
   const began = performance.now();
-  const life = madeLife(seed, Number(values.days), held);
-  const { difference, story } = await play(life, held);
-  const took = `${life.visits.length} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
+  const life = madeLife(seed, Number(values.days), measure);
+  const whole = await play(life, measure);
+  const took = `${whole.visits} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
+  const { difference, story } = whole.difference ? await shrunk(life, whole, measure, Number(values.shrink)) : whole;
   const { day, figure, app, truth } = difference ?? {};
   const found = difference
     ? `${day}, ${figure}: the app says ${String(app)}, the truth is ${String(truth)}`

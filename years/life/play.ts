@@ -8,13 +8,16 @@ import { closeOn, priceAt, roublesOn } from '../world/prices';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { Clock } from './clock';
-import { type Difference, firstDifference } from './compare';
-import type { Held } from './waiting';
+import { Comparer, type Difference } from './compare';
+import { Unknown } from './unknown';
+import type { Measure } from './waiting';
 
 const DAY = 86_400_000;
 
 export interface Played {
   difference: Difference | null;
+  /** How many there were until then. */
+  visits: number;
   /** What happened, in words. */
   story: string[];
 }
@@ -27,7 +30,7 @@ function marketAt(now: number): Market {
   };
 }
 
-export async function play(life: Life, held: Held): Promise<Played> {
+export async function play(life: Life, measure: Measure): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const { next } = new Chance(life.seed);
   const device = new Device({
@@ -38,12 +41,14 @@ export async function play(life: Life, held: Held): Promise<Played> {
   });
   const truth = new Ledger();
   const person = new Person(device, truth, life.assets, () => clock.now);
+  const unknown = new Unknown();
+  const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
   await device.look();
   device.app.watchNothing();
   await clock.pass(2000);
 
-  for (const { at, acts, seconds, sleeps } of life.visits) {
+  for (const [place, { at, acts, seconds, sleeps }] of life.visits.entries()) {
     await clock.pass(Math.max(0, at - clock.now));
     await device.look();
     await clock.pass(10_000);
@@ -56,11 +61,12 @@ export async function play(life: Life, held: Held): Promise<Played> {
     const { engine, app } = device.app.QZ;
     if (!engine) throw new Error('The app has no diary');
     const days = truth.days(dayOf(clock.now), marketAt(clock.now));
-    const difference = firstDifference(engine, app?.live ?? null, days, held);
-    if (difference) return { difference, story };
+    unknown.now = clock.now;
+    const difference = comparer.first(engine, app?.live ?? null, days);
+    if (difference) return { difference, visits: place + 1, story };
     if (sleeps) await device.sleep();
     else device.close();
     await clock.pass(1000);
   }
-  return { difference: null, story };
+  return { difference: null, visits: life.visits.length, story };
 }

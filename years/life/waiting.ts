@@ -1,11 +1,23 @@
 /**
- * Faults that are known and have an issue of their own: a life doesn't end at them until that issue is done.
- * `npm run years -- --with=57` holds the app to them, too.
+ * Faults that are known and have an issue of their own: a life has nothing of what they are about until that issue is
+ * done, and doesn't end at them.
  */
 const WAITING: ReadonlySet<number> = new Set([57]);
 
-export type Held = (issue: number) => boolean;
+/** What the app is held to. */
+export class Measure {
+  constructor(
+    /** Issues that wait and yet count. */
+    private readonly asked: readonly number[] = [],
+    /** Figures that aren't looked at, by a part of their names. */
+    private readonly passed: readonly string[] = [],
+  ) {}
 
-export function heldTo(asked: readonly number[]): Held {
-  return (issue) => asked.includes(issue) || !WAITING.has(issue);
+  holds(issue: number): boolean {
+    return this.asked.includes(issue) || !WAITING.has(issue);
+  }
+
+  counts(figure: string): boolean {
+    return !this.passed.some((part) => figure.includes(part));
+  }
 }

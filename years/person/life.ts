@@ -1,6 +1,6 @@
 /** A made-up life as plain data: when somebody looks into the app, and what they do there. */
 import { Chance } from '../life/chance';
-import type { Held } from '../life/waiting';
+import type { Measure } from '../life/waiting';
 import { SHARES } from '../world/shares';
 
 const HOUR = 3_600_000;
@@ -67,7 +67,7 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
 }
 
 /** `held` tells which issues are done: until then a life has nothing of what they are about. */
-export function madeLife(seed: number, days: number, held: Held): Life {
+export function madeLife(seed: number, days: number, measure: Measure): Life {
   const chance = new Chance(seed);
   const zone = 'Europe/Moscow';
   const start = Date.UTC(2025, 8, 1) + chance.whole(0, 300) * DAY;
@@ -82,6 +82,6 @@ export function madeLife(seed: number, days: number, held: Held): Life {
     if (visits.length === 0) acts.unshift(act(chance, 'bring'));
     visits.push({ at, seconds: chance.whole(60, 180), acts, sleeps: chance.is(0.4) });
   }
-  const shares = held(57) ? Object.keys(SHARES).filter(() => chance.is(0.5)) : [];
+  const shares = measure.holds(57) ? Object.keys(SHARES).filter(() => chance.is(0.5)) : [];
   return { seed, zone, assets: [...COINS, ...shares], visits };
 }

@@ -127,7 +127,8 @@ export class Person {
     const told = this.deeds[act.does](act, day);
     if (!told) return `has nothing to ${act.does}`;
     this.knowAssets(told.true);
-    const stored = this.device.app.enter(told.typed);
+    // Late enough for whatever came on that day.
+    const stored = this.device.app.enter({ ...told.typed, ...(act.back > 0 && { time: '23:59' }) });
     if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(told.typed)}`;
     this.truth.entries.set(stored.id, told.true);
     this.done.push({ id: stored.id, typed: told.typed });

@@ -28,6 +28,10 @@ export interface Market {
   roubles(day: string): number;
 }
 
+export function worthOf(units: TrueDay['units'], prices: TrueDay['prices']): number {
+  return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
+}
+
 export class Ledger {
   readonly entries = new Map<string, Entry>();
 
@@ -67,7 +71,7 @@ export class Ledger {
         day,
         units,
         prices,
-        worth: Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0),
+        worth: worthOf(units, prices),
         money: [...this.entries.values()].reduce((sum, entry) => sum + (entry.day === day ? entry.money : 0), 0),
         roubles: market.roubles(day),
       };

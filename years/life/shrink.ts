@@ -1,0 +1,38 @@
+/** Makes a life that went wrong as short as it goes, as long as the same figure is wrong. */
+import type { Life, Visit } from '../person/life';
+import { play, type Played } from './play';
+import type { Measure } from './waiting';
+
+/** Leaves out halves, then quarters, down to single ones. */
+async function fewest<One>(
+  all: readonly One[],
+  fails: (left: readonly One[]) => Promise<boolean>,
+): Promise<readonly One[]> {
+  let left = all;
+  for (let size = Math.ceil(all.length / 2); size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
+    for (let at = 0; at < left.length;) {
+      const without = left.toSpliced(at, size);
+      if (await fails(without)) left = without;
+      else at += size;
+    }
+  }
+  return left;
+}
+
+export async function shrunk(life: Life, first: Played, measure: Measure, seconds: number): Promise<Played> {
+  const until = performance.now() + seconds * 1000;
+  let shortest = first;
+  const fails = async (visits: readonly Visit[]): Promise<boolean> => {
+    if (visits.length === 0 || performance.now() > until) return false;
+    const played = await play({ ...life, visits }, measure);
+    if (played.difference?.figure !== first.difference?.figure) return false;
+    shortest = played;
+    return true;
+  };
+  const visits = await fewest(life.visits.slice(0, first.visits), fails);
+  const acts = visits.flatMap((visit) => visit.acts);
+  await fewest(acts, (left) =>
+    fails(visits.map((visit) => ({ ...visit, acts: visit.acts.filter((act) => left.includes(act)) }))),
+  );
+  return shortest;
+}
