@@ -124,7 +124,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     const add = sheet.getByRole('button', { name: 'Добавить', exact: true });
     const quantity = sheet.getByLabel('Количество');
 
-    await quantity.fill('1,000,000');
+    await quantity.fill('1,2,3');
     await add.click();
     await said(page, 'Укажите количество');
     await page.waitForFunction(() => QZ.app.prices['ETH']);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { forSearch, inCapitals, withCapital } from './letter-case';
+import { forSearch, inCapitals, withCapital, withSmall } from './letter-case';
 
 test('capitals follow the language, and Georgian has none', () => {
   expect([inCapitals('panika', 'az'), inCapitals('panika', 'pl'), withCapital('ispan', 'az')]).toEqual([
@@ -8,6 +8,10 @@ test('capitals follow the language, and Georgian has none', () => {
     'İspan',
   ]);
   expect([inCapitals('პანიკა', 'ka'), withCapital('ესპანური', 'ka')]).toEqual(['პანიკა', 'ესპანური']);
+});
+
+test('a label within a sentence begins small, and its nouns stay', () => {
+  expect([withSmall('Eigener Zeitraum', 'de'), withSmall('İllik', 'az')]).toEqual(['eigener Zeitraum', 'illik']);
 });
 
 test.each([

@@ -8,6 +8,11 @@ export function withCapital(text: string, lang: string): string {
   return inCapitals(text.charAt(0), lang) + text.slice(1);
 }
 
+/** For a label within a sentence: German keeps the capitals of the nouns after the first word. */
+export function withSmall(text: string, lang: string): string {
+  return text.charAt(0).toLocaleLowerCase(lang) + text.slice(1);
+}
+
 /** For a search: one letter for i, ı, I and İ, and one for all that people type as an apostrophe. */
 export function forSearch(text: string): string {
   return text

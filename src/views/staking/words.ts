@@ -3,11 +3,12 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Stake, StakePlan } from '../../diary/types';
-import { T } from '../../foundation/i18n';
+import { i18n, T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { price } from './holdings';
+import { withSmall } from '../../foundation/text/letter-case';
 import { fmtQty, num } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 
@@ -90,7 +91,7 @@ type Tell = (value: unknown, asset?: Asset | null) => string;
 const CHANGES = new Map<string, readonly [name: string, tell: Tell]>([
   ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
   ['apr', ['ставка', (apr) => rate(Number(apr))]],
-  ['payout', ['выплата', (code) => T(payoutName(String(code)) ?? String(code)).toLowerCase()]],
+  ['payout', ['выплата', (code) => withSmall(T(payoutName(String(code)) ?? String(code)), i18n.lang)]],
   ['every', ['период', (n) => days(Number(n))]],
   ['compound', ['начисление', interestLabel]],
   ['term', ['срок', (n) => (Number(n) > 0 ? days(Number(n)) : T('бессрочно'))]],
