@@ -1,4 +1,5 @@
 /** A spot account: what it holds is the sum of its events. Its owner's habits make new ones as the clock goes on. */
+import { MINUTE } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
 import { price } from '../form';
 import type { Exchange } from './demo-keys';
@@ -22,7 +23,12 @@ export interface Move {
   code: string;
   qty: number;
   fee: number;
+  /** How long a deposit waits before it is credited, and a withdrawal before it is sent, or refused. */
+  takes?: number;
+  refused?: boolean;
 }
+
+export type Stage = 'waits' | 'credited' | 'done' | 'refused';
 
 /** No two events of an account have the same moment, so it serves as their number too. */
 export type Dated<Event> = Event & { ts: number };
@@ -58,6 +64,8 @@ export type Refused = 'pair' | 'lot' | 'small' | 'funds' | 'gone';
 const FEE = 0.001;
 const LEAST_DOLLARS = 5;
 const LOT = 1e8;
+/** So long a deposit may be traded with, but not be withdrawn. */
+const HELD_BACK = 30 * MINUTE;
 
 const inLots = (units: number): number => Math.floor(units * LOT + 1e-4) / LOT;
 
@@ -71,6 +79,8 @@ export class Account {
   orders: Order[] = [];
   positions: Position[] = [];
   private last = 0;
+  /** What is credited, or given back, at some moment to come. */
+  private coming: { code: string; qty: number; at: number }[] = [];
 
   constructor(readonly ex: Exchange) {}
 
@@ -97,10 +107,26 @@ export class Account {
     return (this.spot.get(code) ?? 0) - this.locked(code);
   }
 
+  /** A withdrawal leaves the balance at once, whatever becomes of it. */
   move(move: Move, now: number): void {
-    const comes = move.kind === 'deposit' || move.kind === 'returned';
-    this.add(move.code, comes ? move.qty : -move.qty - move.fee);
-    this.moves.push({ ...move, ts: this.moment(now) });
+    const { kind, code, qty, fee, takes = 0, refused } = move;
+    const ts = this.moment(now);
+    const comes = kind === 'deposit' || kind === 'returned';
+    if (!comes) this.add(code, -qty - fee);
+    if (comes || refused) this.coming.push({ code, qty: qty + fee, at: ts + takes });
+    this.moves.push({ ...move, ts });
+    this.arrive(ts);
+  }
+
+  stage({ kind, ts, takes = 0, refused }: Dated<Move>, now: number): Stage {
+    if (now < ts + takes) return 'waits';
+    if (refused) return 'refused';
+    return kind === 'deposit' && now < ts + takes + HELD_BACK ? 'credited' : 'done';
+  }
+
+  arrive(now: number): void {
+    for (const { code, qty, at } of this.coming) if (at <= now) this.add(code, qty);
+    this.coming = this.coming.filter(({ at }) => at > now);
   }
 
   /** Fills at once at the market, or at a limit that the market has passed; else it waits. Answers the order's number. */

@@ -1,6 +1,6 @@
 /** The app's own readers, through the stand-in vault, over the simulated accounts. */
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { DAY } from '../../../src/foundation/time/durations';
+import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { snapshot as readBinance } from '../../../src/linked/binance/snapshot';
 import { linked } from '../../../src/linked/fixture';
 import { applySnapshot } from '../../../src/linked/history/apply';
@@ -63,7 +63,9 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     expect(history.filter(({ api }) => api === 'trade').length).toBeGreaterThan(100);
     expect(new Set(history.map(({ api }) => api))).toEqual(new Set(['open', 'trade', 'move', 'fee']));
     const news = [...(await sync(DAY)), ...(await sync(20 * DAY))];
-    expect(news.length).toBeGreaterThan(10);
+    // Also while money is on its way.
+    for (let reading = 0; reading < 100; reading++) news.push(...(await sync(7 * HOUR)));
+    expect(news.length).toBeGreaterThan(40);
     expect(news.filter(({ api }) => api === 'adjust')).toEqual([]);
   });
 

@@ -3,7 +3,7 @@ import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
 import { refused } from '../exchanges/binance';
 import { type Answered, json, number } from '../form';
-import { type Account, feeCoin, type Move, type Refused } from './account';
+import { type Account, feeCoin, type Move, type Refused, type Stage } from './account';
 import { type Desk, type Signed, txId, units } from './desk';
 
 const REFUSED: Readonly<Record<Refused, readonly [msg: string, code: number]>> = {
@@ -61,13 +61,18 @@ function within({ account, params, now }: Signed, kind: Move['kind'] | undefined
   return account.moves.filter((move) => move.kind === kind && from <= move.ts && move.ts <= to).toReversed();
 }
 
+const DEPOSITS: Readonly<Record<Stage, number>> = { waits: 0, credited: 6, done: 1, refused: 7 };
+const WITHDRAWALS: Readonly<Record<Stage, number>> = { waits: 4, credited: 6, done: 6, refused: 5 };
+
 function capital(request: Signed, kind: 'deposit' | 'withdrawal'): Answered {
-  const rows = within(request, kind)?.map(({ code, qty, fee, ts }) => {
+  const rows = within(request, kind)?.map((move) => {
+    const { code, qty, fee, ts } = move;
+    const stage = request.account.stage(move, request.now);
     const shared = { id: String(ts), coin: code, amount: String(qty), txId: txId(ts), walletType: 0 };
-    if (kind === 'deposit') return { ...shared, status: 1, insertTime: ts };
+    if (kind === 'deposit') return { ...shared, status: DEPOSITS[stage], insertTime: ts };
     return {
       ...shared,
-      status: 6,
+      status: WITHDRAWALS[stage],
       transactionFee: String(fee),
       applyTime: asDate(ts),
       completeTime: asDate(ts + 200_000),

@@ -2,7 +2,7 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
 import { type Answered, json, number } from '../form';
-import { type Dated, type Deal, feeCoin, type Move, type Refused } from './account';
+import { type Dated, type Deal, feeCoin, type Move, type Refused, type Stage } from './account';
 import type { Signer } from './demo-keys';
 import { type Desk, type Signed, txId, units } from './desk';
 
@@ -73,9 +73,12 @@ function conversion({ pair: on, side, qty, px, ts }: Dated<Deal>) {
   };
 }
 
-function move({ kind, code, qty, fee, ts }: Dated<Move>) {
+const STATES: Readonly<Record<Stage, string>> = { waits: '0', credited: '1', done: '2', refused: '-1' };
+
+function move(of: Dated<Move>, { account, now }: Signed) {
+  const { kind, code, qty, fee, ts } = of;
   const own = kind === 'deposit' ? { depId: String(ts) } : { wdId: String(ts), fee: text(fee), feeCcy: code };
-  return { ccy: code, amt: text(qty), txId: txId(ts), state: '2', ts: String(ts), ...own };
+  return { ccy: code, amt: text(qty), txId: txId(ts), state: STATES[account.stage(of, now)], ts: String(ts), ...own };
 }
 
 function balances({ account, now }: Signed, funding: boolean) {
@@ -106,7 +109,7 @@ function read(request: Signed, path: string): readonly unknown[] | undefined {
     page(
       account.moves.filter((one) => one.kind === kind),
       request,
-    ).map(move);
+    ).map((one) => move(one, request));
   switch (path) {
     case 'account/config':
       return [{ uid: '44705892343619584', acctLv: '1', perm: PERM[signer], ip: '', label: 'demo' }];

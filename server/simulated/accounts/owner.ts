@@ -1,7 +1,7 @@
 /** The person whose account it is: the same habits on every start, so every server has the same history. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import { chance } from '../random';
-import { Account } from './account';
+import { Account, type Move } from './account';
 import type { Exchange } from './demo-keys';
 
 const OPENED = Date.UTC(2025, 5, 1);
@@ -24,12 +24,19 @@ function opened(ex: Exchange): Account {
   return account;
 }
 
+/** Mostly less than an hour; now and then a withdrawal is looked into overnight, and refused. */
+function way(next: () => number): Pick<Move, 'takes' | 'refused'> {
+  const refused = next() < 0.25;
+  return { takes: Math.floor((refused ? 14 : next()) * HOUR), refused };
+}
+
 function act(account: Account, next: () => number, ts: number): void {
   const { ex } = account;
   const [what, dollars, cash] = [next(), rounded(60 + next() * 540), account.free('USDT')];
   const money = { code: 'USDT', qty: dollars, fee: 0 };
-  if (what < 0.05 || cash < 1500) return account.move({ ...money, kind: 'deposit', qty: 2 * dollars }, ts);
-  if (what < 0.08) return account.move({ ...money, kind: 'withdrawal', fee: 1 }, ts);
+  if (what < 0.05 || cash < 1500)
+    return account.move({ ...money, ...way(next), refused: false, kind: 'deposit', qty: 2 * dollars }, ts);
+  if (what < 0.08) return account.move({ ...money, ...way(next), kind: 'withdrawal', fee: 1 }, ts);
   if (what < 0.12 && ex === 'binance') return account.move({ ...money, kind: next() < 0.5 ? 'lent' : 'returned' }, ts);
   const code = COINS[ex][Math.floor(next() * COINS[ex].length)] ?? 'BTC';
   const qty = rounded(dollars / account.usd(code, ts));
@@ -47,8 +54,10 @@ export function livingAccount(ex: Exchange): (now: number) => Account {
       const next = chance(`${ex}/account/${turn}`);
       const ts = OPENED + Math.floor((turn + 0.1 + 0.8 * next()) * TURN[ex]);
       if (ts > now) break;
+      account.arrive(ts);
       act(account, next, ts);
     }
+    account.arrive(now);
     account.fillReached(now);
     return account;
   };

@@ -16,8 +16,14 @@ const WINDOWS = 4;
 const RETRY_MS = 1500;
 const FUNDING_WALLET = 1;
 
+/** A deposit is credited before it may be withdrawn again. */
+const CREDITED = [1, 6];
+/** A withdrawal has left the balance as soon as it is asked for. Cancelled, rejected or failed, its money is back. */
+const REFUSED = [1, 3, 5];
+
 export interface Moves {
   moves: AccountMove[];
+  refused: AccountMove[];
   /** The deposits could be read, the withdrawals, and both. */
   okIn: boolean;
   okOut: boolean;
@@ -81,9 +87,23 @@ function withdrawal({ id, txId, applyTime, completeTime, coin, amount, transacti
   };
 }
 
+function isIn(states: readonly number[], { status }: Row): boolean {
+  return states.includes(numberOf(status));
+}
+
 /** Deposits without their withdrawals would add money that has left unseen: the corrections show both instead. */
-function told(all: readonly AccountMove[], okIn: boolean, okOut: boolean): Moves {
-  return { moves: all.filter(({ kind }) => okOut || kind === 'out'), okIn, okOut, ok: okIn && okOut };
+function told(
+  all: readonly AccountMove[],
+  refused: readonly AccountMove[],
+  { okIn, okOut }: Pick<Moves, 'okIn' | 'okOut'>,
+): Moves {
+  return {
+    moves: all.filter(({ kind }) => okOut || kind === 'out'),
+    refused: [...refused],
+    okIn,
+    okOut,
+    ok: okIn && okOut,
+  };
 }
 
 export async function moves(ask: Ask, since: Ms, until: Ms): Promise<Moves> {
@@ -94,10 +114,14 @@ export async function moves(ask: Ask, since: Ms, until: Ms): Promise<Moves> {
     list(ask, '/sapi/v1/capital/withdraw/history', query),
   ]);
   const all = [
-    ...(deposits ?? []).filter(({ status }) => [1, 6].includes(numberOf(status))).map(deposit),
-    ...(withdrawals ?? []).filter(({ status }) => numberOf(status) === 6).map(withdrawal),
+    ...(deposits ?? []).filter((row) => isIn(CREDITED, row)).map(deposit),
+    ...(withdrawals ?? []).filter((row) => !isIn(REFUSED, row)).map(withdrawal),
   ];
-  return told(within(all, from, until), deposits !== null, withdrawals !== null);
+  const refused = (withdrawals ?? []).filter((row) => isIn(REFUSED, row)).map(withdrawal);
+  return told(within(all, from, until), within(refused, from, until), {
+    okIn: deposits !== null,
+    okOut: withdrawals !== null,
+  });
 }
 
 export async function movesDeep(ask: Ask, at: Ms): Promise<Moves & { from: Ms }> {
@@ -108,16 +132,12 @@ export async function movesDeep(ask: Ask, at: Ms): Promise<Moves & { from: Ms }>
     if (k === 0 && !part.okIn && !part.okOut) break;
   }
   const from = at - WINDOWS * WINDOW;
-  const all = within(
-    read.flatMap((part) => part.moves),
-    from,
-    at,
-  );
+  const whole = (list: (part: Moves) => AccountMove[]): AccountMove[] => within(read.flatMap(list), from, at);
   return {
     ...told(
-      all,
-      read.every(({ okIn }) => okIn),
-      read.every(({ okOut }) => okOut),
+      whole((part) => part.moves),
+      whole((part) => part.refused),
+      { okIn: read.every(({ okIn }) => okIn), okOut: read.every(({ okOut }) => okOut) },
     ),
     from,
   };

@@ -4,9 +4,9 @@ import { MINUTE } from '../../foundation/time/durations';
 import { dustOf, EPS } from '../link/coins';
 import { errorCode, isPassing } from '../link/errors';
 import { numbersOf, positive } from '../link/fields';
-import { readsFrom } from '../link/link';
+import { LONGEST_WAY, readsFrom } from '../link/link';
 import { allowance, pool } from '../link/pace';
-import type { AccountMove, Ask, Holding, Snapshot, Trade } from '../link/types';
+import type { Ask, Holding, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
 import { moves, movesDeep } from './moves';
 import { namedCoins } from './named';
@@ -73,8 +73,9 @@ function costsBefore(all: readonly Trade[], from: Ms): Map<string, number> {
 }
 
 async function wholeMoves({ ask, refused }: BinanceSource, at: Ms) {
-  const { moves: own, from, ok } = await movesDeep(ask, at);
-  return { moves: [...own, ...(await transfers(ask, from, at, refused)).moves], from, movesOk: ok };
+  const { moves: own, refused: sentBack, from, ok } = await movesDeep(ask, at);
+  const between = (await transfers(ask, from, at, refused)).moves;
+  return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
 
 /** When Binance doesn't answer for them just now, the balances still count: `unread` makes the next reading ask again. */
@@ -82,14 +83,16 @@ async function recentMoves(
   { ask, refused }: BinanceSource,
   since: Ms,
   at: Ms,
-): Promise<{ moves: AccountMove[]; unread?: Ms }> {
-  let own: AccountMove[] = [];
+): Promise<Pick<Snapshot, 'moves' | 'refused'> & { unread?: Ms }> {
+  let own: Pick<Snapshot, 'moves' | 'refused'> = { moves: [] };
   try {
-    own = (await moves(ask, since, at)).moves;
-    return { moves: [...own, ...(await transfers(ask, since, at, refused)).moves] };
+    // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
+    own = await moves(ask, since - LONGEST_WAY, at);
+    const between = (await transfers(ask, since, at, refused)).moves;
+    return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
     if (!isPassing(error)) throw error;
-    return { moves: own, unread: since };
+    return { ...own, unread: since };
   }
 }
 
@@ -116,6 +119,7 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
     // The cursor passes a trade that came during the reading, so it is taken now.
     trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
     moves: recent?.moves ?? [],
+    refused: recent?.refused ?? [],
     ...(whole && { ...whole, deep, costs: costsBefore(found, whole.from) }),
     commit(into) {
       into.cur = Object.fromEntries(cursors);

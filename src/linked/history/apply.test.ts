@@ -169,13 +169,13 @@ describe('a whole history', () => {
     expect(doc.ops).toEqual(before);
   });
 
-  test('read again, it keeps what the person has said about the inflow', () => {
+  test('what the person has said about the inflow outlives the correction that it was said of', () => {
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 3 }));
     const [earned] = tagged(doc, 'adjust');
     inflowEdits(doc).items[`op:${earned?.id}`] = 50;
     const inflow = () => flowItems(bookOf(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
     expect(inflow()).toBe(150);
-    after(doc, whole(day(30), { BTC: 3 }));
+    after(doc, snap(day(2), { BTC: 3 }, { moves: [move('d', day(1) - HOUR, 'BTC', 2)] }));
     expect([inflow(), tagged(doc, 'adjust')]).toEqual([150, []]);
   });
 
@@ -228,7 +228,7 @@ describe('corrections', () => {
   test('a deposit that is credited late is not counted twice', () => {
     const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);
-    expect([units(doc), doc.ops.length]).toEqual([{ BTC: 2 }, 3]);
+    expect([units(doc), doc.ops.map(({ api }) => api)]).toEqual([{ BTC: 2 }, ['open', 'move']]);
   });
 });
 

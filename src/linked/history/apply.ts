@@ -1,13 +1,15 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
 import type { ApiLink, Diary, Op } from '../../diary/types';
 import { positive } from '../link/fields';
-import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
+import { histVersion, isMadeUp, mixed, needsHistory, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
+import { type Findings, findingsOf, isCorrection } from './findings';
 import { keepInflowEdits } from './inflow-edits';
 import { lateEvents } from './late-events';
 import { mark } from './marks';
+import { withNews } from './on-the-way';
 import { recat } from './recat';
 import { reconcile } from './reconcile';
 import { historyOps } from './whole-history';
@@ -27,23 +29,30 @@ interface Change {
   link?: Partial<ApiLink>;
 }
 
+/** What earlier readings had of the account, and what their corrections had found. */
+interface Known {
+  ops: Op[];
+  found: Findings;
+}
+
 /**
- * Binance has holes within its span too: it forgets transfers between wallets after half a year, and the trades of a
- * pair that it has closed. What was taken once stays, unless an earlier version took it under another id.
+ * An exchange has holes within its span too: OKX forgets bills after a month, Binance transfers between wallets after half
+ * a year, and the trades of a pair that it has closed. What was taken once stays, unless an earlier version took it under
+ * another id.
  */
-function takenBefore({ doc, link }: Account): Op[] {
-  if (link.ex !== 'binance' || positive(link.hist) < SIGNED_HIST) return [];
-  return doc.ops.filter(({ api }) => api === 'trade' || api === 'move' || api === 'fee');
+function takenBefore({ link }: Account, { ops, found }: Known): Op[] {
+  if (link.ex === 'binance' && positive(link.hist) < SIGNED_HIST) return [];
+  return ops.filter(({ id, api }) => api === 'trade' || api === 'move' || api === 'fee' || found.has(id));
 }
 
 /** Only the span that the source still gives is replaced: it no longer has what is older. */
-function wholeHistory(account: Account): Change {
-  const { doc, link, snapshot } = account;
+function wholeHistory(account: Account, known: Known): Change {
+  const { link, snapshot } = account;
   const { at, from = at } = snapshot;
-  const sign = (op: Op): Op => (isMadeUp(op) || op.api === 'adjust' ? { ...op, run: at } : op);
-  const stay = doc.ops.filter(({ api, t }) => !api || t < from).map(sign);
+  const sign = (op: Op): Op => (isMadeUp(op) || isCorrection(op) ? { ...op, run: at } : op);
+  const stay = known.ops.filter(({ api, t }) => !api || t < from).map(sign);
   const kept = stay.filter(({ api }) => api);
-  const history = historyOps(account, kept, takenBefore(account));
+  const history = historyOps(account, kept, takenBefore(account, known), known.found);
   return {
     stay,
     come: history.ops.map(sign),
@@ -59,12 +68,28 @@ function wholeHistory(account: Account): Change {
 
 function newEvents(account: Account): Change {
   const { doc, link, snapshot } = account;
+  const stay = [...doc.ops];
   const since = positive(link.since);
-  // Such a correction came from another device's history, and set its quantity against other operations.
-  const stay = doc.ops.filter(({ api, t, run }) => api !== 'adjust' || t >= since || run === since);
   if (!since) return { stay, come: [] };
   const come = eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay);
   return { stay, come: [...lateEvents(account, stay, come), ...come] };
+}
+
+/** The corrections stand last, also among the events of their very moment. */
+function corrected(account: Account, ops: Op[]): Op[] {
+  const corrections = reconcile(account, ops);
+  const replaced = new Set(corrections.map(({ id }) => id));
+  return [...ops.filter(({ id }) => !replaced.has(id)), ...corrections];
+}
+
+function upToNow(account: Account): Op[] {
+  const { stay, come } = newEvents(account);
+  return corrected(account, withNews(account, stay, come));
+}
+
+/** What earlier readings have found is right, and a whole history read again only adds to it. */
+function isKnown({ doc, link, snapshot: { at, from = at } }: Account): boolean {
+  return !needsHistory(link) && !mixed(doc, link) && positive(link.last) >= from;
 }
 
 /** The caller rebuilds and saves. */
@@ -76,20 +101,23 @@ export function applySnapshot(
 ): Applied {
   const account = new Account(doc, link, snapshot, livePrice);
   const history = snapshot.deep === true;
-  const rebuilt = history && doc.ops.some(({ api }) => api);
-  const change = (history ? wholeHistory : newEvents)(account);
-  const ops = [...change.stay, ...change.come];
-  const corrections = reconcile(account, ops);
-  const corrected = new Set(corrections.map(({ id }) => id));
-  const others = ops.filter(({ id }) => !corrected.has(id));
-
-  // The corrections stand last, also among the events of their very moment.
   const before = doc.ops;
-  doc.ops = [...others, ...corrections];
-  if (history) keepInflowEdits(doc, before, snapshot.at);
+  const rebuilt = history && before.some(({ api }) => api);
+  let ops = !history || isKnown(account) ? upToNow(account) : before;
+  if (history) {
+    const found = isKnown(account) ? findingsOf(account, ops).found : new Map();
+    const { stay, come, link: read } = wholeHistory(account, { ops, found });
+    ops = corrected(account, [...stay, ...come]);
+    Object.assign(link, read);
+  }
+
+  doc.ops = ops;
+  keepInflowEdits(doc, before, snapshot.at);
   recat(doc);
-  Object.assign(link, change.link, { last: snapshot.at });
+  Object.assign(link, { last: snapshot.at });
   mark(link, snapshot);
-  const updated = ops.length - others.length;
-  return { added: change.come.length + corrections.length - updated, updated, history, rebuilt };
+  const had = new Map(before.map((op) => [op.id, op]));
+  const added = ops.filter(({ id }) => !had.has(id)).length;
+  const updated = ops.filter((op) => isCorrection(op) && had.has(op.id) && had.get(op.id) !== op).length;
+  return { added, updated, history, rebuilt };
 }

@@ -10,7 +10,7 @@ import type { Amounts, Op } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { dustOf, EPS } from '../link/coins';
 import { positive } from '../link/fields';
-import { isMadeUp, LOOK_BACK } from '../link/link';
+import { isMadeUp, LONGEST_WAY, LOOK_BACK } from '../link/link';
 import type { Account } from './account';
 import { eventOps } from './events';
 import { stateAfter } from './whole-history';
@@ -69,7 +69,8 @@ function takesPlace(stay: Op[], { type, asset, qty = 0 }: Op): boolean {
 export function lateEvents(account: Account, stay: Op[], come: readonly Op[]): Op[] {
   const ops = [...stay, ...come];
   const since = positive(account.link.since);
-  const listed = eventOps(account, (ts) => since - LOOK_BACK < ts && ts <= since, ops);
+  const earlier = eventOps(account, (ts) => since - LONGEST_WAY < ts && ts <= since, ops);
+  const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - LOOK_BACK);
   if (listed.length === 0) return [];
   const [now, withOne] = trying(account, listed, ops);
   const moves = listed.filter(({ api }) => api !== 'trade');

@@ -16,6 +16,7 @@ import { isWallet, linkName } from '../link/exchanges';
 import { positive } from '../link/fields';
 import { type Account, opId, shortId, stamp } from './account';
 import { eventOps, inOrder } from './events';
+import { type Findings, withFindings } from './findings';
 import { leaves } from './leaves';
 import { fitCosts } from './opening-costs';
 
@@ -39,13 +40,21 @@ class Walk {
     private readonly account: Account,
     private readonly index: DocIndex,
     private readonly state: LedgerState,
+    private readonly found: Findings,
   ) {}
 
   get units(): Amounts {
     return this.state.q;
   }
 
-  step(op: Op): void {
+  /** Whatever the quantity is now, a correction finds what it had found. */
+  private asFound(op: Op): Op {
+    const found = this.found.get(op.id);
+    return found === undefined ? op : { ...op, value: (this.units[op.asset ?? ''] ?? 0) + found };
+  }
+
+  step(given: Op): void {
+    const op = this.asFound(given);
     const { type, asset = '', price } = op;
     if ((type === 'buy' || type === 'sell') && price && !this.firstPrices.has(asset))
       this.firstPrices.set(asset, price);
@@ -133,7 +142,7 @@ export interface History {
  * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
  * Those of `taken` that lie in the span and weren't given again are walked with the events.
  */
-export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): History {
+export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Findings): History {
   const { at, from = at, holdings } = account.snapshot;
   const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
   const forgotten = new Set(taken.filter(({ t }) => t >= from).map(({ id }) => id));
@@ -141,7 +150,7 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): 
   const events = inOrder([...given, ...taken.filter(({ id, t }) => t >= from && forgotten.has(id))]);
   const start = stateAfter(account, kept);
   const index = new DocIndex(account.doc);
-  const walk = new Walk(account, index, copyState(start));
+  const walk = new Walk(account, index, copyState(start), found);
   for (const op of events) walk.step(op);
   for (const { code, qty } of holdings) {
     const asset = account.asset(code);
@@ -150,11 +159,16 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): 
   }
 
   const walked = inOrder(walk.ops);
+  // Never later than until now: days that were there would be gone.
+  const earlier = account.doc.ops.flatMap(({ api, t }) => (api === 'open' && t >= from ? t : []));
+  const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
   // Never before what was kept: a correction there would set the quantity over it.
-  const opened = kept.reduce((latest, { t }) => Math.max(latest, t), walked[0] ? walked[0].t - MINUTE : from);
+  const opened = kept.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = openings(account, walk, opened, kept);
-  const gone = isWallet(account.link) ? [] : leaves(account, index, start, [...opening, ...walked], walk.units);
-  const ops = [...opening, ...inOrder([...walked, ...gone])];
+  const settled = (ops: Op[]): Op[] => withFindings(account, [...kept, ...ops], found).slice(kept.length);
+  const all = settled([...opening, ...walked]);
+  const gone = isWallet(account.link) ? [] : leaves(account, index, start, all, walk.units);
+  const ops = settled([...opening, ...inOrder([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) fitCosts(account, ops);
   return { ops, from: opened, gaps: walk.gaps };
 }

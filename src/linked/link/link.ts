@@ -15,6 +15,9 @@ export const SIGNED_HIST = 4;
 /** A deposit is credited hours after its moment. */
 export const LOOK_BACK = 2 * DAY;
 
+/** What has been on its way for longer won't come any more. */
+export const LONGEST_WAY = 30 * DAY;
+
 export function isApi(db: Diary | null | undefined = engine.get()): boolean {
   return db?.settings.pfKind === 'api';
 }

@@ -55,6 +55,8 @@ export interface Snapshot {
   holdings: Holding[];
   trades: Trade[];
   moves: AccountMove[];
+  /** Withdrawals whose money came back: an earlier reading may have taken them. */
+  refused?: AccountMove[];
   /** The whole history that the source gives was read, back to `from`. */
   deep?: boolean;
   from?: Ms;

@@ -3,6 +3,7 @@ import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { codeOf, numberOf, positive, type Row, textOf } from '../link/fields';
+import { LONGEST_WAY } from '../link/link';
 import type { AccountMove, Ask, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
 import { ofBill } from './bills';
@@ -68,24 +69,39 @@ function conversion(row: Row): Trade[] {
   ];
 }
 
-/** Only one that has been credited, or completed. */
+/** OKX credits a deposit before it calls it successful. */
+const CREDITED = new Set(['1', '2']);
+/** A withdrawal has left the balance as soon as it is asked for. Cancelled or failed, its money is back. */
+const REFUSED = new Set(['-1', '-2']);
+
+const isIn = (states: ReadonlySet<string>, row: Row): boolean => states.has(textOf(row['state']));
+
 function move(row: Row, kind: AccountMove['kind']): AccountMove[] {
   const code = codeOf(row['ccy']);
   const qty = positive(row['amt']);
-  if (textOf(row['state']) !== '2' || !code || !qty) return [];
+  if (!code || !qty) return [];
   const [letter, own, fee] = kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], positive(row['fee'])];
   return [{ id: letter + textOf(own, row['txId'], row['ts']), ts: momentOf(row), code, kind, qty, fee }];
 }
 
+type Events = Pick<Snapshot, 'trades' | 'moves' | 'refused'>;
+
 /** `from` is `since`, unless a list was too long to be read back to it. */
-async function history(ask: Ask, since: Ms, deep: boolean): Promise<Pick<Snapshot, 'trades' | 'moves'> & { from: Ms }> {
+async function history(ask: Ask, since: Ms, deep: boolean): Promise<Events & { from: Ms }> {
   const start = Math.floor(since);
   const fillsPath = Date.now() - since < RECENT ? 'fills' : 'fills-history';
-  const ofAssets = (name: string): Promise<Pages> =>
+  // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
+  const sent = deep ? since : since - LONGEST_WAY;
+  const ofAssets = (name: string, from = since): Promise<Pages> =>
     pagesDown(
       ask,
-      { path: `/api/v5/asset/${name}?limit=${PAGE}&before=${start}`, cursor: 'ts', quick: deep ? 0 : 5, most: 50 },
-      since,
+      {
+        path: `/api/v5/asset/${name}?limit=${PAGE}&before=${Math.floor(from)}`,
+        cursor: 'ts',
+        quick: deep ? 0 : 5,
+        most: 50,
+      },
+      from,
     );
   const lists = await Promise.all([
     pagesDown(
@@ -99,20 +115,20 @@ async function history(ask: Ask, since: Ms, deep: boolean): Promise<Pick<Snapsho
       since,
     ),
     ofAssets('convert/history').catch(orNone<Pages>({ rows: [] })),
-    ofAssets('deposit-history'),
-    ofAssets('withdrawal-history'),
+    ofAssets('deposit-history', sent),
+    ofAssets('withdrawal-history', sent),
   ]);
   // OKX keeps these for a month, and some hosts don't ask for them: they only tell what a change was.
   const bills = await ofAssets('bills').catch(orNone<Pages>({ rows: [] }));
   const [fills, conversions, deposits, withdrawals] = lists;
-  const moves = [
-    ...deposits.rows.flatMap((row) => move(row, 'in')),
-    ...withdrawals.rows.flatMap((row) => move(row, 'out')),
-    ...bills.rows.flatMap(ofBill),
-  ];
   return {
     trades: [...fills.rows.flatMap(fill), ...conversions.rows.flatMap(conversion)],
-    moves,
+    moves: [
+      ...deposits.rows.filter((row) => isIn(CREDITED, row)).flatMap((row) => move(row, 'in')),
+      ...withdrawals.rows.filter((row) => !isIn(REFUSED, row)).flatMap((row) => move(row, 'out')),
+      ...bills.rows.flatMap(ofBill),
+    ],
+    refused: withdrawals.rows.filter((row) => isIn(REFUSED, row)).flatMap((row) => move(row, 'out')),
     from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),
   };
 }
@@ -127,6 +143,12 @@ export async function snapshot(ask: Ask, at: Ms, deep: boolean, since: Ms): Prom
   // Not at once: a trade that came between would be in the balances alone.
   const held = await holdings(ask);
   const events = start > 0 ? await history(ask, start, deep) : null;
-  const read = { at, holdings: held, trades: upTo(at, events?.trades), moves: upTo(at, events?.moves) };
+  const read = {
+    at,
+    holdings: held,
+    trades: upTo(at, events?.trades),
+    moves: upTo(at, events?.moves),
+    refused: events?.refused ?? [],
+  };
   return deep ? { ...read, deep, from: events?.from, movesOk: true } : read;
 }

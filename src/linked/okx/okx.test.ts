@@ -51,7 +51,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ).toBe(fails);
 });
 
-test('only finished spot events are taken, also those that the device calls the future', async () => {
+test('spot trades that are done and money that the balance knows are taken, also what the device calls the future', async () => {
   const ts = String(day(2));
   const fill = {
     instId: 'BTC-USDT',
@@ -67,8 +67,9 @@ test('only finished spot events are taken, also those that the device calls the 
   const { ask } = okx({
     'fills-history': () => [fill, { ...fill, instId: 'BTC-USDT-SWAP' }, { ...fill, tradeId: '9', ts: String(day(6)) }],
     'convert/history': () => [conversion, { ...conversion, state: 'rejected' }],
-    'deposit-history': () => [{ depId: '1', ccy: 'BTC', amt: '1', state: '1', ts }],
-    'withdrawal-history': () => [{ wdId: '', txId: 'x', ccy: 'BTC', amt: '1', fee: '0.1', state: '2', ts }],
+    'deposit-history': () => ['0', '1', '2', '12'].map((state) => ({ depId: state, ccy: 'BTC', amt: '1', state, ts })),
+    'withdrawal-history': () =>
+      ['-2', '-1', '0', '2'].map((state) => ({ wdId: '', txId: state, ccy: 'BTC', amt: '1', fee: '0.1', state, ts })),
     'asset/bills': () => [
       { billId: '1', ccy: 'BTC', balChg: '1', type: '1', ts },
       { billId: '2', ccy: 'USDT', balChg: '0.2', type: '89', ts },
@@ -83,10 +84,14 @@ test('only finished spot events are taken, also those that the device calls the 
       { id: 'c8', px: 15, convert: true },
     ],
     moves: [
-      { id: 'wx', kind: 'out', qty: 1, fee: 0.1 },
+      { id: 'd1', kind: 'in', qty: 1 },
+      { id: 'd2' },
+      { id: 'w0', kind: 'out', qty: 1, fee: 0.1 },
+      { id: 'w2' },
       { id: 'b3', kind: 'in', code: 'USDT', qty: 500 },
       { id: 'b4', kind: 'out', code: 'ETH', qty: 2 },
     ],
+    refused: [{ id: 'w-2' }, { id: 'w-1' }],
   });
 });
 

@@ -1,0 +1,48 @@
+/**
+ * A correction stores the quantity that the account had. What it has found is the difference to the diary of its moment:
+ * that stays when the journal before it changes, and the quantity follows.
+ */
+import { amounts, copyAlloc } from '../../diary/document/book';
+import { DocIndex } from '../../diary/document/doc-index';
+import { applyOp } from '../../diary/ledger/apply';
+import { opsSorted } from '../../diary/ledger/ledger';
+import type { Amounts, LedgerState, Op } from '../../diary/types';
+import { dustOf } from '../link/coins';
+import type { Account } from './account';
+
+/** The units that the account had more than the diary, by the correction's id; in the ledger's order. */
+export type Findings = Map<Op['id'], number>;
+
+export const isCorrection = ({ api }: Op): boolean => api === 'adjust';
+
+function walk({ doc }: Account, ops: Op[], meet: (correction: Op, held: number) => Op): LedgerState {
+  const index = new DocIndex({ ...doc, ops });
+  const state = { q: amounts(), alloc: copyAlloc({}) };
+  for (const op of opsSorted(index.doc))
+    applyOp(index, isCorrection(op) ? meet(op, state.q[op.asset ?? ''] ?? 0) : op, state);
+  return state;
+}
+
+/** With the units that the diary comes to. */
+export function findingsOf(account: Account, ops: Op[]): { found: Findings; units: Amounts } {
+  const found: Findings = new Map();
+  const { q: units } = walk(account, ops, (op, held) => {
+    found.set(op.id, Number(op.value) - held);
+    return op;
+  });
+  return { found, units };
+}
+
+/** The operations, with the quantities that make each correction find what it is said to have found. */
+export function withFindings(account: Account, ops: Op[], found: Findings): Op[] {
+  const anew = new Map<Op, Op>();
+  walk(account, ops, (op, held) => {
+    const value = held + (found.get(op.id) ?? NaN);
+    // A rest of the arithmetic is no other quantity.
+    if (!(Math.abs(value - Number(op.value)) > dustOf(value))) return op;
+    const correction = { ...op, value };
+    anew.set(op, correction);
+    return correction;
+  });
+  return ops.map((op) => anew.get(op) ?? op);
+}

@@ -1,0 +1,153 @@
+/**
+ * Money on its way is neither a loss nor a gain. A deposit stands at the moment when it was sent, and a withdrawal at
+ * that of the request, but what the account held meanwhile says something else: the correction that missed the money,
+ * and the one that found it again, both go back to what else they had found. A refused withdrawal never was.
+ */
+import type { Asset, Ms, Op } from '../../diary/types';
+import { dustOf } from '../link/coins';
+import { positive } from '../link/fields';
+import { LONGEST_WAY } from '../link/link';
+import { type Account, opId } from './account';
+import { type Findings, findingsOf, isCorrection, withFindings } from './findings';
+
+/** Stands for the correction that this reading would make. */
+const NOW = 'now';
+
+/** Units that the account lacked from a moment on, until a reading found them. */
+interface Transit {
+  /** Of the operation that moved them. */
+  id: string;
+  asset: string | undefined;
+  from: Ms;
+  units: number;
+  /** Those of a refused withdrawal: once its money is back, they go. */
+  ops: readonly Op[];
+}
+
+/** The readings that missed the money and found it, and how much nearer to nothing both come without it. */
+interface Explained {
+  transit: Transit;
+  missed: string | undefined;
+  found: string;
+  nearer: number;
+}
+
+class Readings {
+  private readonly corrections: Op[];
+
+  constructor(
+    ops: readonly Op[],
+    private readonly found: Findings,
+  ) {
+    this.corrections = ops.filter(isCorrection);
+  }
+
+  private units(id: string): number {
+    return this.found.get(id) ?? 0;
+  }
+
+  /** The readings after a moment that corrected a coin, and this one, when it counts. */
+  private after(asset: string | undefined, moment: Ms): string[] {
+    const later = this.corrections.filter((op) => op.asset === asset && op.t >= moment).toSorted((a, b) => a.t - b.t);
+    return [...later.map(({ id }) => id), NOW + asset].filter((id) => this.found.has(id));
+  }
+
+  /** How much nearer to nothing a finding comes with so many units less. */
+  private gain(id: string, units: number): number {
+    const found = this.units(id);
+    return Math.abs(found) - Math.abs(found - units);
+  }
+
+  /** The reading that has most likely missed the money, and the later one that found it. Null when none has. */
+  private explain(transit: Transit): Explained | null {
+    const { asset, from, units, ops } = transit;
+    // The operations of a refused withdrawal have taken its money already: no reading missed it.
+    const isTaken = ops.length > 0;
+    let missed: { id?: string; gain: number } = { gain: isTaken ? 0 : -Infinity };
+    let best: Explained | null = null;
+    for (const id of this.after(asset, from)) {
+      const nearer = missed.gain + this.gain(id, units);
+      if (nearer > (best?.nearer ?? Math.abs(units) / (isTaken ? 2 : 1)))
+        best = { transit, missed: missed.id, found: id, nearer };
+      const gain = this.gain(id, -units);
+      if (!isTaken && gain > missed.gain) missed = { id, gain };
+    }
+    return best;
+  }
+
+  /** The likeliest first: two amounts may be much alike. Answers the operations that never were. */
+  settle(transits: readonly Transit[]): Op[] {
+    const gone: Op[] = [];
+    for (let left = transits; ;) {
+      const explained = left.flatMap((transit) => this.explain(transit) ?? []);
+      const [best] = explained.toSorted((a, b) => b.nearer - a.nearer);
+      if (!best) return gone;
+      const { transit, missed, found } = best;
+      if (missed) this.found.set(missed, this.units(missed) + transit.units);
+      this.found.set(found, this.units(found) - transit.units);
+      gone.push(...transit.ops);
+      left = explained.flatMap((one) => (one === best ? [] : one.transit));
+    }
+  }
+
+  /**
+   * A correction from another device's history may have set its quantity against other operations: then the next reading
+   * found the opposite, and takes both.
+   */
+  contradicts({ id, asset, t }: Op): boolean {
+    const ids = this.after(asset, t);
+    const next = ids[ids.indexOf(id) + 1] ?? '';
+    const [units, opposite] = [this.units(id), this.units(next)];
+    if (units * opposite >= 0 || Math.abs(opposite) < Math.abs(units) / 2) return false;
+    this.found.set(next, opposite + units);
+    return true;
+  }
+}
+
+function transitsOf({ link, snapshot }: Account, coins: ReadonlyMap<string, Asset>, ops: readonly Op[]): Transit[] {
+  const byId = new Map(ops.map((op) => [op.id, op]));
+  const refused = (snapshot.refused ?? []).flatMap(({ id, ts, code, qty, fee }): Transit[] => {
+    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(opId(link, kind, id)) ?? []);
+    const coin = coins.get(code);
+    return coin ? [{ id: opId(link, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }] : [];
+  });
+  const known = ops.filter(({ api, t }) => api === 'move' && t > positive(link.last) - LONGEST_WAY);
+  const moved = known.map(({ id, type, asset, t, qty = 0 }): Transit => {
+    const fee = byId.get(id.replace('-wd-', '-wdfee-'))?.qty ?? 0;
+    return { id, asset, from: t, units: type === 'deposit' ? qty : -qty - fee, ops: [] };
+  });
+  return [...refused, ...moved];
+}
+
+/** Without the findings that were money on its transit. `come`: what this reading is the first to give; null when it doesn't count. */
+function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] {
+  const since = positive(account.link.since);
+  const coins = new Map(account.coins());
+  const transits = transitsOf(account, coins, ops);
+  const first = transits.reduce((earliest, { from }) => Math.min(earliest, from), Infinity);
+  const isForeign = (op: Op): boolean => op.t < since && op.run !== since;
+  const corrections = ops.filter((op) => isCorrection(op) && (op.t >= first || isForeign(op)));
+  if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
+
+  const { found, units } = findingsOf(account, ops);
+  if (come) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
+  const before = new Map(found);
+  const readings = new Readings(ops, found);
+  // What comes late has been on its way. The others were only for another device that didn't know them yet.
+  const late = new Set(come?.map(({ id }) => id));
+  const gone = new Set(
+    [true, false].flatMap((isLate) => readings.settle(transits.filter(({ id }) => late.has(id) === isLate))),
+  );
+  for (const op of corrections) {
+    const isIdle = Math.abs(found.get(op.id) ?? 0) <= dustOf(Number(op.value));
+    if (isIdle || (isForeign(op) && readings.contradicts(op))) gone.add(op);
+  }
+  const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
+  return isSame ? ops : withFindings(account, gone.size > 0 ? ops.filter((op) => !gone.has(op)) : ops, found);
+}
+
+export function withNews(account: Account, stay: Op[], come: readonly Op[]): Op[] {
+  if (come.length === 0) return settled(account, stay, come);
+  // Two devices that met agree first on what both had.
+  return settled(account, [...settled(account, stay, null), ...come], come);
+}
