@@ -8,6 +8,7 @@ import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, whole } fro
 import { mixed } from '../link/link';
 import type { Snapshot, Trade } from '../link/types';
 import { applySnapshot } from './apply';
+import { asFound } from './as-found';
 import { recat } from './recat';
 
 const FUND = 'Валютный фонд';
@@ -282,6 +283,19 @@ test.each<[string, Partial<Snapshot>, Record<string, number>, Record<string, num
   const had = doc.ops.length;
   after(doc, snap(day(5) + HOUR, now, listed), snap(day(5) + 2 * HOUR, now, listed));
   expect([units(doc), doc.ops.slice(had).map(({ type }) => type)]).toEqual([now, types]);
+});
+
+test.each([
+  ['okx', ['deposit', 'deposit', 'income', 'loss']],
+  ['binance', ['deposit', 'deposit', 'deposit', 'withdraw']],
+])('%s: once it is no longer linked, its corrections swallow nothing that is entered before them', (ex, types) => {
+  const doc = after(ex, whole(day(0), { BTC: 3, USDT: 500 }), snap(day(3), { BTC: 4, USDT: 200 }));
+  const days = () => ledgerOf(doc).steps.map(({ d, flow }) => [d, flow]);
+  const before = [days(), units(doc)];
+  doc.ops = asFound(doc);
+  expect([days(), units(doc), doc.ops.map(({ type }) => type)]).toEqual([...before, types]);
+  doc.ops.push(op('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
+  expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });
 });
 
 test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {

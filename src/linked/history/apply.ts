@@ -105,7 +105,7 @@ export function applySnapshot(
   const rebuilt = history && before.some(({ api }) => api);
   let ops = !history || isKnown(account) ? upToNow(account) : before;
   if (history) {
-    const found = isKnown(account) ? findingsOf(account, ops).found : new Map();
+    const found = isKnown(account) ? findingsOf(account.doc, ops).found : new Map();
     const { stay, come, link: read } = wholeHistory(account, { ops, found });
     ops = corrected(account, [...stay, ...come]);
     Object.assign(link, read);

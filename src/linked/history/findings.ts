@@ -6,16 +6,15 @@ import { amounts, copyAlloc } from '../../diary/document/book';
 import { DocIndex } from '../../diary/document/doc-index';
 import { applyOp } from '../../diary/ledger/apply';
 import { opsSorted } from '../../diary/ledger/ledger';
-import type { Amounts, LedgerState, Op } from '../../diary/types';
+import type { Amounts, Diary, LedgerState, Op } from '../../diary/types';
 import { dustOf } from '../link/coins';
-import type { Account } from './account';
 
 /** The units that the account had more than the diary, by the correction's id; in the ledger's order. */
 export type Findings = Map<Op['id'], number>;
 
 export const isCorrection = ({ api }: Op): boolean => api === 'adjust';
 
-function walk({ doc }: Account, ops: Op[], meet: (correction: Op, held: number) => Op): LedgerState {
+function walk(doc: Diary, ops: Op[], meet: (correction: Op, held: number) => Op): LedgerState {
   const index = new DocIndex({ ...doc, ops });
   const state = { q: amounts(), alloc: copyAlloc({}) };
   for (const op of opsSorted(index.doc))
@@ -24,9 +23,9 @@ function walk({ doc }: Account, ops: Op[], meet: (correction: Op, held: number) 
 }
 
 /** With the units that the diary comes to. */
-export function findingsOf(account: Account, ops: Op[]): { found: Findings; units: Amounts } {
+export function findingsOf(doc: Diary, ops = doc.ops): { found: Findings; units: Amounts } {
   const found: Findings = new Map();
-  const { q: units } = walk(account, ops, (op, held) => {
+  const { q: units } = walk(doc, ops, (op, held) => {
     found.set(op.id, Number(op.value) - held);
     return op;
   });
@@ -34,9 +33,9 @@ export function findingsOf(account: Account, ops: Op[]): { found: Findings; unit
 }
 
 /** The operations, with the quantities that make each correction find what it is said to have found. */
-export function withFindings(account: Account, ops: Op[], found: Findings): Op[] {
+export function withFindings(doc: Diary, ops: Op[], found: Findings): Op[] {
   const anew = new Map<Op, Op>();
-  walk(account, ops, (op, held) => {
+  walk(doc, ops, (op, held) => {
     const value = held + (found.get(op.id) ?? NaN);
     // A rest of the arithmetic is no other quantity.
     if (!(Math.abs(value - Number(op.value)) > dustOf(value))) return op;

@@ -129,7 +129,7 @@ function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] 
   const corrections = ops.filter((op) => isCorrection(op) && (op.t >= first || isForeign(op)));
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
-  const { found, units } = findingsOf(account, ops);
+  const { found, units } = findingsOf(account.doc, ops);
   if (come) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
   const before = new Map(found);
   const readings = new Readings(ops, found);
@@ -143,7 +143,7 @@ function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] 
     if (isIdle || (isForeign(op) && readings.contradicts(op))) gone.add(op);
   }
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
-  return isSame ? ops : withFindings(account, gone.size > 0 ? ops.filter((op) => !gone.has(op)) : ops, found);
+  return isSame ? ops : withFindings(account.doc, gone.size > 0 ? ops.filter((op) => !gone.has(op)) : ops, found);
 }
 
 export function withNews(account: Account, stay: Op[], come: readonly Op[]): Op[] {

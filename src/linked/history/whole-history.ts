@@ -165,7 +165,7 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[], f
   // Never before what was kept: a correction there would set the quantity over it.
   const opened = kept.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = openings(account, walk, opened, kept);
-  const settled = (ops: Op[]): Op[] => withFindings(account, [...kept, ...ops], found).slice(kept.length);
+  const settled = (ops: Op[]): Op[] => withFindings(account.doc, [...kept, ...ops], found).slice(kept.length);
   const all = settled([...opening, ...walked]);
   const gone = isWallet(account.link) ? [] : leaves(account, index, start, all, walk.units);
   const ops = settled([...opening, ...inOrder([...all.slice(opening.length), ...gone])]);

@@ -7,6 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
+import { asFound } from '../history/as-found';
 import { hasHistory } from '../link/chains';
 import { linkTitle, refresh } from './card/card';
 import { awaiting, isWritten, tellFailure } from './card/reading';
@@ -98,6 +99,8 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
   doc.apiWas = { ex, ...(wallet ? { chain, addr } : { hint }), since, until: Date.now() };
   delete doc.settings.pfKind;
   delete doc.api;
+  doc.ops = asFound(doc);
+  engine.replay();
   // While the file still says that it is linked, it needs its key.
   if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !wallet) forgetUnused();
 }
