@@ -163,8 +163,6 @@ export interface Settings {
   quotes360?: boolean;
   /** The closes of its shares were looked up again: earlier versions stored what was seen last as if it were final. */
   closesGraded?: boolean;
-  /** Currencies whose days that were closed late have their own rates by now. */
-  ratesAskedAgain?: string[];
   m180time?: boolean;
   m180bot?: boolean;
   m181t?: boolean;

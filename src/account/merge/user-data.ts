@@ -66,7 +66,7 @@ export function userData(entry: Entry): Loose {
   const doc = stripped(entry);
   return {
     ...doc,
-    settings: without(doc['settings'], ['closesGraded', 'ratesAskedAgain', 'preloadSeen']),
+    settings: without(doc['settings'], ['closesGraded', 'preloadSeen']),
     // The rates of further currencies are filled into imported days too.
     days: listOr(doc['days'])
       .filter(isImported)

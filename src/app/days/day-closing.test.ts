@@ -256,13 +256,16 @@ describe('after a week away', () => {
   it('leaves the rate open where the bank doesn’t answer, and fills it in when it does', async () => {
     vi.setSystemTime(at('2024-03-06T09:00'));
     const doc = holding([deposit], { days: [] });
-    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 99 } } });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 110 } } });
     const { app, market } = await startApp(doc);
     await app.closeMissing();
     expect(doc.days.map(({ fx }) => fx)).toEqual([null, null]);
-    market.rates = [{ d: '2024-03-01', v: 90.5 }];
+    market.rates = [
+      { d: '2024-03-01', v: 90 },
+      { d: '2024-03-05', v: 100 },
+    ];
     expect(await app.backfillFx()).toBe(2);
-    expect(doc.days.map(({ fx }) => fx)).toEqual([90.5, 90.5]);
+    expect(doc.days.map(({ fx }) => fx)).toEqual([expect.closeTo(99), expect.closeTo(110)]);
   });
 });
 
@@ -272,19 +275,46 @@ describe('while the exchangers count the ruble', () => {
   const week = ['04', '05', '06', '07', '08', '09', '10', '11'];
   const official = week.map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
 
-  it.each(['before', 'after'])('a purchase dated back has each day’s own rate, asked %s they answer', async (when) => {
-    vi.setSystemTime(at('2024-03-12T09:00'));
-    const doc = holding([deposit], { days: [] });
-    doc.settings.fxMode = 'bestchange';
-    const { app, market, rateRequests } = await startApp(doc);
-    market.rates = official;
-    const answer = () => Object.assign(doc.settings, { fxBest: offer(99) });
-    if (when === 'after') answer();
+  it.each(['before', 'after'])(
+    'a purchase dated back counts as they would have, asked %s they answer',
+    async (when) => {
+      vi.setSystemTime(at('2024-03-12T09:00'));
+      const doc = holding([deposit], { days: [] });
+      doc.settings.fxMode = 'bestchange';
+      const { app, market, rateRequests } = await startApp(doc);
+      market.rates = official;
+      const answer = () => Object.assign(doc.settings, { fxBest: offer(1.02 * 91) });
+      if (when === 'after') answer();
+      await app.closeMissing();
+      answer();
+      await app.backfillFx();
+      expect(doc.days.map(({ fx }) => fx)).toEqual(official.map(({ v }) => expect.closeTo(1.02 * v)));
+      expect(doc.days.some(({ fxBuy }) => fxBuy)).toBe(false);
+      expect(rateRequests()).toBe(1);
+    },
+  );
+
+  it('a weekend without a look has their distance from the bank, not the bank’s own rate', async () => {
+    vi.setSystemTime(at('2024-03-08T12:00'));
+    const doc = holding([{ ...deposit, d: '2024-03-07' }], { days: [closed('2024-03-07', {}, { fx: 90, fxBuy: 91 })] });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
+    const { app, market } = await startApp(doc);
+    market.rates = [
+      { d: '2024-03-08', v: 100 },
+      { d: '2024-03-09', v: 101 },
+      { d: '2024-03-12', v: 103 },
+    ];
+    app.prices['__BTC'] = { p: 1 };
+    app.refreshLive();
+    vi.setSystemTime(at('2024-03-11T09:00'));
+    doc.settings.fxBest = offer(106.05);
+    app.refreshLive();
     await app.closeMissing();
-    answer();
-    expect(doc.days.map(({ fx }) => fx)).toEqual(official.map(({ v }) => v));
-    expect(doc.days.some(({ fxBuy }) => fxBuy)).toBe(false);
-    expect(rateRequests()).toBe(1);
+    expect(doc.days.slice(1).map(({ fx, fxBuy }) => [fx, fxBuy])).toEqual([
+      [102, 103],
+      [expect.closeTo(1.02 * 101, 9), undefined],
+      [expect.closeTo(1.05 * 101, 9), undefined],
+    ]);
   });
 
   it('yesterday keeps what they said yesterday, also when today has begun', async () => {
@@ -318,41 +348,24 @@ describe('while the exchangers count the ruble', () => {
     expect(doc.days[1]?.fx).toBe(85);
   });
 
-  it('days that were all closed at one rate are asked again once, with the shares that they counted in dollars', async () => {
-    const days = week.map((day) => closed(`2024-03-${day}`, { AAPL: 2 }, { fx: 99, fxBuy: 100 }));
-    const doc = holding([deposit, share], { days });
+  it('and is priced only once its day has a rate', async () => {
+    const doc = holding([deposit, share]);
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
-    doc.settings.fxMode = 'bestchange';
-    const { app, market, rateRequests } = await archived(doc, '2024-03-12T00:00Z');
+    Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
+    const { app, market } = await startApp(doc);
+    Object.assign(market, { share: 300, money: 'RUB' });
+    await app.tvTick();
+    vi.setSystemTime(at('2024-03-06T09:00'));
+    await app.tvTick();
+    const [, yesterday] = [await app.closeMissing(), doc.days[1]];
+    expect([yesterday?.fx, yesterday?.assets]).toEqual([null, {}]);
     market.rates = official;
-    expect(await app.backfillFx()).toBe(8);
-    // The archive may have no closes of it: till then each costs the roubles that it cost.
-    expect((doc.days[1]?.assets?.['AAPL']?.p ?? 0) * 85).toBeCloseTo(2 * 99, 9);
-    await app.fillDayPrices();
-    expect(doc.days.map(({ fx, fxBuy }) => fxBuy ?? fx)).toEqual(official.map(({ v }) => v));
-    expect(doc.days[1]?.assets?.['AAPL']?.p).toBe(205 / 85);
-    for (const day of doc.days) day.fx = 99;
-    expect([await app.backfillFx(true), rateRequests()]).toEqual([0, 1]);
+    vi.advanceTimersByTime(600_000);
+    await app.backfillFx();
+    await app.closeMissing();
+    expect([yesterday?.fx, (yesterday?.assets?.['AAPL']?.p ?? 0) * 85]).toEqual([85, expect.closeTo(300, 9)]);
+    expect(doc.live?.ended).toBeUndefined();
   });
-});
-
-it('asks once more for wrong rates when the answer broke off before the last of them', async () => {
-  vi.setSystemTime(at('2024-03-31T09:00'));
-  const days = Array.from({ length: 30 }, (_, i) =>
-    closed(`2024-03-${String(i + 1).padStart(2, '0')}`, {}, { fx: 99 }),
-  );
-  const doc = holding([{ ...deposit, d: '2024-03-01' }], { days });
-  const { app, market, rateRequests } = await startApp(doc);
-  const rates = async () => {
-    await app.backfillFx(true);
-    return [1, 20, 30].map((day) => doc.days[day - 1]?.fx);
-  };
-  market.rates = [{ d: '2024-03-01', v: 90 }];
-  expect(await rates()).toEqual([90, 99, 99]);
-  market.rates.push({ d: '2024-03-16', v: 91 }, { d: '2024-03-30', v: 92 });
-  expect(await rates()).toEqual([90, 91, 92]);
-  await rates();
-  expect(rateRequests()).toBe(2);
 });
 
 it('stops when another portfolio is opened meanwhile, and touches neither', async () => {

@@ -2,7 +2,7 @@
 import type { MissingClose } from '../../diary/days/closing';
 import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
-import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
+import type { Asset, Day, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
@@ -14,7 +14,7 @@ import type { Instrument } from '../../market/types';
 import { state } from '../state';
 import { closeBeforeArchive } from './before-archive';
 import { lastMidnight } from './day-change';
-import { officialRates } from './day-rates';
+import { pastRates } from '../rates/past-rates';
 import { isInOwnUnits, pricedBefore, unitsOn } from './split-units';
 
 /** Longer than an exchange's holidays. */
@@ -62,20 +62,22 @@ export function askForCandles(): void {
   quietly(free.then(() => candles.sync({ only: share.key })));
 }
 
-/** Units of a currency for one dollar: the day's own rate, else the official one. */
-async function ratesOn(code: string, days: readonly Day[]): Promise<Map<Day, number | null>> {
+/**
+ * Units of a currency for one dollar: the day's own rate, else what is known of it. The day's own comes from another
+ * source a moment later where it is still open.
+ */
+async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
   const records = new Map(engine.get()?.days.map((record) => [record.d, record]));
-  const rates = new Map(days.map((day) => [day, ownRate(code, records.get(day))]));
-  const unknown = [...rates.keys()].filter((day) => !rates.get(day)).toSorted();
-  if (unknown.length === 0 || !longAgo(ratesFailedAt.get(code), ASK_AGAIN)) return rates;
-  const official = await officialRates(code, unknown);
-  if (official.size < unknown.length) ratesFailedAt.set(code, Date.now());
-  return new Map([...rates, ...official]);
-}
-
-/** As the day itself has it: a view shows a neighbour's where it lacks one. */
-function ownRate(code: string, day: DayRecord | undefined): number | null {
-  return code === 'USD' ? 1 : ((day && knownRate(day, code)?.rate) ?? null);
+  const ownRate = (day: Day): number | null => {
+    const record = records.get(day);
+    return code === 'USD' ? 1 : ((record && knownRate(record, code)?.rate) ?? null);
+  };
+  const isOpen = (day: Day): boolean => records.has(day) && engine.fiatCodes().includes(code);
+  const unknown = [...new Set(days)].filter((day) => !ownRate(day) && !isOpen(day)).toSorted();
+  const mayAsk = unknown.length > 0 && longAgo(ratesFailedAt.get(code), ASK_AGAIN);
+  const past = mayAsk ? await pastRates(code, unknown) : null;
+  if (past && past.size < unknown.length) ratesFailedAt.set(code, Date.now());
+  return (day) => ownRate(day) ?? past?.get(day) ?? null;
 }
 
 /** `p`: in the share's own currency and today's units. */
@@ -121,13 +123,13 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<Kno
   const codes = [...new Set(closes.map(({ close }) => close.cur))];
   const inDollars = async (code: string): Promise<KnownClose[]> => {
     const own = closes.filter(({ close }) => close.cur === code);
-    const rates = await ratesOn(
+    const rateOn = await ratesOn(
       code,
       own.flatMap(({ close, doubt }) => (doubt ? [close.d, doubt.thatDay.d] : [close.d])),
     );
-    const dollars = ({ d, p }: Close): number => p / (rates.get(d) ?? 0);
+    const dollars = ({ d, p }: Close): number => p / (rateOn(d) ?? 0);
     return own.flatMap(({ close, doubt }) => {
-      if (!rates.get(close.d)) return [];
+      if (!rateOn(close.d)) return [];
       const asBought = doubt && isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen);
       const { d, id, final } = close;
       return [{ d, id, final, p: dollars(close) * (asBought ? doubt.units : 1) }];

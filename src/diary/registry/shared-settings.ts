@@ -10,7 +10,6 @@ export const OWN = [
   'kpiCat',
   'catsShown',
   'closesGraded',
-  'ratesAskedAgain',
   'preloadSeen',
   'pfKind',
 ] as const satisfies readonly (keyof Settings)[];

@@ -1,3 +1,4 @@
+/** What a dollar officially cost in a currency on past days. */
 import type { Day, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, diffDays } from '../../foundation/time/days';
@@ -13,6 +14,9 @@ const AT_ONCE = 3;
 const PATIENCE = 5 * MINUTE;
 /** A week's last rate holds on till Monday. */
 const WEEKEND = 3;
+const MONTH = 31;
+/** A bank that failed so often in a row isn't asked for the rest of the days. */
+const GIVE_UP = 3;
 
 /**
  * Each day's rate: the last one set on or before it. Both lists ascend. A day before every rate has none, nor has one
@@ -56,7 +60,7 @@ async function inReserve(days: readonly Day[], from: Day, to: Day): Promise<Map<
 }
 
 /** One request for the whole span. It begins earlier: the first days may be holidays, on which an older rate holds on. */
-export async function askRatesByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+async function askRatesByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
   const from = addDays(first, -REST_DAYS);
@@ -69,4 +73,26 @@ export async function askRatesByDay(code: string, days: readonly Day[]): Promise
     if (!rates?.size) throw error;
     return rates;
   }
+}
+
+async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+  const rates = new Map<Day, number>();
+  let failures = 0;
+  await pool(days, AT_ONCE, async (day) => {
+    const rate = failures < GIVE_UP ? await cb.onDate(code, day).catch(() => null) : null;
+    if (rate) rates.set(day, rate.value);
+    failures = rate ? 0 : failures + 1;
+  });
+  return rates;
+}
+
+/**
+ * A bank that keeps its past rates tells them day by day, a month of them at most. What is left comes with one request:
+ * the ruble's from its bank as well, any other as the market's closes.
+ */
+export async function officialRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+  const byDay = days.length <= (code === 'RUB' ? 1 : MONTH) && cb.P[cb.of(code)]?.onDate;
+  const rates = await dayByDay(code, byDay ? days : []);
+  const left = days.filter((day) => !rates.has(day));
+  return new Map([...rates, ...(await askRatesByDay(code, left).catch(() => []))]);
 }

@@ -1,0 +1,62 @@
+/**
+ * What a dollar cost in a currency on past days: one answer for whoever asks. Where the exchangers count, they stand some
+ * per cent beside the bank, also on the days on which nobody heard them.
+ */
+import { knownRate } from '../../diary/days/known';
+import { lastUpTo } from '../../diary/document/last-up-to';
+import { engine } from '../../diary/engine';
+import type { Day } from '../../diary/types';
+import { diffDays, isoDate } from '../../foundation/time/days';
+import { officialRates } from './official-rates';
+
+interface HeardRate {
+  d: Day;
+  rate: number;
+}
+
+/** The days on which the exchangers were heard, today included. */
+function heardRates(code: string): HeardRate[] {
+  const doc = engine.get();
+  const heard = new Map<Day, number>();
+  for (const day of doc?.days ?? []) {
+    const known = knownRate(day, code);
+    if (known?.buy) heard.set(day.d, known.rate);
+  }
+  for (const [day, { sell }] of Object.entries(doc?.live?.offered ?? {})) if (sell[code]) heard.set(day, sell[code]);
+  const { best } = engine.fxLive(code);
+  if (engine.fxSrc(code) === 'bestchange' && best?.sell)
+    heard.set(isoDate(new Date(best.at ?? best.ts ?? 0)), best.sell.rate);
+  return [...heard].map(([d, rate]) => ({ d, rate })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
+}
+
+function nearest(heard: readonly HeardRate[], day: Day): HeardRate | undefined {
+  const place = lastUpTo(heard, day);
+  const [before, after] = [heard[place], heard[place + 1]];
+  if (!before || !after) return before ?? after;
+  return diffDays(before.d, day) <= diffDays(day, after.d) ? before : after;
+}
+
+/** At the first start the exchangers haven't answered yet. The bank counts once they have refused. */
+export function isUnanswered(code: string): boolean {
+  const { cb, best } = engine.fxLive(code);
+  return engine.fiatCfg(code).src === 'bestchange' && !best?.sell && (!cb?.value || best?.pending === true);
+}
+
+/** Units of the currency for one dollar. A day whose rate can't be had is missing. */
+export async function pastRates(code: string, days: readonly Day[]): Promise<ReadonlyMap<Day, number>> {
+  const { src, manual } = engine.fiatCfg(code);
+  // The person's word for every day.
+  if (src === 'manual' && manual) return new Map(days.map((day) => [day, manual]));
+  const heard = src === 'bestchange' ? heardRates(code) : [];
+  if (days.length === 0 || (heard.length === 0 && isUnanswered(code))) return new Map();
+  const beside = new Map(days.map((day) => [day, nearest(heard, day)]));
+  const asked = new Set([...days, ...[...beside.values()].flatMap((one) => one?.d ?? [])]);
+  const official = await officialRates(code, [...asked].toSorted());
+  const rates = new Map<Day, number>();
+  for (const [day, near] of beside) {
+    const distance = near ? near.rate / (official.get(near.d) ?? NaN) : 1;
+    const rate = (official.get(day) ?? NaN) * distance;
+    if (rate > 0) rates.set(day, rate);
+  }
+  return rates;
+}
