@@ -22,6 +22,7 @@ import { entryPrice } from './entry-price';
 import { inCategory, isIncomplete, positionOf, priceBlock, priceLine } from './head';
 import { historyHead, historyOf, historyRows, type HistoryView } from './history';
 import { closedPosition, positionGrid } from './position';
+import { putSplitIn, splitNote } from './split-note';
 import { assetActions, runAssetAction } from './tiles';
 import './asset-sheet.css';
 import { haptic, $, el } from '../../foundation/ui/elements';
@@ -85,6 +86,7 @@ class Body implements AssetBody {
     this.incomplete = isIncomplete(asset, row);
     const top = priceBlock(asset, row);
     const rest = [
+      splitNote(asset),
       exSpread(asset),
       marketListingHtml(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
       cat && inCategory(asset, cat, row),
@@ -153,12 +155,13 @@ class Body implements AssetBody {
     const { asset, cat } = this;
     const { close, reopen } = this.options;
     if (this.dead || QZ.staking?.handleClick(pressed, close)) return;
-    const { entry, delasset, apicat, more, all, delop, card, act, stakeend, op } =
+    const { entry, split, delasset, apicat, more, all, delop, card, act, stakeend, op } =
       pressed.closest('button')?.dataset ?? {};
     if (apicat !== undefined || delop || card || act) haptic();
     if (act || stakeend || op) close?.();
 
     if (entry !== undefined) entryPrice(asset, () => this.averageChanged());
+    else if (split) void putSplitIn(split).then(reopen);
     else if (delasset !== undefined) deleteAsset(asset.id, close);
     else if (apicat !== undefined) QZ.apiui?.pickCat(asset.id, () => reopen?.());
     else if (all !== undefined) this.drawHistory({ all: true });

@@ -205,6 +205,13 @@ export default {
   'Сразу добавить позицию': 'Add a position at once',
   'Актив появится в Обзоре и на графиках': 'The asset appears in the Overview and on the charts',
   'Цена покупки, $': 'Purchase price, $',
+  'день покупки': 'purchase date',
+  'Купили раньше? Укажите день покупки.': 'Bought earlier? Enter the purchase date.',
+  'Куплено сегодня?': 'Bought today?',
+  'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.':
+    'The price is far from the market price. If you bought earlier, enter the purchase date: otherwise the whole gain counts as today’s.',
+  'Да, сегодня': 'Yes, today',
+  'Укажите день покупки': 'Enter the purchase date',
   актив: 'asset',
   'Из {t} ({b})': 'From {t} ({b})',
   'Добавится как пополнение портфеля.': 'It is added as a portfolio deposit.',

@@ -8,6 +8,10 @@ export default {
     'By default the price is calculated from history: from the first report with asset quantities ({d}), then from the operations. If you know your real purchase price, enter it — “Since purchase” will count from it, and later purchases and sales will change it as usual.',
   'Ваша средняя цена, $': 'Your average price, $',
   'Цена покупки сохранена': 'Purchase price saved',
+  'Сплит акций {d}: в дневнике осталось {a}, а стало {b}.':
+    'Stock split on {d}: the diary still has {a}, but you now hold {b}.',
+  'Исправить количество': 'Correct the quantity',
+  'Сплит акций': 'Stock split',
   '24ч': '24h',
   'Всего в портфеле': 'In the whole portfolio',
   'В категории «{c}»': 'In the category “{c}”',

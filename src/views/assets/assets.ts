@@ -5,6 +5,7 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
+import { putSplitIn, splitNote } from '../../forms/asset-sheet/split-note';
 import { isLocked, whyLocked } from '../../forms/by-hand';
 import { forms } from '../../forms/forms';
 import { realColor, swatch } from '../../foundation/pictures/colors';
@@ -35,6 +36,7 @@ function layout(): Markup {
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
       <div class="card-head"><h2 class="title">${T('Все активы')}</h2>${!isLocked() && html`<button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button>`}</div>
+      <div id="as-splits"></div>
       <div class="as-tools" ${!app.live && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}"></label><div id="as-sort"></div></div>
       <div id="as-list"></div>
     </section></div>
@@ -90,6 +92,7 @@ function update(live: LiveView): void {
   if (renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
   const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
   renew($('#as-head', shown), head(rows, live));
+  renew($('#as-splits', shown), html`${rows.map(({ asset }) => splitNote(asset))}`);
   renew(place, list(rows, live));
   sight?.draw(place);
   const staking = QZ.staking?.cardHtml();
@@ -107,7 +110,9 @@ function press(event: Event): void {
   if (!(target instanceof Element)) return;
   const asset = pressedIn(event, '[data-asset]')?.dataset['asset'];
   const settings = engine.get()?.settings;
-  if (pressedIn(event, '[data-newasset]')) forms.assetForm();
+  const split = pressedIn(event, '[data-split]')?.dataset['split'];
+  if (split) void putSplitIn(split);
+  else if (pressedIn(event, '[data-newasset]')) forms.assetForm();
   else if (pressedIn(event, '[data-cur]')) vc.cycleCur();
   else if (pressedIn(event, '[data-daymode]') && settings) {
     settings.assetsDayPct = !settings.assetsDayPct;

@@ -1,0 +1,27 @@
+/** The offer to put a share's split into the diary. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Part } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { missedSplit, splitCorrection } from '../holdings/split';
+import { unitsText } from '../removal/held-list';
+
+export function splitNote(asset: Asset): Part {
+  const missed = missedSplit(asset);
+  if (!missed) return false;
+  const [a, b] = [missed.before, missed.after].map((units) => unitsText(asset.id, units));
+  const text = T('Сплит акций {d}: в дневнике осталось {a}, а стало {b}.', { d: fmtDate(missed.d, 'num'), a, b });
+  return html`<div class="asset-note">${icon('info')}<div><p>${text}</p><button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button></div></div>`;
+}
+
+/** Nothing happens when it has been put right meanwhile. */
+export async function putSplitIn(id: string): Promise<void> {
+  const asset = engine.asset(id);
+  const missed = asset && missedSplit(asset);
+  if (!missed) return;
+  for (const op of splitCorrection(missed)) engine.addOp(op);
+  await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
+}

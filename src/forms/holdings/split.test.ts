@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startApp } from '../../app/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import type { Op } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+
+const SPLIT = Date.UTC(2024, 2, 6);
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-09T12:00') }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** A share at 100 dollars in today's units; on the 6th ten were made of one. Closed days count as the purchases do. */
+async function start(ops: Op[], before: number) {
+  const doc = diary({
+    ops,
+    days: [4, 5, 6, 7, 8].map((n) => closed(`2024-03-0${n}`, { AAPL: n < 6 ? before : 100 })),
+  });
+  const share = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
+  doc.assets.push(share);
+  const { engine } = await startApp(doc);
+  const { candles } = await import('../../market/candles');
+  vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 10]]);
+  vi.spyOn(candles, 'settledTo').mockReturnValue(SPLIT + 2 * DAY);
+  vi.spyOn(candles, 'rows').mockImplementation((_key, _tf, from) => [[from ?? 0, 100, 100, 100, 100, 1]]);
+  return { engine, share, ...(await import('./split')) };
+}
+
+const bought = (qty: number, price: number, cat: string): Op =>
+  op('2024-03-04', 'buy', { asset: 'AAPL', qty, price, fund: 'ext', cat });
+
+it('is put into the diary in every category, before what was bought since, and is no income', async () => {
+  const later = op('2024-03-06', 'buy', { asset: 'AAPL', qty: 4, price: 100, fund: 'ext', cat: 'BTC', time: '10:00' });
+  const ops = [bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH'), later];
+  const { engine, share, missedSplit, splitCorrection } = await start(ops, 1000);
+  const missed = missedSplit(share);
+  expect(missed).toMatchObject({ d: '2024-03-06', before: 5, after: 50 });
+  for (const one of missed ? splitCorrection(missed) : []) engine.addOp(one);
+  expect([engine.catQty('BTC', 'AAPL'), engine.catQty('ETH', 'AAPL'), engine.avgPrice('AAPL')]).toEqual([34, 20, 100]);
+  expect(engine.views().map(({ pnl }) => pnl)).toEqual([0, 0, 0, 0, 0]);
+  expect(missedSplit(share)).toBeNull();
+});
+
+it.each([
+  ['the purchase was written in today’s units', [bought(50, 100, 'BTC')], 100],
+  [
+    'the new shares were entered as income',
+    [bought(5, 1000, 'BTC'), op('2024-03-07', 'income', { asset: 'AAPL', qty: 45 })],
+    1000,
+  ],
+  [
+    'it was sold before',
+    [bought(5, 1000, 'BTC'), op('2024-03-05', 'sell', { asset: 'AAPL', qty: 5, price: 1000 })],
+    1000,
+  ],
+])('is nothing to put in when %s', async (_, ops, before) => {
+  const { share, missedSplit } = await start(ops, before);
+  expect(missedSplit(share)).toBeNull();
+});

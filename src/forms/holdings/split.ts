@@ -1,0 +1,82 @@
+/** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
+import { app } from '../../app/app';
+import { archivedClose } from '../../app/days/share-closes';
+import { isInOwnUnits, pricedBefore, unitsOn } from '../../app/days/split-units';
+import { DUST } from '../../diary/ledger/allocation';
+import { engine } from '../../diary/engine';
+import type { Asset, Day, NewOp } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { addDays, dayStartMs } from '../../foundation/time/days';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { candles } from '../../market/candles';
+import { tv } from '../../market/shares/tv';
+import type { Split } from '../../market/types';
+import { isLocked } from '../by-hand';
+
+export interface MissedSplit {
+  asset: Asset;
+  d: Day;
+  before: number;
+  after: number;
+}
+
+/** What a unit of the share was worth on a day, in today's units. */
+function worthNow(asset: Asset, day: Day): number | null {
+  const close = archivedClose(asset, day);
+  if (!close) return null;
+  const { p, cur } = tv.inWhole(close.p, asset.cur);
+  const rate = engine.unitsAt(engine.view(day), cur);
+  // Today's rate will do as well: a split is more than that can be off.
+  return rate ? p / rate : tv.toUsd({ p, cur }, app.tvFx);
+}
+
+/** Whether the diary counts in the units of before the split: its last price from then tells. */
+function countsOldUnits(asset: Asset, splits: readonly Split[], before: Day): boolean {
+  const bought = pricedBefore(asset.id, before);
+  const known = [
+    [bought?.price, bought?.d ?? before],
+    [engine.view(before)?.a?.[asset.id]?.p, before],
+  ] as const;
+  for (const [price, day] of known) {
+    const now = price ? worthNow(asset, day) : null;
+    if (price && now) return isInOwnUnits(price, now, unitsOn(splits, day));
+  }
+  return false;
+}
+
+/** Somebody who puts it right by hand corrects the units, or writes down those that have come. */
+function isPutRight({ id }: Asset, d: Day, came: number): boolean {
+  const ops = engine.get()?.ops ?? [];
+  return ops.some(({ asset, type, d: day, qty }) => {
+    if (asset !== id || day < d) return false;
+    return (
+      type === 'adjust' || (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(came) - 1) < 0.01)
+    );
+  });
+}
+
+/** The earliest split of a share that its holding doesn't know of. */
+export function missedSplit(asset: Asset): MissedSplit | null {
+  if (!engine.isTv(asset) || isLocked()) return null;
+  const splits = candles.splits(`${TRADINGVIEW}:${asset.tv}`);
+  for (const [t, ratio] of splits) {
+    const d = new Date(t).toISOString().slice(0, 10);
+    const eve = addDays(d, -1);
+    const before = engine.qtyForDay(eve)?.[asset.id] ?? 0;
+    const after = before * ratio;
+    if (before > DUST && !isPutRight(asset, d, after - before) && countsOldUnits(asset, splits, eve))
+      return { asset, d, before, after };
+  }
+  return null;
+}
+
+/** The corrections of all categories that held the share when it was split, before anything else of that day. */
+export function splitCorrection({ asset, d, before, after }: MissedSplit): NewOp[] {
+  const t = dayStartMs(d);
+  const { alloc } = engine.stateBefore({ d, t });
+  return Object.entries(alloc).flatMap(([cat, { a }]): NewOp[] => {
+    const units = a[asset.id] ?? 0;
+    const value = (units * after) / before;
+    return units ? [{ type: 'adjust', d, t, time: '00:00', asset: asset.id, cat, value, note: T('Сплит акций') }] : [];
+  });
+}
