@@ -173,6 +173,26 @@ test('a repeat makes nothing twice, and a later copy is a duplicate', async () =
   expect((await send()).status).toBe(200);
 });
 
+test('one draft is one record, however often and in whichever words it is sent; another may say the same', async () => {
+  const server = await testSquare({ unlimited: false });
+  const anna = await server.member('Anna');
+  const first = await anna.write('Buy low', { draft: 'a', symbols: ['PEPE'], images: [{ data: jpeg() }] });
+  const mended = await anna.write('Sell high', { draft: 'a', symbols: ['FLOKI'] });
+  expect(mended).toMatchObject({ id: first.id, text: 'Sell high', symbols: ['FLOKI'] });
+  expect((await server.file(first.images[0].url)).statusCode).toBe(404);
+  const about = async (coin: string) => (await server.get(`/voice/community?about=${coin}`)).items.length;
+  expect([await about('PEPE'), await about('FLOKI')]).toEqual([0, 1]);
+  expect((await anna.write('Sell high', { draft: 'b', symbols: ['FLOKI'] })).code).toBe('duplicate');
+
+  const reply = (draft: string, text: string) => anna.post(`${first.path}/comments`, { text, draft });
+  const yes = await reply('c', 'Yes');
+  expect((await reply('c', 'Yes')).id).toBe(yes.id);
+  expect((await reply('d', 'Yes')).id).not.toBe(yes.id);
+  await reply('c', 'No');
+  const { items } = await server.get(`${first.path}/comments`);
+  expect(items.map(({ text }: { text: string }) => text)).toEqual(['No', 'Yes']);
+});
+
 test('what may not be written is refused by its code', async () => {
   const server = await testSquare({ unlimited: false });
   const anna = await server.member('Anna');

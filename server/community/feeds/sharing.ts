@@ -11,6 +11,7 @@ import { lookUp, placeOf } from './places';
 
 const TEXTS = {
   ru: {
+    name: 'Ruzer',
     gone: 'Запись удалена или скрыта',
     source: 'Открыть источник',
     app: 'Открыть Jovimar',
@@ -18,6 +19,7 @@ const TEXTS = {
     later: 'Запись откроется, когда они закончатся.',
   },
   en: {
+    name: 'Voice',
     gone: 'This post was deleted or hidden',
     source: 'Open the source',
     app: 'Open Jovimar',
@@ -25,6 +27,7 @@ const TEXTS = {
     later: 'The post will open once it is over.',
   },
   zh: {
+    name: '声音',
     gone: '该内容已被删除或隐藏',
     source: '打开来源',
     app: '打开 Jovimar',
@@ -78,7 +81,7 @@ function closedFor(told: string, language: Language): Shown {
 }
 
 function pageOf({ title, text, body }: Shown, language: Language): string {
-  const { app } = TEXTS[language];
+  const { app, name } = TEXTS[language];
   const lead = oneLine(text).slice(0, 200);
   return html`<!doctype html>
 <html lang="${language}">
@@ -88,7 +91,7 @@ function pageOf({ title, text, body }: Shown, language: Language): string {
 <meta property="og:title" content="${title}">
 <meta property="og:description" content="${lead}">
 <style>${STYLE}</style>
-<header><b>Ruzer</b><a href="/#voice">${app}</a></header>
+<header><b>${name}</b><a href="/#voice">${app}</a></header>
 <article>${body}</article>
 </html>`.toString();
 }

@@ -14,7 +14,7 @@ import { printOf, REPEAT_MS } from '../../requests/repeats';
 import type { Tickets } from '../../support/tickets';
 import { oneLine, textWithin } from '../../requests/typed-text';
 import type { Desk } from '../desk';
-import type { StoredRecord } from '../records/records';
+import type { NewRecord, StoredRecord } from '../records/records';
 import { itemOf, replyOf } from './answers';
 import { feedAt, placeOf, POST, recordAt } from './places';
 
@@ -22,6 +22,8 @@ import { feedAt, placeOf, POST, recordAt } from './places';
 const LARGEST = 6 * 1024 * 1024;
 
 const Text = Maybe(Type.String());
+/** The client's name for what is being written: however often it is sent, it is one record. */
+const Draft = Maybe(Type.String({ maxLength: 64 }));
 const SentPost = Type.Object({
   title: Text,
   text: Text,
@@ -29,6 +31,7 @@ const SentPost = Type.Object({
   images: Type.Optional(Type.Array(SentPicture, { maxItems: MOST_PICTURES, ...refusedAs('bad_image') })),
   source: Text,
   sourceName: Text,
+  draft: Draft,
 });
 const checked = checker(SentPost);
 
@@ -42,14 +45,35 @@ function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: stri
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
+interface Sent {
+  print: string;
+  draft: string | null | undefined;
+}
+
 /** What a repeated request made the first time. A text that was hidden, or is younger than `onceInMs`, is refused. */
-function earlier({ records }: Desk, { id }: Account, print: string, onceInMs: number): StoredRecord | null {
+function earlier(
+  { records, drafts }: Desk,
+  { id }: Account,
+  { print, draft }: Sent,
+  onceInMs: number,
+): StoredRecord | null {
   const record = records.byPrint(id, print);
   if (!record) return null;
   const age = Date.now() - record.at;
-  if (record.hidden || (age >= REPEAT_MS && age < onceInMs))
-    throw new Refusal(409, 'duplicate', 'This was published already');
-  return age < REPEAT_MS ? record : null;
+  // The same words, written once more.
+  const another = (draft ?? '') !== (drafts.draftOf(id, record.id) ?? draft ?? '');
+  if (!record.hidden && !another && age < REPEAT_MS) return record;
+  if (record.hidden || age < onceInMs) throw new Refusal(409, 'duplicate', 'This was published already');
+  return null;
+}
+
+/** A text whose answer was lost may have been changed before it was sent again: it takes the first one's place. */
+function store({ records, drafts }: Desk, { id }: Account, draft: Sent['draft'], content: NewRecord): StoredRecord {
+  const first = records.byId(drafts.recordOf(id, draft) ?? '');
+  const same = first && !first.hidden && first.feed === content.feed && first.parent === (content.parent ?? null);
+  const record = same ? records.rewrite(first.id, content) : records.add(content);
+  drafts.keep(id, draft, record.id);
+  return record;
 }
 
 function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof SentPost>): StoredRecord {
@@ -65,13 +89,14 @@ function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof S
     ...(news && { source: sourceOf(body) }),
   };
   const print = printOf(content, images);
-  const first = earlier(desk, account, print, DAY);
+  const { draft } = body;
+  const first = earlier(desk, account, { print, draft }, DAY);
   if (first) return first;
 
   desk.manners.refuseLinks(account, `${content.title} ${content.text}`);
   const pictures = images.map((image) => readJpeg(image));
   desk.manners.count(account, 'post');
-  return desk.records.add({ ...content, account: account.id, print, pictures });
+  return store(desk, account, draft, { ...content, account: account.id, print, pictures });
 }
 
 export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox {
@@ -86,7 +111,7 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       return itemOf(desk, publish(desk, account, feed, checked(body)), account);
     });
 
-    api.post(`${POST}/comments`, sent({ text: Text, replyTo: Text }), async (request) => {
+    api.post(`${POST}/comments`, sent({ text: Text, replyTo: Text, draft: Draft }), async (request) => {
       const { account } = people.signedIn(request);
       manners.refuseBanned(account);
       manners.refuseNameless(account);
@@ -95,13 +120,15 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       const { id: parent, feed } = recordAt(records, place);
       const text = textWithin(request.body.text, 1, LONGEST.reply);
       const print = printOf(parent, cid, text);
-      const first = earlier(desk, account, print, 0);
+      const { draft } = request.body;
+      const first = earlier(desk, account, { print, draft }, 0);
       if (first) return replyOf(desk, first, account);
 
       const replyTo = cid ? recordAt(records, { ...place, cid }).id : undefined;
       manners.refuseLinks(account, text);
       manners.count(account, 'reply');
-      return replyOf(desk, records.add({ account: account.id, feed, parent, replyTo, text, print }), account);
+      const reply = { account: account.id, feed, parent, replyTo, text, print };
+      return replyOf(desk, store(desk, account, draft, reply), account);
     });
   };
 }

@@ -130,6 +130,23 @@ export class Records {
     });
   }
 
+  /** Another text, in the same place and at the same moment. */
+  rewrite(id: number, { pictures = [], symbols = [], source, ...given }: NewRecord): StoredRecord {
+    const { print, text, title = '', replyTo = null } = given;
+    const lists = { symbols: JSON.stringify(symbols), source: source ? JSON.stringify(source) : null };
+    const update = this.store.sql(
+      `UPDATE records SET print = @print, source = @source, symbols = @symbols, title = @title, text = @text,
+       reply_to = @replyTo WHERE id = @id RETURNING *`,
+    );
+    return atOnce(this.store, () => {
+      const record = update.get({ id, print, text, title, replyTo, ...lists }) as StoredRecord;
+      if (!record.parent) this.store.sql('UPDATE spoken SET words = ? WHERE rowid = ?').run(spokenIn(record), id);
+      for (const picture of this.files.of({ record: id })) this.files.remove(picture.id);
+      for (const picture of pictures) this.files.addPicture({ record: id }, picture);
+      return record;
+    });
+  }
+
   mark(id: number, flag: 'hidden' | 'important', on: boolean): void {
     this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(on), id);
   }

@@ -39,8 +39,8 @@ export const communityPaths = {
     authed('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
   article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
   removePost: (kind: Feed, id: string): Promise<unknown> => authed('POST', `${itemPath(kind, id)}/delete`, {}),
-  comment: <A>(kind: Feed, id: string, text: string, replyTo?: Text): Promise<A> =>
-    authed('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined }),
+  comment: <A>(kind: Feed, id: string, text: string, replyTo?: Text, draft?: string): Promise<A> =>
+    authed('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined, draft }),
   removeComment: (kind: Feed, id: string, cid: string): Promise<unknown> =>
     authed('POST', `${replyPath(kind, id, cid)}/delete`, {}),
   react,

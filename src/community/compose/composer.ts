@@ -4,7 +4,7 @@ import { codeOf } from '../../account/failure';
 import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
 import { server } from '../../account/server';
-import { reasonOf } from '../../foundation/helpers';
+import { reasonOf, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -83,6 +83,8 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     onOpen: () => field(sheet, feed === 'ideas' ? 'title' : 'text')?.focus({ preventScroll: true }),
   });
   const pictures = pictureStrip(sheet, article?.shot);
+  /** However often it is sent, it is one post. */
+  const draft = uid();
   const read = (name: keyof Typed): string => field(sheet, name)?.value ?? '';
 
   async function publish(button: HTMLButtonElement): Promise<void> {
@@ -102,7 +104,9 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     if (needAccount(accountReason())) return;
     if (checked.body.images) loading(true);
     try {
-      const item = await whileBusy(button, server.post<FeedItem>(feed, checked.body)).finally(() => loading(false));
+      const item = await whileBusy(button, server.post<FeedItem>(feed, { ...checked.body, draft })).finally(() =>
+        loading(false),
+      );
       sheet.close();
       toast(T('Опубликовано'), 'ok');
       published(item);

@@ -10,6 +10,7 @@ import { skeleton } from '../cards/card';
 import { hold, type Holder, holders, type Post } from '../cards/held';
 import { type Paged, Pager } from '../kit/pager';
 import { rowsOf } from '../kit/rows';
+import { whileRead } from '../kit/while-read';
 import type { Feed, FeedItem } from '../rules/records';
 import { Reel } from './reel';
 import { SUBS } from './sections';
@@ -62,6 +63,7 @@ export class FeedList implements Holder {
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
   private away = false;
+  private reading = new AbortController();
   /** Nothing but the reason can be shown. */
   failed = false;
 
@@ -82,16 +84,19 @@ export class FeedList implements Holder {
     if (this.failed) put(this.element, waiting());
     if (this.away || this.failed) void this.catchUp();
     this.away = this.failed = false;
+    this.reading.abort();
+    this.reading = new AbortController();
+    whileRead(this.element, () => this.moveOn(), this.reading.signal);
   }
 
   left(): void {
     this.away = true;
-    this.reel.rest();
+    this.rest();
   }
 
   /** An answer still to come draws nothing. */
   ended(): void {
-    this.reel.rest();
+    this.rest();
     this.pager.clear();
     holders.delete(this);
     lists.delete(this);
@@ -108,7 +113,10 @@ export class FeedList implements Holder {
   }
 
   add(...items: FeedItem[]): void {
-    const fresh = items.map((item) => hold(item, this.feed)).filter(({ id }) => !this.pager.get(id));
+    const held = items.map((item) => hold(item, this.feed));
+    const fresh = held.filter(({ id }) => !this.pager.get(id));
+    // One that was sent again may have other words now.
+    for (const post of held) if (!fresh.includes(post)) this.reel.redraw(post);
     for (const post of fresh.toReversed()) this.pager.add(post, 'first');
     this.reel.add(fresh, 'first');
     this.settle();
@@ -164,7 +172,11 @@ export class FeedList implements Holder {
       const rows = rowsOf<FeedItem>(page.items);
       const known = rows.filter(({ id }) => this.pager.get(id));
       for (const { id } of rows) seen.add(id);
-      for (const row of known) hold(row, this.feed);
+      for (const row of known) {
+        const { text } = this.pager.get(row.id) ?? {};
+        const post = hold(row, this.feed);
+        if (post.text !== text) this.reel.redraw(post);
+      }
       fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
       cursor = page.next ?? null;
       if (known.length === 0 && cursor !== null) continue;
@@ -175,6 +187,16 @@ export class FeedList implements Holder {
     }
     if (this.reel.scrolled) this.newer.hidden = false;
     else await this.start();
+  }
+
+  private moveOn(): void {
+    this.reel.renewAges();
+    void this.catchUp();
+  }
+
+  private rest(): void {
+    this.reading.abort();
+    this.reel.rest();
   }
 
   private settle(): void {

@@ -98,13 +98,17 @@ export class Reel {
     this.stand.abort();
     this.stand = new AbortController();
     this.scroller = scroller;
-    for (const box of this.boxes) for (const post of box.posts) renewAge(cardIn(box, post.id), post.at);
+    this.renewAges();
     const sizes = new ResizeObserver(() => (this.measure === this.measureNow() ? this.look() : this.settle()));
     sizes.observe(scroller);
     this.stand.signal.addEventListener('abort', () => sizes.disconnect());
     scroller.addEventListener('scroll', () => this.look(), { passive: true, signal: this.stand.signal });
     // Whoever draws the page puts it at a height of its own first.
     queueMicrotask(() => this.settle());
+  }
+
+  renewAges(): void {
+    for (const box of this.boxes) for (const post of box.posts) renewAge(cardIn(box, post.id), post.at);
   }
 
   /** Off the page only the posts and their heights are kept. */

@@ -2,6 +2,7 @@
 import { tellFailure } from '../../account/client/tell-failure';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
+import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -34,12 +35,14 @@ export class AnswerArea {
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: string | null = null;
+  /** However often what is being written is sent, it is one reply. */
+  private draft = uid();
   /** The field had the focus when the session was lost. */
   private interrupted = false;
 
   constructor(
     private readonly find: (id: string) => FeedReply | undefined,
-    private readonly post: (text: string, replyTo: string | null) => Promise<void>,
+    private readonly post: (text: string, replyTo: string | null, draft: string) => Promise<void>,
   ) {
     this.row.firstElementChild?.append(this.field);
     this.row.append(this.sendButton);
@@ -98,7 +101,8 @@ export class AnswerArea {
     const typed = field.value;
     if (!typed.trim() || sendButton.disabled) return;
     try {
-      await whileBusy(sendButton, this.post(typed.trim(), replyTo));
+      await whileBusy(sendButton, this.post(typed.trim(), replyTo, this.draft));
+      this.draft = uid();
       // What was typed while the reply was on its way begins the next one.
       const from = field.value.indexOf(typed);
       if (from >= 0) field.setRangeText('', from, from + typed.length, 'preserve');

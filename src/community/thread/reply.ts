@@ -15,7 +15,10 @@ export function quoteHtml({ id, author, text }: FeedReply): Markup {
 }
 
 /** A reply that isn't loaded is only named, until it is. */
-function answered({ replyTo }: FeedReply, find: (id: string) => FeedReply | undefined): Part {
+export function answeredHtml(
+  { replyTo }: Pick<FeedReply, 'replyTo'>,
+  find: (id: string) => FeedReply | undefined,
+): Part {
   if (!replyTo) return null;
   const loaded = find(replyTo.id);
   if (loaded) return quoteHtml(loaded);
@@ -28,6 +31,6 @@ export function replyHtml(reply: FeedReply, find: (id: string) => FeedReply | un
   const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
   return html`<article class="v-reply" data-vrid="${id}">
     <div class="v-head">${authorHtml(reply, 26)}${timeHtml(reply.at)}${menuButton('vrmenu', id)}</div>
-    ${answered(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
+    ${answeredHtml(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
     <div class="v-bar">${reply.reactions ? reactionsHtml(REPLY_KEY + id, reply, answer) : answer}</div></article>`;
 }

@@ -16,7 +16,7 @@ import { type Outcome, Pager } from '../kit/pager';
 import { type Reactable, reactionPresses } from '../reactions/react';
 import type { FeedReply } from '../rules/records';
 import { accountReason, AnswerArea } from './answer-area';
-import { quoteHtml, REPLY_KEY, replyHtml } from './reply';
+import { answeredHtml, quoteHtml, REPLY_KEY, replyHtml } from './reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -26,7 +26,7 @@ let openThread: Thread | null = null;
 class Thread implements Holder {
   private readonly replies = new Pager<FeedReply>();
   private readonly reply = (id: string): FeedReply | undefined => this.replies.get(id);
-  private readonly area = new AnswerArea(this.reply, (text, replyTo) => this.send(text, replyTo));
+  private readonly area = new AnswerArea(this.reply, (...written) => this.send(...written));
   private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
   private readonly list = el(html`<div></div>`);
   private readonly more = el(
@@ -136,8 +136,10 @@ class Thread implements Holder {
   private lose(id: string): void {
     this.replies.remove(id);
     this.rowOf(id)?.remove();
+    const gone = html`${answeredHtml({ replyTo: { id, author: '' } }, this.reply)}`;
+    for (const quote of $$(`[data-vrgo="${CSS.escape(id)}"]`, this.list)) quote.replaceWith(el(gone));
     this.area.forget(id);
-    void this.reload();
+    this.append([]);
   }
 
   private answer(id: string | null): void {
@@ -155,8 +157,8 @@ class Thread implements Holder {
   }
 
   /** It counts also when the sheet has closed meanwhile. */
-  private async send(text: string, replyTo: string | null): Promise<void> {
-    const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo);
+  private async send(text: string, replyTo: string | null, draft: string): Promise<void> {
+    const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo, draft);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
     if (this.replies.add(reply, 'last')) {
       countReplies(this.post.id, 1);
