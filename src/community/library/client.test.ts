@@ -70,6 +70,25 @@ test('an article that the server no longer has counts as deleted; one that it re
   expect(keptArticle('a')).toBeNull();
 });
 
+const card = (id: string, day: number) => ({ id, status: 'published', at: `2026-12-0${day}T00:00:00.000Z` });
+
+test('an article that was taken back goes with the next list that would name it', async () => {
+  const [old, shown, gone, other] = [card('old', 1), card('shown', 5), card('gone', 6), card('other', 3)];
+  for (const article of [old, shown, gone]) {
+    ask.mockResolvedValueOnce(article);
+    await get(article.id);
+  }
+  const steps = [
+    [{ items: [shown, other], next: 'more' }, [old, shown]],
+    [{ items: [shown] }, [shown]],
+  ] as const;
+  for (const [page, left] of steps) {
+    ask.mockResolvedValueOnce(page);
+    await list();
+    expect([old, shown, gone].filter(({ id }) => keptArticle(id))).toEqual(left);
+  }
+});
+
 const DOWN = refusal({ status: 503 });
 const LOST = refusal({});
 const back = (got: number): Error => refusal({ code: 'bad_offset', status: 409, body: { got } });

@@ -14,13 +14,15 @@ const BREAK = html`<br>`;
 
 const broken = (lines: Markup[]): Part => lines.map((line, i) => (i > 0 ? [BREAK, line] : line));
 const items = (lines: Markup[]): Part => lines.map((line) => html`<li>${line}</li>`);
+/** A picture or a blank line between two steps ends their list, and the next one counts on. */
+const from = (first: number): Part => first !== 1 && html` start="${first}"`;
 
-/** The blocks that gather the lines which follow each other. */
+/** The blocks that gather the lines which follow each other. `first`: the number of the first one. */
 const RUNS = {
   paragraph: (lines: Markup[]) => html`<p>${broken(lines)}</p>`,
   quote: (lines: Markup[]) => html`<blockquote>${broken(lines)}</blockquote>`,
   bullets: (lines: Markup[]) => html`<ul>${items(lines)}</ul>`,
-  numbers: (lines: Markup[]) => html`<ol>${items(lines)}</ol>`,
+  numbers: (lines: Markup[], first: number) => html`<ol${from(first)}>${items(lines)}</ol>`,
 };
 
 type Run = keyof typeof RUNS;
@@ -52,7 +54,7 @@ const ALONE: readonly (readonly [RegExp, (found: RegExpExecArray) => Part])[] = 
   [LINK_CARD, linkCard],
 ];
 
-function read(line: string): { block: Part } | { run: Run; text: string } {
+function read(line: string): { block: Part } | { run: Run; text: string; number?: number } {
   for (const [pattern, write] of ALONE) {
     const found = pattern.exec(line);
     if (found) return { block: write(found) };
@@ -60,26 +62,34 @@ function read(line: string): { block: Part } | { run: Run; text: string } {
   const quoted = QUOTE.exec(line);
   if (quoted) return { run: 'quote', text: quoted[1] ?? '' };
   const item = ITEM.exec(line);
-  return item ? { run: item[1] ? 'numbers' : 'bullets', text: item[2] ?? '' } : { run: 'paragraph', text: line };
+  if (!item) return { run: 'paragraph', text: line };
+  const [, number, text = ''] = item;
+  return number ? { run: 'numbers', text, number: Number(number) } : { run: 'bullets', text };
 }
 
 export function md(source: string | null | undefined): Markup {
   const blocks: Part[] = [];
   let open: Run | null = null;
   let lines: Markup[] = [];
+  let first = 1;
 
-  function turnTo(run: Run | null): void {
+  function turnTo(run: Run | null, number = 1): void {
     if (open === run) return;
-    if (open) blocks.push(RUNS[open](lines));
+    if (open) blocks.push(RUNS[open](lines, first));
     open = run;
+    first = number;
     lines = [];
   }
 
   for (const line of (source ?? '').split(/\r\n?|\n/)) {
     const piece = read(line);
-    turnTo('run' in piece ? piece.run : null);
-    if ('run' in piece) lines.push(inline(piece.text));
-    else blocks.push(piece.block);
+    if ('run' in piece) {
+      turnTo(piece.run, piece.number);
+      lines.push(inline(piece.text));
+    } else {
+      turnTo(null);
+      blocks.push(piece.block);
+    }
   }
   turnTo(null);
   return html`${blocks}`;

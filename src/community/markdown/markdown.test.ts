@@ -21,7 +21,8 @@ function shown(source: string): HTMLElement {
 test.each([
   ['# a\n### b\n#### c', '<h2>a</h2><h4>b</h4><p>#### c</p>'],
   ['a\r\nb\rc\n \nd', '<p>a<br>b<br>c</p><p>d</p>'],
-  ['3. a\n4) b\n- c\n • d\ne', '<ol><li>a</li><li>b</li></ol><ul><li>c</li><li>d</li></ul><p>e</p>'],
+  ['3. a\n4) b\n- c\n • d\ne', '<ol start="3"><li>a</li><li>b</li></ol><ul><li>c</li><li>d</li></ul><p>e</p>'],
+  ['1. a\n\n2. b\n3. c', '<ol><li>a</li></ol><ol start="2"><li>b</li><li>c</li></ol>'],
   ['> a\n>\n>b\n***\n--', '<blockquote>a<br><br>b</blockquote><hr><p>--</p>'],
   [`![<i>](${PHOTO})`, `<figure>${img(PHOTO, '&lt;i&gt;')}<figcaption>&lt;i&gt;</figcaption></figure>`],
   [`a\n![](http://pics.example/a.jpg)\n![](/v1/media/../me)\n@[](${PHOTO})\nb`, '<p>a</p><p>b</p>'],
@@ -54,9 +55,10 @@ test.each([
 ])('marks of %j', (source, markup) => expect(written(source)).toBe(`<p>${markup}</p>`));
 
 const ATTRIBUTES = new Map<string, string[]>([
-  ...'p br h2 h3 h4 hr figcaption span small blockquote ul ol li code b i'
+  ...'p br h2 h3 h4 hr figcaption span small blockquote ul li code b i'
     .split(' ')
     .map((tag): [string, string[]] => [tag, []]),
+  ['ol', ['start']],
   ['figure', ['class']],
   ['img', ['class', 'src', 'alt', 'loading']],
   ['video', ['src', 'controls', 'playsinline', 'preload']],
