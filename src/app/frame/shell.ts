@@ -1,6 +1,4 @@
 /** Draws the frame, and answers its buttons. */
-import { engine } from '../../diary/engine';
-import { T } from '../../foundation/i18n';
 import { put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
@@ -19,7 +17,7 @@ import { shellMarkup } from './shell-markup';
 import { openMenu } from './side-menu';
 import { serverText, statusText, updateStatus } from './status';
 import './shell.css';
-import { $, setText, haptic } from '../../foundation/ui/elements';
+import { $, haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
 let bound: Element | null = null;
@@ -71,7 +69,6 @@ export function renderShell(): void {
     markScrolled(host);
     bindSwipe(host);
   }
-  setText($('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
   updateStatus();
   updateSideQuotes();
   updateBell();

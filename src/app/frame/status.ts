@@ -36,6 +36,8 @@ export function updateStatus(): void {
   setText($('#status-pill .st-1'), first);
   setText($('#status-pill .st-2'), second);
   updateServerDot();
+  // Another device may have renamed it.
+  setText($('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
   setText($('#sync-text'), lastOk ? T('Котировки: {t}', { t: relTime(lastOk) }) : T('Котировки: ожидание'));
   setText($('#backup-text'), backupText());
 }

@@ -12,7 +12,7 @@ import { maintenance } from './maintenance';
 import './notices.css';
 import { $ } from '../../foundation/ui/elements';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
-import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
 import { pad } from '../../foundation/helpers';
 import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -25,6 +25,8 @@ let started = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The maintenance that was told since this start. */
 let told: string | null = null;
+/** It goes when the maintenance does. */
+let ofMaintenance: Sheet | null = null;
 
 export function untilText(until: Ms): string {
   const end = new Date(until);
@@ -37,8 +39,8 @@ function showLater(ms: number): void {
   timer = setTimeout(show, ms);
 }
 
-function tell(title: string, sign: Markup, body: Markup, closed?: () => void): void {
-  openSheet({
+function tell(title: string, sign: Markup, body: Markup, closed?: () => void): Sheet {
+  return openSheet({
     title,
     cls: 'sheet-center notice-sheet',
     body: html`${sign}<div class="stretch">${body}</div>`,
@@ -66,7 +68,7 @@ function tellMaintenance({ text, until, bypass }: Maintenance): void {
   const admin = T('Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.');
   const body = html`<p class="notice-text">${text || T('Сервер Jovimar временно недоступен. Попробуйте позже.')}</p>
     ${until !== null && html`<p class="notice-until">${untilText(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
-  tell(T('Технические работы'), noticeSign('cloud', 'warn'), body);
+  ofMaintenance = tell(T('Технические работы'), noticeSign('cloud', 'warn'), body);
 }
 
 export function openStrip(): void {
@@ -83,6 +85,7 @@ export function show(): void {
   clearTimeout(timer);
   if (!started) return;
   const state = maintenance();
+  if (!state) ofMaintenance?.close();
   const key = state && `${state.text}|${state.until}`;
   const next = waiting();
   if (screenHeld()) showLater(RETRY_MS);
