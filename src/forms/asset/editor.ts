@@ -5,6 +5,7 @@ import type { Asset, NewOp } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { assetFields } from './fields';
+import { looksBoughtEarlier } from '../draft/bought-earlier';
 import { positionProblem } from '../draft/check';
 import { type Draft, type Ground, isToday, isTrade, unreadable } from '../draft/draft';
 import { refuse } from '../fields/editor';
@@ -20,6 +21,7 @@ import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument'
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
 import { sameInstrument } from './same-instrument';
 import { type Found, InstrumentSearch, type Market } from './search-instrument';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';
 import { dayNow } from '../../foundation/time/days';
@@ -48,6 +50,8 @@ export class AssetEditor {
   readonly entry: Entry;
   hasPosition: boolean;
   pays: readonly PayChoice[] = [];
+  /** The person has said so of a price that isn't today's. */
+  private boughtToday = false;
   /** What the picked instrument costs now. */
   private marketPrice: number | null = null;
   private readonly grounds: Grounds;
@@ -132,6 +136,10 @@ export class AssetEditor {
       this.end(sheet, T('Актив сохранён'));
       return;
     }
+    if (position && !this.boughtToday && looksBoughtEarlier(position.ground, position.draft)) {
+      void this.askForDay(sheet);
+      return;
+    }
     const purchase = position && isEntered(position.draft) ? makeOperation(position.draft, position.ground) : undefined;
     if (purchase?.problem) {
       refuse(this, purchase.problem);
@@ -152,6 +160,16 @@ export class AssetEditor {
 
   leave(): void {
     this.search.choose(this.search.market);
+  }
+
+  /** Years of gain would count as today's. */
+  private async askForDay(sheet: Sheet): Promise<void> {
+    const why = T(
+      'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.',
+    );
+    this.boughtToday = await askToConfirm(T('Куплено сегодня?'), why, T('Да, сегодня'));
+    if (this.boughtToday) this.save(sheet);
+    else refuse(this, { text: 'Укажите день покупки', field: 'd' });
   }
 
   /** The asset of the portfolio that a new one would only repeat. */

@@ -19,7 +19,7 @@ import { type Pending, pickedAsset } from './pick-instrument';
 import { sameInstrument } from './same-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
 import { summaryHtml, summaryOf } from '../operation/summary';
-import { equation, feeAndMoney } from '../fields/trade-fields';
+import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
 import { seg, switchRow } from '../../foundation/ui/choices';
 import { moneyText, usdText } from '../../foundation/text/money';
 
@@ -176,7 +176,8 @@ function firstPosition({ asset, position, fields }: AssetView): Part {
   if (!position) return false;
   const { entry, view } = position;
   const { draft, ground } = view;
-  const when = html`<div class="two">${fields.when(draft.d, draft.time)}</div>`;
+  const beside = asset.builtin ? {} : { hint: T('день покупки'), note: earlierNote(ground, draft) };
+  const when = html`<div class="two">${fields.when(draft.d, draft.time, beside)}</div>`;
   if (asset.builtin) {
     return html`${fields.amount('qty', T('Количество'), draft.qty)}${when}<p class="hint">${T('Добавится как пополнение портфеля.')}</p>`;
   }

@@ -164,7 +164,8 @@ export class Fields {
     return this.field(key, label, html`<input type="date" ${this.attributes(key)}>${icon('calendar')}`, { hint });
   }
 
-  when(d: string, time: string): Markup[] {
+  /** `beside`: what is said of the date. */
+  when(d: string, time: string, beside: Pick<Beside, 'hint' | 'note'> = {}): Markup[] {
     this.keep('d', d);
     this.keep('time', time);
     const late = d > dayNow() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
@@ -173,7 +174,7 @@ export class Fields {
         'd',
         T('Дата'),
         html`<input type="date" ${this.attributes('d')} max="${dayNow()}">${icon('calendar')}`,
-        { note: late },
+        { ...beside, note: late || beside.note },
       ),
       this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {
         more: mini('now', T('сейчас')),

@@ -1,7 +1,8 @@
 /** How much was traded at which price, the fee, and the money: an operation and the first purchase of an asset share them. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import type { Draft } from '../draft/draft';
+import { looksBoughtEarlier } from '../draft/bought-earlier';
+import type { Draft, Ground } from '../draft/draft';
 import { autoMark, type Choice, options } from './fields';
 import type { FormView } from './form-view';
 import { derivedOf, type Linked } from '../draft/linked-sum';
@@ -10,6 +11,11 @@ import { decimals, fmtIn, type Format, fmtPx } from './number-text';
 import { OUTSIDE, type PayChoice, paidInCoins, payCatOf } from '../draft/payment';
 import { tickerOf } from '../draft/tickers';
 import { num } from '../../foundation/text/numbers';
+
+/** Under the date of a purchase. */
+export function earlierNote(ground: Ground, draft: Draft): Part {
+  return looksBoughtEarlier(ground, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`;
+}
 
 interface EquationOptions {
   labels: Record<Linked, string>;

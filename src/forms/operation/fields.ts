@@ -17,7 +17,7 @@ import { decimals, fmtIn, fmtPx } from '../fields/number-text';
 import { converted } from '../draft/final-amounts';
 import { catWorth } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
-import { equation, feeAndMoney } from '../fields/trade-fields';
+import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
 import { chips, seg, switchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
 import { moneyText, curSym } from '../../foundation/text/money';
@@ -276,9 +276,9 @@ const FIELDS: Record<OpType, (view: FormView) => Part> = {
 };
 
 export function operationFields(view: FormView): Markup {
-  const { fields, draft } = view;
+  const { fields, ground, draft } = view;
   const own = FIELDS[draft.type](view);
-  const when = fields.when(draft.d, draft.time);
+  const when = fields.when(draft.d, draft.time, { note: earlierNote(ground, draft) });
   if (draft.type === 'note') {
     return html`<div class="two">${when}</div>${fields.area('note', T('Текст заметки'), draft.note, T('Что произошло…'))}`;
   }
