@@ -8,6 +8,7 @@ import { Grounds } from '../../src/forms/draft/holdings-before';
 import { makeOperation } from '../../src/forms/draft/make-operation';
 import { storedDraft } from '../../src/forms/operation/stored-draft';
 import { storeOperation } from '../../src/forms/operation/store';
+import { WatchedPrices } from '../../src/forms/operation/watch-prices';
 import { QZ } from '../../src/foundation/qz';
 
 export { QZ };
@@ -38,6 +39,13 @@ export function change(id: string, typed: Typed): string | Op {
 export function remove(id: string): void {
   engine.removeOp(id);
   void app.afterDataChange();
+}
+
+/** An open form watches the prices of what it is about; answers what ends that. */
+export function openForm(assets: readonly string[]): () => void {
+  const prices = new WatchedPrices();
+  prices.show(assets);
+  return () => prices.leave();
 }
 
 export function addAsset(asset: NewAsset): void {

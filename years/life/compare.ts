@@ -1,6 +1,6 @@
 /** Finds the first figure in which the app and the truth differ. */
 import type { Device } from '../device/device';
-import { type TrueDay, worthOf } from '../truth/ledger';
+import type { TrueDay } from '../truth/ledger';
 import type { Unknown } from './unknown';
 import type { Measure } from './waiting';
 
@@ -36,17 +36,37 @@ class Comparison {
   }
 }
 
-/** The day with the app's own price where it says that it doesn't know the true one yet. */
-function asFarAsKnown(day: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): TrueDay {
-  const prices = { ...day.prices };
-  for (const asset of Object.keys(prices)) {
-    const known = !stored || (stored.assets?.[asset]?.p && !stored.awaits?.includes(asset));
-    if (asset !== 'USDT' && !known && unknown.mayBe(`${asset} ${day.day}`)) prices[asset] = view.a?.[asset]?.p ?? 0;
-  }
-  return { ...day, prices, worth: worthOf(day.units, prices) };
+/** A true day in dollars. */
+interface Counted {
+  day: string;
+  units: TrueDay['units'];
+  prices: Readonly<Record<string, number>>;
+  worth: number;
+  money: number;
+  roubles: number;
 }
 
-function holdings(found: Comparison, view: View, { units, prices }: TrueDay): void {
+function worthOf(units: TrueDay['units'], prices: Counted['prices']): number {
+  return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
+}
+
+function nearest(prices: readonly number[], told: number): number {
+  return prices.reduce((best, price) => (Math.abs(price - told) < Math.abs(best - told) ? price : best));
+}
+
+/** With the app's own price where it says that it doesn't know the true one yet. */
+function counted(day: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): Counted {
+  const prices: Record<string, number> = {};
+  for (const [asset, all] of Object.entries(day.prices)) {
+    const told = view.a?.[asset]?.p ?? 0;
+    const known = asset === 'USDT' || (stored?.assets?.[asset]?.p && !stored.awaits?.includes(asset));
+    prices[asset] = known || !unknown.mayBe(`${asset} ${day.day}`) ? nearest(all, told) : told;
+  }
+  const money = day.money + worthOf(day.unpriced, prices);
+  return { ...day, prices, money, worth: worthOf(day.units, prices) };
+}
+
+function holdings(found: Comparison, view: View, { units, prices }: Counted): void {
   for (const [asset, held] of Object.entries(units)) {
     const told = view.a?.[asset];
     found.figure(`units of ${asset}`, told?.q, held, 1e-6, Math.abs(held) + 1);
@@ -67,16 +87,24 @@ export class Comparer {
     const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
     const today = days.at(-1)?.day ?? '';
     views.set(today, live);
-    let before: TrueDay | null = null;
+    let before: Counted | null = null;
     let money = 0;
     for (const one of days) {
       const view = views.get(one.day);
-      if (before) money += one.money;
       if (!view) {
-        if (this.mayBeOpen(one.day) && one.day !== today) continue;
-        return { day: one.day, figure: 'the day itself', app: 'missing', truth: 'known' };
+        if (one.day === today || !this.mayBeOpen(one.day))
+          return { day: one.day, figure: 'the day itself', app: 'missing', truth: 'known' };
+        if (before)
+          money +=
+            one.money +
+            worthOf(
+              one.unpriced,
+              Object.fromEntries(Object.entries(one.prices).map(([asset, [price = 0]]) => [asset, price])),
+            );
+        continue;
       }
-      const day = one.day === today ? one : asFarAsKnown(one, view, stored.get(one.day), this.unknown);
+      const day = counted(one, view, stored.get(one.day), this.unknown);
+      if (before) money += day.money;
       const found = new Comparison(day.day, this.measure);
       this.compare(found, view, day, before, money);
       if (found.first) return found.first;
@@ -90,7 +118,7 @@ export class Comparer {
     return !this.measure.holds(57) || this.unknown.mayBe(day);
   }
 
-  private compare(found: Comparison, view: View, day: TrueDay, before: TrueDay | null, money: number): void {
+  private compare(found: Comparison, view: View, day: Counted, before: Counted | null, money: number): void {
     const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;
     holdings(found, view, day);

@@ -2,9 +2,10 @@
 import { Device } from '../device/device';
 import { type Life, LONGEST_BACK } from '../person/life';
 import { Person } from '../person/person';
-import { dayOf, endOf } from '../truth/days';
+import { dayOf, endsOf } from '../truth/days';
 import { Ledger, type Market } from '../truth/ledger';
 import { closeOn, priceAt, roublesOn } from '../world/prices';
+import { troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { Clock } from './clock';
@@ -23,9 +24,10 @@ export interface Played {
 }
 
 /** Prices at the end of a day; today's are those of now. */
-function marketAt(now: number): Market {
+function marketAt(now: number, midnights: (day: string) => readonly number[]): Market {
   return {
-    price: (asset, day) => (day === dayOf(now) ? priceAt(asset, now) : closeOn(asset, day, endOf(day))),
+    prices: (asset, day) =>
+      day === dayOf(now) ? [priceAt(asset, now)] : midnights(day).map((midnight) => closeOn(asset, day, midnight)),
     roubles: roublesOn,
   };
 }
@@ -33,12 +35,14 @@ function marketAt(now: number): Market {
 export async function play(life: Life, measure: Measure): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const { next } = new Chance(life.seed);
+  const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY);
   const device = new Device({
     clock,
-    network: new World(clock, clock.now - (LONGEST_BACK + 5) * DAY).network,
+    network: troubled(network, life.troubles, () => clock.now),
     chance: next,
     zone: life.zone,
   });
+  const zones = new Set([life.zone]);
   const truth = new Ledger();
   const person = new Person(device, truth, life.assets, () => clock.now);
   const unknown = new Unknown();
@@ -48,20 +52,26 @@ export async function play(life: Life, measure: Measure): Promise<Played> {
   device.app.watchNothing();
   await clock.pass(2000);
 
-  for (const [place, { at, acts, seconds, sleeps }] of life.visits.entries()) {
+  for (const [place, { at, acts, seconds, sleeps, zone }] of life.visits.entries()) {
     await clock.pass(Math.max(0, at - clock.now));
+    if (zone) device.zone = zone;
+    zones.add(device.zone);
     await device.look();
     await clock.pass(10_000);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}`);
     for (const act of acts) {
-      story.push(`  ${person.act(act)}`);
+      story.push(`  ${await person.act(act)}`);
       await clock.pass(5000);
     }
     await clock.pass(seconds * 1000);
     const { engine, app } = device.app.QZ;
     if (!engine) throw new Error('The app has no diary');
-    const days = truth.days(dayOf(clock.now), marketAt(clock.now));
+    const days = truth.days(
+      dayOf(clock.now),
+      marketAt(clock.now, (day) => endsOf(day, zones)),
+    );
     unknown.now = clock.now;
+    unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > at);
     const difference = comparer.first(engine, app?.live ?? null, days);
     if (difference) return { difference, visits: place + 1, story };
     if (sleeps) await device.sleep();

@@ -2,6 +2,7 @@
 import { Chance } from '../life/chance';
 import type { Measure } from '../life/waiting';
 import { SHARES } from '../world/shares';
+import { madeTrouble, type Trouble } from '../world/troubles';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -29,6 +30,8 @@ export interface Visit {
   acts: readonly Act[];
   /** The app stays in memory, hidden; else its process ends. */
   sleeps: boolean;
+  /** Where the person is from now on. */
+  zone?: string;
 }
 
 export interface Life {
@@ -37,6 +40,7 @@ export interface Life {
   /** What this person trades. */
   assets: readonly string[];
   visits: readonly Visit[];
+  troubles: readonly Trouble[];
 }
 
 /** The hours and the days on which somebody looks: each answers the days until the next look, and its hour. */
@@ -48,6 +52,7 @@ const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days
   anytime: (chance) => [chance.whole(0, 4), chance.between(0, 24)],
 };
 
+const ZONES = ['Europe/Moscow', 'Europe/London', 'America/New_York', 'Asia/Tbilisi', 'Asia/Vladivostok'];
 const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 
 const DEEDS: readonly Deed[] = [
@@ -69,7 +74,8 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
 /** `held` tells which issues are done: until then a life has nothing of what they are about. */
 export function madeLife(seed: number, days: number, measure: Measure): Life {
   const chance = new Chance(seed);
-  const zone = 'Europe/Moscow';
+  const zone = chance.is(0.6) ? 'Europe/Moscow' : chance.of(ZONES);
+  const travels = chance.is(0.2);
   const start = Date.UTC(2025, 8, 1) + chance.whole(0, 300) * DAY;
   const visits: Visit[] = [];
   let habit = chance.of(Object.values(HABITS));
@@ -80,8 +86,16 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
     const at = Math.max(day + hour * HOUR, (visits.at(-1)?.at ?? 0) + HOUR);
     const acts = Array.from({ length: chance.is(0.4) ? chance.whole(1, 3) : 0 }, () => act(chance));
     if (visits.length === 0) acts.unshift(act(chance, 'bring'));
-    visits.push({ at, seconds: chance.whole(60, 180), acts, sleeps: chance.is(0.4) });
+    visits.push({
+      at,
+      seconds: chance.whole(60, 180),
+      acts,
+      sleeps: chance.is(0.4),
+      ...(travels && chance.is(0.1) && { zone: chance.of(ZONES) }),
+    });
   }
   const shares = measure.holds(57) ? Object.keys(SHARES).filter(() => chance.is(0.5)) : [];
-  return { seed, zone, assets: [...COINS, ...shares], visits };
+  const times = measure.holds(57) && chance.is(0.5) ? chance.whole(1, 5) : 0;
+  const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
+  return { seed, zone, assets: [...COINS, ...shares], visits, troubles };
 }

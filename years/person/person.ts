@@ -7,6 +7,7 @@ import { SHARES } from '../world/shares';
 import type { Act, Deed } from './life';
 
 const MONEY = 'USDT';
+const TYPING_MS = 8000;
 
 type Typed = Parameters<Device['app']['enter']>[0];
 /** The same deed twice: as it is typed into the app, and as it is. Null when there is nothing to do it with. */
@@ -15,6 +16,12 @@ type Told = { typed: Typed; true: Entry } | null;
 function wordsOf({ type, d, asset, qty, price, fund, toAsset, toQty }: Typed): string {
   const paid = [price && `at ${price} $`, fund && `for ${fund}`, toAsset && `to ${toQty} ${toAsset}`].filter(Boolean);
   return [d, type, qty, asset, ...paid].join(' ');
+}
+
+function timesAsMuch({ day, moves, money, unpriced }: Entry, share: number): Entry {
+  const times = (units: Entry['moves']) =>
+    Object.fromEntries(Object.entries(units).map(([id, moved]) => [id, moved * share]));
+  return { day, moves: times(moves), money: money * share, ...(unpriced && { unpriced: times(unpriced) }) };
 }
 
 const digits = (value: number, count: number): number => Number(value.toPrecision(count));
@@ -35,6 +42,13 @@ export class Person {
     return day === dayOf(now) ? priceAt(asset, now) : closeOn(asset, day, endOf(day));
   }
 
+  /** Without a typed price it counts at that of the moment, or, on an earlier day, at that of its end. */
+  private brought(asset: string, qty: number, day: string, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
+    if (typed !== null || asset === MONEY || day === dayOf(this.now()))
+      return { money: qty * (typed ?? this.price(asset, day)) };
+    return { money: 0, unpriced: { [asset]: qty } };
+  }
+
   private heldOn(day: string, from: readonly string[], pick: number): [asset: string, units: number] | null {
     const held = from
       .map((asset) => [asset, this.truth.leastSince(asset, day)] as const)
@@ -52,7 +66,7 @@ export class Person {
       const typedPrice = priced && asset !== MONEY ? digits(price, 6) : null;
       return {
         typed: { type: 'deposit', d: day, asset, qty, price: typedPrice },
-        true: { day, moves: { [asset]: qty }, money: qty * (typedPrice ?? price) },
+        true: { day, moves: { [asset]: qty }, ...this.brought(asset, qty, day, typedPrice) },
       };
     },
     buy: ({ which, size, other }, day) => {
@@ -90,7 +104,7 @@ export class Person {
       const qty = digits(units * 0.8 * size + 1e-6, 4);
       return {
         typed: { type: 'withdraw', d: day, asset, qty },
-        true: { day, moves: { [asset]: -qty }, money: -qty * this.price(asset, day) },
+        true: { day, moves: { [asset]: -qty }, ...this.brought(asset, -qty, day, null) },
       };
     },
     gift: ({ which, size }, day) => {
@@ -120,13 +134,16 @@ export class Person {
   };
 
   /** Tells in words what was done. */
-  act(act: Act): string {
+  async act(act: Act): Promise<string> {
     if (act.does === 'correct') return this.correct(act);
     if (act.does === 'delete') return this.delete(act);
     const day = dayAfter(dayOf(this.now()), -act.back);
     const told = this.deeds[act.does](act, day);
     if (!told) return `has nothing to ${act.does}`;
     this.knowAssets(told.true);
+    const leaveForm = this.device.app.openForm(Object.keys(told.true.moves));
+    await this.device.clock.pass(TYPING_MS);
+    leaveForm();
     // Late enough for whatever came on that day.
     const stored = this.device.app.enter({ ...told.typed, ...(act.back > 0 && { time: '23:59' }) });
     if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(told.typed)}`;
@@ -157,9 +174,7 @@ export class Person {
       qty: (one.typed.qty ?? 0) * share,
       toQty: one.typed.toQty && one.typed.toQty * share,
     };
-    const moves = Object.fromEntries(Object.entries(before.moves).map(([asset, units]) => [asset, units * share]));
-    if (!this.couldBe(one.id, { ...before, moves, money: before.money * share }))
-      return 'has no other way to correct it';
+    if (!this.couldBe(one.id, timesAsMuch(before, share))) return 'has no other way to correct it';
     const { qty, toQty } = typed;
     const stored = this.device.app.change(one.id, toQty ? { qty, toQty } : { qty });
     one.typed = typed;
@@ -179,8 +194,8 @@ export class Person {
 
   private knowAssets({ moves }: Entry): void {
     const { app } = this.device;
-    for (const asset of Object.keys(moves)) {
-      if (app.QZ.engine?.asset(asset)) continue;
+    const fresh = Object.keys(moves).filter((asset) => !app.QZ.engine?.asset(asset));
+    for (const asset of fresh) {
       if (asset === MONEY) app.QZ.engine?.ensureBuiltin(MONEY);
       else if (SHARES[asset])
         app.addAsset({ ticker: asset, source: 'tv', tvType: 'stock', cat: 'Акции', ...SHARES[asset] });

@@ -19,3 +19,14 @@ export function daysBetween(first: string, last: string): string[] {
   for (let day = first; day <= last; day = dayAfter(day)) days.push(day);
   return days;
 }
+
+/** The midnights that end a day in several time zones. */
+export function endsOf(day: string, zones: Iterable<string>): number[] {
+  const here = process.env['TZ'];
+  const ends = [...zones].map((zone) => {
+    process.env['TZ'] = zone;
+    return endOf(day);
+  });
+  process.env['TZ'] = here;
+  return [...new Set(ends)];
+}

@@ -1,35 +1,41 @@
 /** What really happened to somebody's money. It adds up, and knows nothing of the app. */
 import { daysBetween } from './days';
 
+type Units = Readonly<Record<string, number>>;
+
 export interface Entry {
   day: string;
   /** Units that came (above zero) or went, by asset. */
-  moves: Readonly<Record<string, number>>;
+  moves: Units;
   /** Dollars that came from outside, or left. */
   money: number;
+  /** Units that came from outside, or left, and count for what they were worth at the end of that day. */
+  unpriced?: Units;
 }
 
 /** How a day ended. */
 export interface TrueDay {
   day: string;
-  units: Readonly<Record<string, number>>;
-  /** Dollars for a unit. */
-  prices: Readonly<Record<string, number>>;
-  /** In dollars. */
-  worth: number;
-  /** Dollars brought in on this day. */
+  units: Units;
+  /** Dollars for a unit. Whoever has travelled has had several midnights: each is true. */
+  prices: Readonly<Record<string, readonly number[]>>;
+  /** Dollars brought in on this day, and what was brought in besides. */
   money: number;
+  unpriced: Units;
   /** For a dollar. */
   roubles: number;
 }
 
 export interface Market {
-  price(asset: string, day: string): number;
+  prices(asset: string, day: string): readonly number[];
   roubles(day: string): number;
 }
 
-export function worthOf(units: TrueDay['units'], prices: TrueDay['prices']): number {
-  return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
+function added(all: readonly (Units | undefined)[]): Record<string, number> {
+  const sum: Record<string, number> = {};
+  for (const units of all)
+    for (const [asset, moved] of Object.entries(units ?? {})) sum[asset] = (sum[asset] ?? 0) + moved;
+  return sum;
 }
 
 export class Ledger {
@@ -41,12 +47,7 @@ export class Ledger {
 
   /** What is held at the end of a day. */
   unitsOn(day: string): Record<string, number> {
-    const units: Record<string, number> = {};
-    for (const { day: then, moves } of this.entries.values()) {
-      if (then > day) continue;
-      for (const [asset, moved] of Object.entries(moves)) units[asset] = (units[asset] ?? 0) + moved;
-    }
-    return units;
+    return added([...this.entries.values()].map((entry) => (entry.day <= day ? entry.moves : undefined)));
   }
 
   /** The least that is held on any day from that one on: more of it can't go on that day. */
@@ -66,13 +67,15 @@ export class Ledger {
     const first = this.first();
     return (first === undefined ? [] : daysBetween(first, last)).map((day) => {
       const units = this.unitsOn(day);
-      const prices = Object.fromEntries(Object.keys(units).map((asset) => [asset, market.price(asset, day)]));
+      const entries = [...this.entries.values()].filter((entry) => entry.day === day);
+      const unpriced = added(entries.map((entry) => entry.unpriced));
+      const assets = [...new Set([...Object.keys(units), ...Object.keys(unpriced)])];
       return {
         day,
         units,
-        prices,
-        worth: worthOf(units, prices),
-        money: [...this.entries.values()].reduce((sum, entry) => sum + (entry.day === day ? entry.money : 0), 0),
+        unpriced,
+        prices: Object.fromEntries(assets.map((asset) => [asset, market.prices(asset, day)])),
+        money: entries.reduce((sum, entry) => sum + entry.money, 0),
         roubles: market.roubles(day),
       };
     });
