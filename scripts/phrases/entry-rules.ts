@@ -82,12 +82,12 @@ const alphabet: Rule = ({ english, text, phrases }, { letter }) => {
   return false;
 };
 
-const typography: Rule = ({ text }, { quotes, apostrophes = '', never = [] }) => {
+const typography: Rule = ({ english, text }, { quotes, apostrophes = '', never = [] }) => {
   const quote = text.match(QUOTES)?.find((mark) => !quotes.includes(mark));
   if (quote) return `has the quotation mark ${quote}; its own are ${quotes}`;
   const apostrophe = text.match(APOSTROPHES)?.find((mark) => !apostrophes.includes(mark));
   if (apostrophe) return `has the apostrophe ${apostrophe}; its own is ${apostrophes || 'none'}`;
-  return never.find(([pattern]) => pattern.test(text))?.[1];
+  return never.find(([pattern, , where]) => pattern.test(text) && where?.test(english) !== false)?.[1];
 };
 
 function sharesSentence(text: string, source: string, length: number): boolean {

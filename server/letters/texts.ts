@@ -50,7 +50,7 @@ const TEXTS: Record<Language, Texts> = {
       nick: 'Your code to change your name in Jovimar',
     },
     codeNote:
-      'It is valid for 10 minutes. Share it with nobody: support never asks for codes.\n' +
+      "It is valid for 10 minutes. Don't share it with anyone: support never asks for codes.\n" +
       "If you didn't ask for it, don't enter it anywhere.",
     noAccount:
       'Somebody asked for a new password for this address, but it has no Jovimar account.\n' +

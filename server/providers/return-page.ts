@@ -19,7 +19,7 @@ const TEXTS: Record<Language, Texts> = {
   en: {
     title: 'Sign in to Jovimar',
     enter: 'Go back to the app and enter this code:',
-    warning: "Share it with nobody. If you didn't begin this sign-in, just close the page.",
+    warning: "Don't share it with anyone. If you didn't begin this sign-in, just close the page.",
     open: 'Open Jovimar',
     expired: 'This sign-in has expired. Begin it again in the app.',
     oauth_denied: 'The sign-in was cancelled.',

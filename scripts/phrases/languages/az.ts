@@ -4,6 +4,7 @@ import type { Language } from './language';
 export const az: Language = {
   letter: /[əığşçöüİ]/i,
   quotes: '«»',
+  never: [[/bildiriş/i, 'an alert is a xəbərdarlıq', /^(?!.*notif).*\balert/i]],
   glossary: {
     Portfolios: 'Portfellər',
     Purchases: 'Alışlar',

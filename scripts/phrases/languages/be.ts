@@ -6,7 +6,11 @@ export const be: Language = {
   quotes: '«»',
   apostrophes: '’',
   inflectsNames: true,
-  never: [[/жыв(?:ыя|ых) (?:цэн|каціроў)/i, 'live is у рэальным часе']],
+  never: [
+    [/жыв(?:ыя|ых) (?:цэн|каціроў)/i, 'live is у рэальным часе'],
+    [/[уў]ліков\p{L}+ запіс/iu, 'the account is the акаўнт'],
+    [/(?<!\p{L})кошт|адмян/iu, 'the value is the вартасць, and to cancel is скасаваць'],
+  ],
   glossary: {
     Portfolio: 'Партфель',
     Assets: 'Актывы',

@@ -6,6 +6,8 @@ export const de: Language = {
   quotes: '„“',
   capitals: 'nouns',
   never: [
+    [/ – /, 'the dash is —'],
+    [/Vermögenswert|Vorg[aä]ng/, 'these are an Asset and a Transaktion'],
     [/Währungsfonds|Umtausch|Wechselstube|Historie|Mittlerer/, 'another word is settled for this: see the glossary'],
   ],
   glossary: {

@@ -6,7 +6,11 @@ export const es: Language = {
   quotes: '«»',
   ends: { '?': /¿.*\?$/, '!': /¡.*!$/ },
   never: [
-    [/(?<!\p{L})usted(?!\p{L})/iu, 'the reader is addressed as tú'],
+    [
+      /(?<!\p{L})(?:usted|abra|cierre sus?|continúe|elija|empiece|espere|inicie|reinicie)(?!\p{L})/iu,
+      'the reader is addressed as tú',
+    ],
+    [/(?<!\p{L})aplicación/iu, 'the app is la app'],
     [/fondo de divisas/i, 'the cash category is the Reserva de efectivo'],
     [/(?<!«)Voz./, 'the community is «Voz» within a sentence'],
   ],

@@ -7,6 +7,7 @@ export const fr: Language = {
   apostrophes: '’',
   noBreakSpaces: true,
   never: [
+    [/(?<!\p{L})journal(?!\p{L})/iu, 'the diary is the carnet', /diary/i],
     [/ [:;!?»]|« |«\S|\S»|[^\s(!?][;!?]|\S:(?:\s|$)/, 'needs a no-break space before : ; ! ? and inside « »'],
     [/réserve de devises/i, 'the cash category is the Réserve de liquidités'],
     [/(?<!«\u00a0)Voix./, 'the community is « Voix » within a sentence'],

@@ -5,7 +5,11 @@ export const hy: Language = {
   letter: /[ա-և]/i,
   quotes: '«»',
   ends: { '.': /։$/, '?': /՞|։$/, '!': /՜|։$/, ':': /[՝.]$/ },
-  never: [[/!|\?(?!»)|[ա-և]:|․/, 'needs the Armenian marks, and a plain dot between clauses']],
+  never: [
+    [/!|\?(?!»)|[ա-և]:|․/, 'needs the Armenian marks, and a plain dot between clauses'],
+    [/գործառնություն/i, 'an operation is a գործարք'],
+    [/ծանուց/i, 'an alert is an ազդանշան', /^(?!.*notif).*\balert/i],
+  ],
   glossary: {
     Portfolio: 'Պորտֆել',
     Assets: 'Ակտիվներ',

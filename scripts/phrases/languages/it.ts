@@ -6,8 +6,9 @@ export const it: Language = {
   quotes: '«»',
   apostrophes: '’',
   never: [
+    [/(?<!\p{L})(?:accedete|apra|attendete|continui|scegliete|scriveva)(?!\p{L})/iu, 'the reader is addressed as tu'],
     [/fondo valutario/i, 'the cash category is the Riserva di liquidità'],
-    [/\bmonet[ae]\b(?! elettronica)/i, 'a coin is a crypto'],
+    [/\bmonet[ae]\b(?! elettronica)|\bcripto\b/i, 'a coin is a crypto'],
   ],
   glossary: {
     Portfolios: 'Portafogli',

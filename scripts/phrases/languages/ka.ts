@@ -6,7 +6,10 @@ export const ka: Language = {
   quotes: '„“',
   capitals: 'none',
   inflectsNames: true,
-  never: [[/[ა-ჰ][\d{]|[\d}“%][ა-ჰ]/, 'an ending after a number, a placeholder or a sign is joined by a hyphen']],
+  never: [
+    [/[ა-ჰ][\d{]|[\d}“%][ა-ჰ]/, 'an ending after a number, a placeholder or a sign is joined by a hyphen'],
+    [/შეტყობინ/, 'an alert is a გაფრთხილება', /^(?!.*notif).*\balert/i],
+  ],
   glossary: {
     Portfolio: 'პორტფელი',
     Assets: 'აქტივები',

@@ -5,7 +5,10 @@ export const kk: Language = {
   letter: /[а-яёәғқңөұүһі]/i,
   quotes: '«»',
   inflectsNames: true,
-  never: [[/тікелей баға/i, 'live prices are нақты уақыттағы бағалар']],
+  never: [
+    [/тікелей баға/i, 'live prices are нақты уақыттағы бағалар'],
+    [/хабарландыр/i, 'an alert is a хабарлама', /^(?!.*notif).*\balert/i],
+  ],
   glossary: {
     Portfolio: 'Портфель',
     Assets: 'Активтер',

@@ -27,8 +27,8 @@ export interface Language {
   ends?: Readonly<Record<string, RegExp>>;
   /** A quoted name takes its ending inside the quotation marks. */
   inflectsNames?: true;
-  /** Habits that the language doesn't have here, each with what to tell the translator. */
-  never?: readonly (readonly [RegExp, string])[];
+  /** What isn't written here, each with what to tell the translator; with a third, only where the English has that. */
+  never?: readonly (readonly [pattern: RegExp, message: string, english?: RegExp])[];
   /** English text → its translation. These are settled: the other texts take their words from them. */
   glossary: Readonly<Record<string, string>>;
   /** English texts whose translation is right although it breaks a rule. */

@@ -4,7 +4,10 @@ import type { Language } from './language';
 export const pt: Language = {
   letter: /[áàâãçéêíóôõúº]/i,
   quotes: '«»',
-  never: [[/negócio|fundo de divisas/i, 'a trade is a transação, and the cash category the Reserva de liquidez']],
+  never: [
+    [/negócio|fundo de divisas/i, 'a trade is a transação, and the cash category the Reserva de liquidez'],
+    [/aplicativo|registro|(?<!\p{L})abas?(?!\p{L})/iu, 'these are a aplicação, o registo and o separador'],
+  ],
   glossary: {
     Portfolios: 'Carteiras',
     assets: 'ativos',

@@ -4,6 +4,7 @@ import type { Language } from './language';
 export const tg: Language = {
   letter: /[а-ъь-яёғӣқӯҳҷ]/i,
   quotes: '«»',
+  never: [[/огоҳинома/i, 'an alert is an огоҳӣ', /^(?!.*notif).*\balert/i]],
   glossary: {
     Portfolio: 'Портфел',
     Assets: 'Дороиҳо',

@@ -6,7 +6,10 @@ export const uk: Language = {
   quotes: '«»',
   apostrophes: '’',
   inflectsNames: true,
-  never: [[/жив(?:і|их|ими) (?:цін|котир)/i, 'live is в реальному часі']],
+  never: [
+    [/жив(?:і|их|ими) (?:цін|котир)/i, 'live is в реальному часі'],
+    [/обліков\p{L}+ запис/iu, 'the account is the акаунт'],
+  ],
   glossary: {
     Portfolio: 'Портфель',
     Assets: 'Активи',

@@ -5,7 +5,10 @@ export const uz: Language = {
   letter: /[ʻʼ]/,
   quotes: '«»',
   apostrophes: 'ʻʼ',
-  never: [[/[^og]ʻ|[og]ʼ/i, 'takes ʻ after o and g, and ʼ elsewhere']],
+  never: [
+    [/[^og]ʻ|[og]ʼ/i, 'takes ʻ after o and g, and ʼ elsewhere'],
+    [/bildirishnoma/i, 'an alert is an ogohlantirish', /^(?!.*notif).*\balert/i],
+  ],
   glossary: {
     Portfolios: 'Portfellar',
     Purchases: 'Xaridlar',

@@ -9,6 +9,8 @@ export const zh: Language = {
   ownSigns: '$·…',
   ends: { '.': /。$/, '?': /？$/, '!': /！$/, ':': /：$/ },
   never: [
+    [/操作记录|笔操作/, 'an operation is a 交易记录'],
+    [/(?<! )账号/, 'the account is the 账户'],
     [/\p{sc=Han}[,;:?!]/u, 'needs full-width punctuation'],
     [/附言|板块/u, 'a comment is 说明, and a section 栏目'],
   ],

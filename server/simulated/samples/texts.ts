@@ -39,7 +39,7 @@ export const POSTS: readonly Sample[] = [
     by: 'Sample_Anna',
     hoursAgo: 52,
     title: 'Sample: fees on Ethereum fall to the lowest of the year',
-    text: 'A plain transfer cost less than a cent all week, as more trading moved to second layers.\n\nThis item is made up, like the market on this server. Real news are written by its admins.',
+    text: 'A plain transfer cost less than a cent all week, as more trading moved to second layers.\n\nThis item is made up, like the market on this server. Real news is written by its admins.',
     symbols: ['ETH'],
     reactions: [['Sample_Mark', 'wow']],
   },

@@ -160,7 +160,7 @@ export default {
   'Вернётся как до операции': 'Back to how it was before the operation',
   'После удаления': 'After the deletion',
   'Сохранить операцию?': 'Save the operation?',
-  'Для более поздних операций не хватит: {l}.': 'Later operations will lack: {l}.',
+  'Для более поздних операций не хватит: {l}.': 'Later operations will be short of: {l}.',
   'Пополнение портфеля': 'Portfolio deposit',
   'Вывод из портфеля': 'Portfolio withdrawal',
   отменится: 'will be undone',

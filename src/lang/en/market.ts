@@ -1,5 +1,5 @@
 export default {
-  'Средняя цена бирж': 'Exchange average price',
+  'Средняя цена бирж': 'Average exchange price',
   '{ex} не отдаёт данные в вашем регионе — это ограничение самой биржи':
     '{ex} doesn’t serve data in your region — the exchange itself restricts it',
   'Нет доступных сопоставимых котировок': 'No comparable quotes available',

@@ -71,7 +71,7 @@ export default {
     'The starting balance is now {v}. A top-up raises both the balance and the starting balance — the trading result stays the same.',
   Пополнить: 'Top up',
   // Also the button of Earn, where "withdraw" would say that the coins leave the exchange.
-  Вывести: 'Take out',
+  Вывести: 'Withdraw',
   'Сбросить счёт?': 'Reset the account?',
   'Позиции, ордера и сделки будут удалены, баланс снова станет {v}.':
     'Positions, orders and trades will be deleted, and the balance will be {v} again.',

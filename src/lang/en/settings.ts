@@ -4,7 +4,7 @@ export default {
   'Не сохраняется: выберите, какие данные оставить': 'Not being saved: choose which data to keep',
   'Вход в аккаунт на этом устройстве завершён': 'This device was signed out of the account',
   'Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.':
-    'The diary is no longer saved to the account. Sign in again, and the entries of both will be joined.',
+    'The diary is no longer saved to the account. Sign in again, and the entries of both will be merged.',
   'Не сохранилось: {e}': 'Not saved: {e}',
   'Без имени': 'No name',
   'Реакции, посты и ответы в «Ruzer», синхронизация между устройствами':
