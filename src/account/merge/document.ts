@@ -44,11 +44,6 @@ function logKey(entry: unknown): string {
 /** A name may be given, and deleted, more than once. */
 const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOr(gone)['name'])}`;
 
-/** What each device read from the same account is the account's word, and no edit. */
-const asRead: Rule = (_, local, remote) =>
-  recordOr(local)['api'] && recordOr(remote)['api'] ? fuller(local, remote) : local;
-const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead)));
-
 /** Read on one device, it is read. */
 const readOnEither = changedSide((_, local, remote) => ({
   ...recordOr(fuller(local, remote)),
@@ -58,11 +53,16 @@ const readOnEither = changedSide((_, local, remote) => ({
 const reportFirst = changedSide((_, local, remote) => (isImported(remote) && !isImported(local) ? remote : local));
 const usual = orDeleted(nested(2));
 
+/** What each device read from the same account is the account's word, and no edit. */
+const asRead: Rule = (_, local, remote) =>
+  recordOr(local)['api'] && recordOr(remote)['api'] ? fuller(local, remote) : local;
+const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead)));
+
 const OF_BOTH: Readonly<Record<string, Rule>> = {
   settings: mergeSettings,
   ops: listById,
   alerts: listBy(idOf, personFirst(alertData)),
-  assets: listBy(idOf, personFirst(assetData)),
+  assets: listBy(idOf, personFirst(assetData, asRead)),
   stakes: listBy(idOf, personFirst(stakeData)),
   categories: listBy(field('name')),
   formerCats: sorted(listBy(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),

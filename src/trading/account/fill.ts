@@ -44,14 +44,21 @@ function trim(d: PaperRecord, now: number): void {
   d.orders = recent.filter(({ status }) => status === 'open' || surplus-- <= 0).slice(-MAX_ORDERS);
 }
 
+interface Bracket {
+  id?: string;
+  role: Role;
+  price: number;
+  oco: string;
+}
+
 export function addBracket(
   d: PaperRecord,
   key: string,
   position: Position,
-  { role, price, qty, oco, at }: { role: Role; price: number; qty: number; oco: string; at: number },
+  { id = uid(), role, price, qty, oco, at }: Pick<Order, 'qty' | 'at'> & Bracket,
 ): void {
   d.orders.push({
-    id: uid(),
+    id,
     key,
     title: position.title || key,
     side: closingSide(position),
@@ -67,11 +74,11 @@ export function addBracket(
 }
 
 function attachBrackets(d: PaperRecord, position: Position, order: Order, at: number): void {
-  const oco = uid();
+  const oco = order.id;
   const qty = Math.min(order.qty, Math.abs(position.qty));
   for (const role of ROLES) {
     const price = order[role];
-    if (positive(price)) addBracket(d, order.key, position, { role, price, qty, oco, at });
+    if (positive(price)) addBracket(d, order.key, position, { id: `${oco}-${role}`, role, price, qty, oco, at });
   }
 }
 
@@ -103,8 +110,7 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number): F
   position.realized += pnl - fee;
 
   const made: Fill = {
-    id: uid(),
-    order: order.id,
+    id: order.id,
     key,
     title: order.title || key,
     side,
@@ -129,7 +135,7 @@ export function closeWhole(
   { price, at, liq }: { price: number; at: number; liq?: true },
 ): Fill {
   const order: Order = {
-    id: uid(),
+    id: liq ? `${key}-${position.at}` : uid(),
     key,
     title: position.title || key,
     side: closingSide(position),

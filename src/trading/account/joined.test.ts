@@ -51,7 +51,7 @@ test('whatever two devices did, the joined account adds up, and no trade by hand
       expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 4);
       expect(repaired(JSON.parse(JSON.stringify(d)))).toEqual(d);
       const closing = new Set([...other.orders, ...orders].flatMap((order) => (order.closing ? [order.id] : [])));
-      const byHand = other.fills.filter(({ type, order = '' }) => type === 'market' && !closing.has(order));
+      const byHand = other.fills.filter(({ type, id }) => type === 'market' && !closing.has(id));
       const ids = new Set(fills.map(({ id }) => id));
       expect(byHand.filter(({ id }) => !ids.has(id))).toEqual([]);
       const mirrored = joined(base.d, other, one);

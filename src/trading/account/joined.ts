@@ -23,11 +23,12 @@ function isNew(events: Events = []): (event: { id: string }) => boolean {
   return ({ id }) => !known.has(id);
 }
 
-const lacksLast = (before: Events = [], now: Events = []): boolean => before.slice(0, 1).some(isNew(now));
+const eventsIn = ({ fills, moves = [] }: PaperRecord): Events => [...fills, ...moves];
 
 /** It was begun anew: nothing from before has a place there. */
 function isReset(before: PaperRecord, now: PaperRecord): boolean {
-  return lacksLast(before.moves, now.moves) || lacksLast(before.fills, now.fills);
+  const known = eventsIn(before);
+  return known.length > 0 && known.every(isNew(eventsIn(now)));
 }
 
 /** A closing order only closes. */
@@ -48,17 +49,17 @@ class Joining {
     const [before, order] = [orderIn(this.base, id), orderIn(now, id)];
     if (!before || before.status !== 'open') return false;
     // Long finished, it is in the list no more.
-    if (!order) return !now.fills.some((made) => made.order === id);
+    if (!order) return isNew(now.fills)(before);
     const isMoved = order.price !== before.price || (!order.reduce && order.qty !== before.qty);
     return isMoved || (order.status === 'cancelled' && !order.why);
   }
 
   /** Undefined where the price alone did what a person had made needless on the other device. */
   private orderOf(made: Fill, there: PaperRecord, elsewhere: PaperRecord): Order | undefined {
-    const { id, order: of = id, key, title, side, type, qty, at, lev } = made;
-    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(there, of), id: of };
-    const known = orderIn(this.d, of);
-    if (known && (known.status !== 'open' || this.isTouched(elsewhere, of))) return undefined;
+    const { id, key, title, side, type, qty, at, lev } = made;
+    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(there, id), id };
+    const known = orderIn(this.d, id);
+    if (known && (known.status !== 'open' || this.isTouched(elsewhere, id))) return undefined;
     const byHand = (other: Fill): boolean => other.key === key && other.type === 'market' && !other.liq;
     if (made.liq && elsewhere.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
     // The closing orders that it brought come along by themselves.
@@ -76,7 +77,7 @@ class Joining {
     order.qty = order.reduce || order.closing ? Math.min(made.qty, held) : made.qty;
     const { fee } = d;
     d.fee = (100 * made.fee) / (made.qty * made.price);
-    fill(d, order, made.price, made.at).id = made.id;
+    fill(d, order, made.price, made.at);
     if (fee === undefined) delete d.fee;
     else d.fee = fee;
   }
@@ -127,16 +128,21 @@ class Joining {
     }
     d.fills.sort(newestFirst);
     d.moves = d.moves?.toSorted(newestFirst).slice(0, MAX_MOVES) ?? [];
-    d.byHand = Math.max(last.byHand ?? 0, other.byHand ?? 0);
+    // Later than either: each device is to see that the other was used.
+    d.byHand = Math.max(last.byHand ?? 0, other.byHand ?? 0) + 1;
     return d;
   }
 }
 
 const ownCopy = (stored: unknown): PaperRecord => repaired(isRecord(stored) ? deepCopy(stored) : null);
 
-/** `last` is the one that was used last. Null when one was begun anew, or never had a deposit. */
+const hasFirstDeposit = ({ moves = [] }: PaperRecord): boolean => moves.some(({ kind }) => kind === 'fund');
+
+/** Null where it can't be told what happened since: one was begun anew, or nobody knows what both held. */
 export function joined(agreed: unknown, last: unknown, other: unknown): PaperRecord | null {
   const [base, one, two] = [ownCopy(agreed), ownCopy(last), ownCopy(other)];
-  if (!one.funded || !two.funded || isReset(base, one) || isReset(base, two)) return null;
+  const isFollowed = (now: PaperRecord): boolean =>
+    Boolean(now.funded) && !isReset(base, now) && (base.funded || hasFirstDeposit(now));
+  if (!isRecord(agreed) || !isFollowed(one) || !isFollowed(two)) return null;
   return new Joining(base).run(one, two);
 }

@@ -63,7 +63,6 @@ function order(entry: Loose): boolean {
 
 function fill(entry: Loose): boolean {
   numbers(entry, 'fee pnl');
-  texts(entry, 'order');
   entry['fee'] ??= 0;
   entry['pnl'] ??= 0;
   return trade(entry) && positive(entry['price']);

@@ -58,9 +58,8 @@ export interface Order {
 }
 
 export interface Fill {
+  /** That of its order, which fills once: every device on which a price fills it makes the same. */
   id: string;
-  /** The order's id; earlier versions didn't note it. */
-  order?: string;
   key: string;
   title: string;
   side: Side;

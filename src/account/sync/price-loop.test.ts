@@ -1,0 +1,217 @@
+/** Three devices on which the app acts by itself, too: it fills orders, fires alerts, closes days and reads a wallet. */
+import * as fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { decide } from '../../alerts/check/decide';
+import type { Facts } from '../../alerts/check/types';
+import { noteFired } from '../../alerts/firing/fire';
+import { addEntry } from '../../alerts/firing/history';
+import type { LogEntry, Rule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import type { Diary } from '../../diary/types';
+import { sum } from '../../foundation/lists';
+import { QZ } from '../../foundation/qz';
+import { addDays, isoDate } from '../../foundation/time/days';
+import { linked, snap } from '../../linked/fixture';
+import { applySnapshot } from '../../linked/history/apply';
+import { Account as DemoAccount } from '../../trading/account/account';
+import { joined } from '../../trading/account/joined';
+import { blank } from '../../trading/account/record';
+import { repaired } from '../../trading/account/repair';
+import { fingerprint } from '../merge/fingerprint';
+import { doc } from '../merge/fixture';
+import { type Account, type Device, inStep, pass } from './fixture';
+
+const KEY = 'aggregate:BTCUSDT';
+const DEPOSIT = 1e6;
+
+const openOf = (device: Device): Diary => device.docs[0] as Diary;
+const demo = (device: Device): DemoAccount => new DemoAccount(repaired(openOf(device).settings.paper));
+const rulesOf = (device: Device): Rule[] => openOf(device).alerts as Rule[];
+const walletOf = (device: Device): Diary | undefined => device.docs.find(({ pfId }) => pfId === 'wallet');
+
+beforeEach(() => {
+  Object.assign(QZ, { paper: { joined } });
+});
+afterEach(() => {
+  delete QZ.paper;
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+class World {
+  price = 100;
+  readonly asleep = new Set<Device>();
+  /** What a person did, and must find again. */
+  readonly trades = new Set<string>();
+  readonly cancelled = new Set<string>();
+  readonly deleted = new Set<string>();
+  readonly levels = new Map<string, number[]>();
+  paidIn = DEPOSIT;
+  hasWallet = true;
+
+  private fire(rules: Rule[]): void {
+    const now = Date.now();
+    const facts = { now, price: () => this.price } as unknown as Facts;
+    for (const { rule, title, body } of decide(rules, { sides: new Map() }, facts).firings) {
+      addEntry(rule, { alert: rule.id, t: now, title, body, type: rule.type });
+      noteFired(rule, now);
+    }
+  }
+
+  /** One turn of a device's price loop. No two of them see quite the same. */
+  turn(device: Device, place: number): void {
+    if (this.asleep.has(device) || !device.sync.firstLook.isOver()) return;
+    vi.spyOn(engine, 'get').mockReturnValue(openOf(device));
+    device.edit((open) => {
+      demo(device).tick(KEY, this.price + place / 100);
+      this.fire(rulesOf(device));
+      const yesterday = addDays(isoDate(new Date()), -1);
+      if (!open.days.some(({ d }) => d === yesterday)) open.days.push({ d: yesterday, src: 'auto', fx: 90 + place });
+      const wallet = walletOf(device);
+      if (wallet?.api) applySnapshot(wallet, wallet.api, snap(Date.now(), { BTC: this.price / 100 }));
+    });
+  }
+}
+
+type Step = (world: World, device: Device, pick: number) => unknown;
+
+/** With an order or a rule of that device, if it has one. */
+const PERSON: Record<string, Step> = {
+  trade: (world, device) =>
+    device.edit(() => {
+      const { fill } = demo(device).place({ key: KEY, side: 'buy', qty: 1, mkt: world.price });
+      if (fill) world.trades.add(fill.id);
+    }),
+  order: ({ price }, device, pick) =>
+    device.edit(() =>
+      demo(device).place({ key: KEY, side: 'buy', qty: 2, type: 'limit', price: 70 + 10 * pick, mkt: price }),
+    ),
+  cancel: (world, device, pick) =>
+    device.edit(() => {
+      const order = demo(device).openOrders()[pick];
+      if (order && demo(device).cancel(order.id)) world.cancelled.add(order.id);
+    }),
+  topUp: (world, device) =>
+    device.edit(() => {
+      if (demo(device).deposit(500).ok) world.paidIn += 500;
+    }),
+  moveAlert: (world, device, pick) =>
+    device.edit(() => {
+      const rule = rulesOf(device).find(({ id }) => id === `moved${pick}`);
+      if (!rule) return;
+      world.levels.get(rule.id)?.push(rule.value ?? 0);
+      Object.assign(rule, {
+        value: 105 + world.levels.size + sum([...world.levels.values()], ({ length }) => length) / 100,
+      });
+      Object.assign(rule, { enabled: true, firedDay: null });
+    }),
+  deleteAlert: (world, device, pick) =>
+    device.edit((open) => {
+      world.deleted.add(`gone${pick}`);
+      open.alerts = rulesOf(device).filter(({ id }) => id !== `gone${pick}`);
+    }),
+  deleteWallet: (world, device) =>
+    device.edit(() => {
+      world.hasWallet = false;
+      device.docs = device.docs.filter((one) => one !== walletOf(device));
+    }),
+};
+
+const DEVICE: Record<string, Step> = {
+  sleep: ({ asleep }, device) => asleep.add(device) && (device.world.online = false),
+  wake(world, device) {
+    if (!world.asleep.delete(device)) return;
+    device.world.online = true;
+    device.sync.firstLook.again();
+  },
+  offline: ({ asleep }, device) => asleep.has(device) || (device.world.online = false),
+  online: ({ asleep }, device) => asleep.has(device) || (device.world.online = true),
+  lock: (_, { world }) => (world.locked = !world.locked),
+  busy: (_, { world }) => (world.calm = !world.calm),
+  restart: ({ asleep }, device) => asleep.has(device) || device.restart(),
+  poll: ({ asleep }, device) => asleep.has(device) || void device.sync.check(),
+};
+
+const MARKET: Record<string, Step> = {
+  move: (world, _, pick) => (world.price = [75, 95, 106, 125][pick] ?? 100),
+};
+
+const STEPS = { ...PERSON, ...DEVICE, ...MARKET };
+
+async function begin(): Promise<[Account, Device[]]> {
+  vi.useFakeTimers({ now: new Date('2026-03-05T12:00') }).clearAllTimers();
+  const [account, ...devices] = await inStep();
+  const [first] = devices;
+  const rule = (id: string): Rule => ({
+    id,
+    type: 'price',
+    cond: 'above',
+    ticker: 'BTC',
+    value: 105,
+    repeat: 'once',
+    enabled: true,
+  });
+  first.edit((open) => {
+    open.settings.paper = blank(DEPOSIT);
+    open.alerts = [0, 1, 2, 3].flatMap((n) => [rule(`moved${n}`), rule(`gone${n}`)]);
+    const link = linked('wallet', { chain: 'btc', addr: 'x', since: 1, hist: 2 });
+    first.docs.push({ ...doc('wallet'), settings: link.settings, api: link.api });
+  });
+  for (const device of devices) await device.check();
+  return [account, devices];
+}
+
+const history = fc.array(
+  fc.record({
+    name: fc.constantFrom(...Object.keys(STEPS), 'trade', 'cancel', 'order', 'move', 'move', 'poll', 'wake', 'online'),
+    device: fc.nat(2),
+    pick: fc.nat(3),
+    wait: fc.constantFrom(0, 300, 3000, 6000, 90_000),
+  }),
+  { maxLength: 60, size: 'max' },
+);
+
+test('whatever the app does by itself on three devices, nothing that a person did is gone, and nobody is asked', async () => {
+  const whole = fc.asyncProperty(history, async (steps) => {
+    const [account, devices] = await begin();
+    const world = new World();
+    for (let n = 0; n < 4; n++) world.levels.set(`moved${n}`, []);
+    const turns = (): void => devices.forEach((device, place) => world.turn(device, place));
+    for (const { name, device, pick, wait } of steps) {
+      STEPS[name]?.(world, devices[device] as Device, pick);
+      turns();
+      await pass(wait);
+    }
+
+    for (const device of devices) {
+      world.asleep.delete(device);
+      Object.assign(device.world, { online: true, calm: true, locked: false });
+    }
+    for (let round = 0; round < 4; round++) {
+      for (const device of devices) await device.check();
+      await pass(6000);
+    }
+
+    for (const device of devices) {
+      expect([device.asked, device.sync.session.local.freshHash()]).toEqual([0, fingerprint(account.copy)]);
+    }
+    const [{ docs }] = devices as [Device];
+    const { d } = demo(devices[0] as Device);
+    const fills = new Set(d.fills.map(({ id }) => id));
+    expect([...world.trades].filter((id) => !fills.has(id))).toEqual([]);
+    expect([...world.cancelled].filter((id) => fills.has(id))).toEqual([]);
+    expect(d.start).toBe(world.paidIn);
+    expect(d.cash).toBeCloseTo(d.start + sum(d.fills, ({ pnl, fee }) => pnl - fee), 4);
+
+    const rules = rulesOf(devices[0] as Device);
+    expect(rules.filter(({ id }) => world.deleted.has(id))).toEqual([]);
+    expect(rules.filter(({ id, value = 0 }) => world.levels.get(id)?.includes(value))).toEqual([]);
+    const log = openOf(devices[0] as Device).alertLog as LogEntry[];
+    for (const { id } of rules) {
+      const firings = log.filter(({ alert }) => alert === id).length;
+      expect(firings).toBeLessThanOrEqual(1 + (world.levels.get(id)?.length ?? 0));
+    }
+    expect(docs.some(({ pfId }) => pfId === 'wallet')).toBe(world.hasWallet);
+  });
+  await fc.assert(whole, { numRuns: 100 });
+});
