@@ -15,6 +15,7 @@ import { giveUpUnread } from './requests/unread';
 import { wantLengths } from './requests/lengths';
 import { limitUsualBodies } from './requests/usual-bodies';
 import { heldToPace } from './requests/windows';
+import { limitWrites } from './requests/writes';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { openToEveryPage } from './requests/cors';
@@ -37,7 +38,7 @@ import type { Source } from './outside/source';
 import { page } from './page';
 import { relay } from './relay';
 import { databaseFile, type Settings } from './settings';
-import { isSimulated, simulatedExchanges, simulatedMarket } from './simulated';
+import { simulatedExchanges, simulatedMarket } from './simulated';
 import { ACCOUNTS_PATH, accountsPath } from './simulated/accounts';
 import { simulatedTrades } from './simulated/futures/big-trades';
 import { NODES_PATH, nodesPath } from './simulated/nodes';
@@ -139,6 +140,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
     async (api) => {
       const service = conditions(settings.dataDir, office.people);
       api.addHook('onRequest', service.guard);
+      limitWrites(api, office);
       judgeLargeBodies(api, office);
       await api.register(service.routes);
 
@@ -157,7 +159,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
       await api.register(media(new Files(office)));
       await api.register(async (shared) => {
         await heldToPace(shared, settings);
-        await shared.register(relay(source, settings.simulated ? { serves: isSimulated, aMinute: Infinity } : {}));
+        await shared.register(relay(source, settings));
         await shared.register(averages.routes);
         await shared.register(marketDocuments(db, exchanges.source));
         await shared.register(bankRates(db, exchanges.source));

@@ -100,7 +100,7 @@ describe('what a client could mistake for a failure of the relay itself', () => 
 
   test('a source that takes too long fails before the client gives up on the server', async () => {
     const server = Fastify();
-    void server.register(relay(() => new Promise(() => {}), { patienceMs: 30 }));
+    void server.register(relay(() => new Promise(() => {}), {}, { patienceMs: 30 }));
     const answer = await server.inject(`/relay?u=${encodeURIComponent(TICKER)}`);
     expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
   });
@@ -128,7 +128,7 @@ test('one guest neither takes all lines to an exchange nor all that it allows th
     await new Promise<void>((answer) => open.push(answer));
     return { status: 200, type: 'application/json', body: Buffer.alloc(300_000) };
   };
-  void server.register(relay(source, { aMinute: 8 }));
+  void server.register(relay(source, {}, { aMinute: 8 }));
   let turn = 0;
   const get = (guest: string) =>
     server.inject({

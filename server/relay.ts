@@ -8,6 +8,8 @@ import { Refusal, said } from './requests/refusal';
 import { Tally } from './requests/tally';
 import { Turns } from './requests/turns';
 import { Recent } from './recent';
+import type { Settings } from './settings';
+import { isSimulated } from './simulated';
 import { MINUTE } from '../src/foundation/time/durations';
 import { withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
@@ -50,13 +52,15 @@ const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.Strin
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
 export function relay(
   source: Source,
-  { patienceMs = PATIENCE_MS, serves = isListed, aMinute = A_MINUTE } = {},
+  { simulated = false, unlimited = false }: Partial<Settings> = {},
+  { patienceMs = PATIENCE_MS, aMinute = unlimited ? Infinity : A_MINUTE } = {},
 ): FastifyPluginAsyncTypebox {
   return async (api) => {
     const recent = new Recent<SourceAnswer>(STORE_MS, STORE_BYTES, {
       good: ({ status }) => status === 200,
       weight: ({ body }) => body.length,
     });
+    const serves = simulated ? isSimulated : isListed;
     const turns = new Map<string, Turns>();
     const shares = new Tally(aMinute, MINUTE);
     const ask = async (ip: string, outgoing: SourceRequest): Promise<SourceAnswer> => {

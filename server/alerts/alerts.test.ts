@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { later, testServer } from '../accounts/fixture';
+import { databaseFiles, later, testServer } from '../accounts/fixture';
 import { openDatabase } from '../database';
 import type { Rule } from './rules';
 import { Watch } from './watch';
@@ -52,4 +52,19 @@ test('a device is told that the server checks rules, and its list is taken', asy
   expect((await device.put('/alerts', { rules: [ABOVE, { ...JUMP, id: 'j' }] })).status).toBe(200);
   expect((await device.put('/alerts', { rules: Array.from({ length: 121 }, () => ABOVE) })).status).toBe(400);
   expect(await device.get('/alerts/events?since=7')).toMatchObject({ items: [], last: 7 });
+});
+
+test('of a rule only its own fields are kept, and an account’s writes have a limit, whatever they change', async () => {
+  const server = await testServer();
+  const account = await server.newAccount();
+  const [phone, desk] = [server.as(account), server.as(await server.anotherDevice(account))];
+  expect((await phone.put('/alerts', { rules: [{ ...ABOVE, note: 'secret', toString: 1 }, JUMP] })).status).toBe(200);
+  expect(databaseFiles(server).includes('secret')).toBe(false);
+
+  const writes = Array.from({ length: 40 }, (_, i) => (i % 2 ? phone : desk).put('/profile', { about: `${i}` }));
+  const statuses = (await Promise.all(writes)).map(({ status }) => status);
+  expect([statuses.filter((status) => status === 200).length, statuses.at(-1)]).toEqual([39, 429]);
+  expect(await desk.put('/alerts', { rules: [] })).toMatchObject({ code: 'too_soon', retryAfter: expect.any(Number) });
+  expect((await phone.get('/profile')).status).toBe(200);
+  expect((await server.as(await server.newAccount()).put('/alerts', { rules: [] })).status).toBe(200);
 });

@@ -1,7 +1,6 @@
 /** An account's alert rules, and what fired of them. The native host's background job asks for that. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { Value } from 'typebox/value';
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import { mexc } from '../../src/market/exchanges/adapters/mexc';
 import type { Office } from '../accounts/office';
@@ -10,7 +9,7 @@ import { every } from '../chores';
 import { askOver } from '../market/ask';
 import type { Source } from '../outside/source';
 import { Amount, asked } from '../requests/query';
-import { Rule } from './rules';
+import { plainRule, Rule } from './rules';
 import { Watch } from './watch';
 
 const LOOK_MS = 15 * SECOND;
@@ -20,10 +19,7 @@ export function alerts({ db, people }: Office, source: Source): FastifyPluginAsy
   return async (api) => {
     api.put('/alerts', sent({ rules: Type.Array(Rule, { maxItems: 120 }) }), async (request) => {
       const { id } = people.signedIn(request).account;
-      watch.replace(
-        id,
-        request.body.rules.map((rule) => Value.Clean(Rule, rule) as Rule),
-      );
+      watch.replace(id, request.body.rules.map(plainRule));
       return {};
     });
     api.get('/alerts/events', asked({ since: Type.Optional(Amount) }), async (request) =>

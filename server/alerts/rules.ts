@@ -1,6 +1,7 @@
 /** The rules that the server checks while a phone sleeps, and when one of them fires. */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
+import { known } from '../requests/body';
 
 /** Minutes. */
 const LEAST_REST = 15;
@@ -13,16 +14,20 @@ const SHARED = {
   repeat: Type.Enum(['once', 'each', 'day']),
 };
 
-export const Rule = Type.Union([
-  Type.Object({ ...SHARED, type: Type.Literal('price'), cond: Type.Enum(['above', 'below']) }),
-  Type.Object({
-    ...SHARED,
-    type: Type.Literal('jump'),
-    window: Type.Number({ minimum: 1, maximum: LONGEST_WINDOW }),
-    dir: Type.Enum(['up', 'down', 'any']),
-  }),
-]);
+const PriceRule = Type.Object({ ...SHARED, type: Type.Literal('price'), cond: Type.Enum(['above', 'below']) });
+const JumpRule = Type.Object({
+  ...SHARED,
+  type: Type.Literal('jump'),
+  window: Type.Number({ minimum: 1, maximum: LONGEST_WINDOW }),
+  dir: Type.Enum(['up', 'down', 'any']),
+});
+export const Rule = Type.Union([PriceRule, JumpRule]);
 export type Rule = Static<typeof Rule>;
+
+/** Without what a device keeps in it for itself. */
+export function plainRule(rule: Rule): Rule {
+  return rule.type === 'price' ? known(PriceRule, rule) : known(JumpRule, rule);
+}
 
 export interface Market {
   price: number;

@@ -1,9 +1,8 @@
 /** Devices report their exchange links, and hear which of them the server's owner has turned off. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { Value } from 'typebox/value';
 import type { Office } from '../accounts/office';
-import { sent } from '../requests/body';
+import { known, sent } from '../requests/body';
 import { Refusal } from '../requests/refusal';
 import { LinkId, Links, Report } from './links';
 
@@ -16,7 +15,7 @@ export function apiLinks({ db, people }: Office): FastifyPluginAsyncTypebox {
     api.put('/account/api-links', list, async (request) => {
       const { account } = people.signedIn(request);
       const { scope } = request.body;
-      const reports = request.body.links.map((report) => Value.Clean(Report, report) as Report);
+      const reports = request.body.links.map((report) => known(Report, report));
       if (reports.some(({ id }) => !id.startsWith(scope)))
         throw new Refusal(400, 'bad_request', 'A link is of another device');
       return { revoked: links.replace(account.id, scope, reports) };

@@ -1,5 +1,5 @@
 /** What a path may be sent: every body is checked by a schema before its handler sees it. */
-import { type Static, type TProperties, type TSchema, Type } from 'typebox';
+import { type Static, type TObject, type TProperties, type TSchema, Type } from 'typebox';
 import { Compile } from 'typebox/compile';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { Refusal } from './refusal';
@@ -19,6 +19,12 @@ export function checker<Shape extends TSchema>(shape: Shape): (value: unknown) =
     const code = (field && properties[field]?.refusedAs) || 'bad_request';
     throw new Refusal(400, code, field ? `The field "${field}" is wrong` : 'The request lacks a field');
   };
+}
+
+/** Of a checked record only the fields that its shape names. The library's own way takes a quarter of a millisecond for each. */
+export function known<Shape extends TObject>({ properties }: Shape, sentRecord: Static<Shape>): Static<Shape> {
+  const fields = Object.entries(sentRecord as object).filter(([name]) => Object.hasOwn(properties, name));
+  return Object.fromEntries(fields) as Static<Shape>;
 }
 
 /** For a field's schema: the code by which a wrong value is refused. */

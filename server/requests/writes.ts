@@ -1,0 +1,23 @@
+import type { FastifyInstance } from 'fastify';
+import { SECOND } from '../../src/foundation/time/durations';
+import type { Office } from '../accounts/office';
+import { USUAL_BODY } from './large-bodies';
+import { Tally } from './tally';
+
+/** Far more than all devices of a person send, whatever it is that they change. */
+const MOST = 40;
+const SPAN_MS = 20 * SECOND;
+
+/**
+ * An account is free, and each write may wait for the disk. So a member's are counted as they begin, before any is read.
+ * Large ones, as a video's parts, have a count of their own.
+ */
+export function limitWrites(api: FastifyInstance, { people, settings }: Office): void {
+  const writes = new Tally(settings.unlimited ? Infinity : MOST, SPAN_MS);
+  api.addHook('onRequest', async (request) => {
+    const { method, headers } = request;
+    if ((method !== 'POST' && method !== 'PUT') || Number(headers['content-length']) > USUAL_BODY) return;
+    const member = people.visitor(request)?.account.id;
+    if (member) writes.take(member);
+  });
+}
