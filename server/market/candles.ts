@@ -6,6 +6,7 @@ import type { Candles, Timeframe } from '../../src/market/types';
 import { venueCandles } from '../../src/market/exchanges/venue-candles';
 import { Recent } from '../recent';
 import { Refusal } from '../requests/refusal';
+import { type Asker, Turns } from '../requests/turns';
 import type { Venue, Venues } from './venues';
 
 export interface Wanted {
@@ -17,28 +18,30 @@ export interface Wanted {
 const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
 const HELD = 400;
-/** Candle lists made at once; those that nobody waits for leave room for the others. */
-const AT_ONCE = 24;
-const BACKGROUND_AT_ONCE = 8;
+/** Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. */
+const AWAITED = { atOnce: 16, ofOne: 4 };
+const BACKGROUND = { atOnce: 8, ofOne: 2 };
 
 /** Candles of the average and of single exchanges; each list is kept for a moment. */
 export class CandleLists {
   private readonly recent = new Recent<Candles>(OLDEST_MS, HELD);
-  private working = 0;
+  private readonly awaited = new Turns(AWAITED);
+  private readonly background = new Turns(BACKGROUND);
 
   constructor(private readonly venues: Venues) {}
 
   /** `age`: how old a stored list may be. Whoever says so can wait. */
-  average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
-    return this.get(`aggregate:${pair}`, wanted, age, (range) => this.makeAverage(pair, range));
+  average(asker: Asker, pair: string, wanted: Wanted, age?: number): Promise<Candles> {
+    return this.get(asker, `aggregate:${pair}`, wanted, age, (range) => this.makeAverage(pair, range));
   }
 
-  mexc(symbol: string, wanted: Wanted): Promise<Candles> {
-    return this.get(symbol, wanted, undefined, (range) => this.ofVenue({ ex: 'mexc', sym: symbol }, range));
+  mexc(asker: Asker, symbol: string, wanted: Wanted): Promise<Candles> {
+    return this.get(asker, symbol, wanted, undefined, (range) => this.ofVenue({ ex: 'mexc', sym: symbol }, range));
   }
 
   /** Whole candles are made, so that requests a moment apart share them. */
   private async get(
+    asker: Asker,
     market: string,
     { tf, from, to }: Wanted,
     age: number | undefined,
@@ -47,25 +50,16 @@ export class CandleLists {
     const now = Date.now();
     const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + lengthOf(tf) };
     const key = `${market}/${tf}/${range.from}/${range.to}`;
-    const candles = await this.recent.get(
+    const candles = await this.recent.inTurn(
+      age === undefined ? this.awaited : this.background,
+      asker,
       key,
-      () => this.work(age !== undefined, () => make(range)),
+      () => make(range),
       Math.min(age ?? FRESH_MS, OLDEST_MS),
     );
     const inside: Candles = candles.filter(({ t }) => t >= from && t < to);
     if (candles.partial) inside.partial = true;
     return inside;
-  }
-
-  private async work(background: boolean, job: () => Promise<Candles>): Promise<Candles> {
-    if (this.working >= (background ? BACKGROUND_AT_ONCE : AT_ONCE))
-      throw new Refusal(429, 'busy', 'The server is busy');
-    this.working += 1;
-    try {
-      return await job();
-    } finally {
-      this.working -= 1;
-    }
   }
 
   private ofVenue({ ex, sym }: Venue, { tf, from, to }: Wanted): Promise<Candles> {

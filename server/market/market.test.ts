@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
+import { pairs } from '../simulated/coins';
 import type { Source } from '../outside/source';
 import { marketData } from './index';
 
@@ -109,6 +110,43 @@ test('many pairs cost one list of each exchange, not a request for each pair', a
   expect(Object.keys(quotes)).toHaveLength(9);
   // Once a day Binance also names the pairs that it has closed.
   expect(asked).toHaveLength(EXCHANGES.length + 1);
+});
+
+test('a guest who asks for ever other coins spends no more of what the exchanges allow than their lists cost', async () => {
+  const { asked, get } = server();
+  const coins = pairs('mexc').filter(({ quote }) => quote === 'USDT');
+  expect(coins.length).toBeGreaterThan(40);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (let round = 0; round < 3; round++) {
+    for (const { base } of coins) await get(`/avg/quotes?s=${base}USDT`);
+    vi.setSystemTime(Date.now() + 4001);
+  }
+  expect(asked.length).toBeLessThan(1000);
+});
+
+test('one guest takes a quarter of the places for candles, and others are served', async () => {
+  const open: (() => void)[] = [];
+  const source: Source = async (request) => {
+    if (request.url.includes('klines')) await new Promise<void>((answer) => open.push(answer));
+    return market(request);
+  };
+  const api = Fastify({ trustProxy: true });
+  void api.register(marketData(source).routes);
+  let end = Math.floor(Date.now() / MINUTE) * MINUTE;
+  const get = (guest: string) => {
+    end -= MINUTE;
+    const url = `/candles?s=BTCUSDT&tf=1m&from=${end - 3 * MINUTE}&to=${end}`;
+    return api.inject({ url, headers: { 'x-forwarded-for': guest } });
+  };
+  const greedy = Array.from({ length: 30 }, () => get('198.51.100.1'));
+  await expect.poll(() => open.length).toBe(4);
+  const other = get('198.51.100.2');
+  await expect.poll(() => open.length).toBe(5);
+  const answering = setInterval(() => open.splice(0).forEach((answer) => answer()));
+  expect((await other).statusCode).toBe(200);
+  const statuses = (await Promise.all(greedy)).map(({ statusCode }) => statusCode);
+  clearInterval(answering);
+  expect(statuses.toSorted()).toEqual([...Array(24).fill(200), ...Array(6).fill(429)]);
 });
 
 test('candles of the average lie within the span, each from several venues', async () => {

@@ -41,7 +41,7 @@ function averageOf(
 
 /** The averages of the pairs that have one. */
 export async function averages(venues: Venues, pairs: readonly string[]): Promise<Record<string, Average>> {
-  const many = pairs.length > SINGLE_PAIRS;
+  const many = pairs.length > SINGLE_PAIRS || venues.manyTickers;
   const lists = await venues.all(many ? LIST_AGE_MS : undefined);
   const silent = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));
 

@@ -1,4 +1,4 @@
-import { HOUR } from '../../src/foundation/time/durations';
+import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import type { ListedPair } from '../../src/market/exchanges/adapters/adapter';
 import { type makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
@@ -7,6 +7,7 @@ import { within } from '../../src/market/asking/waiting';
 import { Unanswered } from './ask';
 import { Rests, SILENCE_MS } from '../outside/rests';
 import { Recent } from '../recent';
+import { Tally } from '../requests/tally';
 
 export type Adapters = ReturnType<typeof makeAdapters>;
 
@@ -29,6 +30,8 @@ const LISTS_MS = 6 * HOUR;
 export const PATIENCE_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
+/** Single prices that all exchanges together are asked for in ten seconds. The strictest of them allows a tenth. */
+const TICKERS_ASKED = 900;
 /** An exchange's clock may be a little off; data from another minute are no price of now. */
 const STALE_MS = 120_000;
 
@@ -49,6 +52,7 @@ export class Venues {
   private readonly tickers = new Recent<VenueQuote>(TICKER_MS, TICKERS_HELD);
   /** An exchange may refuse with an answer like any other. */
   private readonly rests = new Rests();
+  private readonly asked = new Tally(TICKERS_ASKED, 10 * SECOND);
 
   readonly strays = new Strays();
 
@@ -64,7 +68,15 @@ export class Venues {
   }
 
   ticker({ ex, sym }: Venue): Promise<VenueQuote> {
-    return this.get(this.tickers, `${ex}:${sym}`, () => this.adapters[ex].ticker(sym));
+    return this.get(this.tickers, `${ex}:${sym}`, () => {
+      this.asked.add('');
+      return this.adapters[ex].ticker(sym);
+    });
+  }
+
+  /** So many single prices were asked for that the exchanges' whole lists cost them less. */
+  get manyTickers(): boolean {
+    return this.asked.isFull('');
   }
 
   private async get<T>(recent: Recent<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
