@@ -42,10 +42,13 @@ function stopWithNpm(stop: () => void): void {
   setInterval(() => process.ppid !== parent && stop(), SECOND).unref();
 }
 
+/** New connections that wait to be taken. Beyond it the system drops them, a guest's among a stranger's, for seconds. */
+const WAITING_LINES = 4096;
+
 const settings = readSettings();
 try {
   const server = await createServer(settings);
-  const address = await server.listen({ port: settings.port, host: settings.host });
+  const address = await server.listen({ port: settings.port, host: settings.host, backlog: WAITING_LINES });
   console.log(`Jovimar: ${address}${settings.simulated ? ' (simulated market)' : ''}`);
   if (!settings.smtp) {
     const folder = join(settings.dataDir, 'letters');

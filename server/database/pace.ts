@@ -1,10 +1,13 @@
 const TURN_MS = 3;
+/** In a shorter turn of the event loop nobody was served. */
+const IDLE_MS = 0.1;
 
 /** The server has one thread. Long work goes in small steps, and awaits this between them to let others be served. */
 export type Pace = () => Promise<void>;
 
 /** When long work began in this turn of the event loop. */
 let began: number | undefined;
+let resting = false;
 const waiting: (() => void)[] = [];
 
 function workedMs(): number {
@@ -15,13 +18,25 @@ function workedMs(): number {
   return performance.now() - began;
 }
 
-/** One goes on in each turn, so that a hundred long jobs delay a short one no more than a single one does. */
 function nextTurn(): void {
   began = undefined;
-  const goOn = waiting.shift();
-  if (!goOn) return;
-  workedMs();
-  goOn();
+  if (resting || waiting.length === 0) return;
+  resting = true;
+  rest(performance.now());
+}
+
+/**
+ * One goes on, so that a hundred long jobs delay a short one no more than a single one does. But first the others have
+ * as much time, or nothing left to do: in each turn Node takes only one new connection.
+ */
+function rest(since: number, last = since): void {
+  setImmediate(() => {
+    const now = performance.now();
+    if (now - since < TURN_MS && now - last > IDLE_MS) return rest(since, now);
+    resting = false;
+    workedMs();
+    waiting.shift()?.();
+  });
 }
 
 /** Called when the work begins. It fails once nobody waits for the work any more. */
