@@ -55,6 +55,7 @@ import {
   qtyNow,
   stakesStale,
   stateBefore,
+  unitsMoved,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import { changedSince, follow, get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
@@ -179,6 +180,7 @@ export const engine = {
     idsNow,
     stateBefore,
     opEffects,
+    unitsMoved,
     intraday,
     firstAssetDay,
     firstOpDay,

@@ -1,5 +1,6 @@
 /** The open diary as a workbook. */
 import { opAmount } from '../app/kit/operations/amounts';
+import { pf } from '../app/pf';
 import { rangeViews } from '../diary/days/periods';
 import { openBook } from '../diary/opening/open';
 import type { Day, LiveView } from '../diary/types';
@@ -19,7 +20,11 @@ interface Options {
   async?: boolean;
 }
 
-const journal: Journal = { amount: (op) => opAmount(op)?.v, exchangeName: (id) => ex.name(id) };
+const journal: Journal = {
+  amount: (op) => opAmount(op)?.v,
+  exchangeName: (id) => ex.name(id),
+  portfolioName: (id) => pf.entry(id)?.name,
+};
 
 /** An empty bound is open. */
 function build(from: Day | null, to: Day | null, options: Options & { async: true }): Promise<Bytes>;

@@ -44,6 +44,7 @@ export function exported(doc: Diary, from: Day | null = null, to: Day | null = n
   return monthlyWorkbook(period, {
     amount: ({ qty = NaN, price = NaN }) => qty * price,
     exchangeName: (id) => id.toUpperCase(),
+    portfolioName: (id) => `№ ${id}`,
   });
 }
 

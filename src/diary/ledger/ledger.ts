@@ -1,4 +1,4 @@
-import { DUST, moveInUnits, moveUnits } from './allocation';
+import { DUST, moveInUnits, moveUnits, unitChange } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import { type DocIndex, NEVER } from '../document/doc-index';
@@ -332,6 +332,12 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: numbe
 function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
   const step = walk.steps[lastUpTo(walk.steps, day)];
   return step?.d === day ? step.entries : [];
+}
+
+/** The units of its own asset that a stored operation has brought; below zero, taken. */
+export function unitsMoved(book: Book, { id, d, asset = '' }: Op): number {
+  const entry = entriesOn(book, d).find(({ op }) => op.id === id);
+  return entry ? unitChange(entry.moves, asset) : 0;
 }
 
 /** The day of the earliest operation, at most so many days ago. */

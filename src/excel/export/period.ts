@@ -3,7 +3,7 @@ import { allViews, rangeViews } from '../../diary/days/periods';
 import type { Book } from '../../diary/document/book';
 import { catColor } from '../../diary/document/categories';
 import { allocation, type AllocationRow } from '../../diary/figures/structure';
-import { allocAt } from '../../diary/ledger/ledger';
+import { allocAt, unitsMoved } from '../../diary/ledger/ledger';
 import type { Allocation, Asset, Day, DayView, LiveView, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
@@ -12,6 +12,8 @@ export interface Entered {
   /** They may go further back than the days that are valued. */
   ops: readonly Op[];
   asset(id: string): Asset | null;
+  /** What a correction has found, in units; null for any other. */
+  found(op: Op): number | null;
 }
 
 export interface Period extends Entered {
@@ -35,12 +37,14 @@ function categoriesOf({ doc }: Book, rows: readonly DayView[]): string[] {
 }
 
 /** An empty bound is open. */
-export function enteredIn({ doc, index }: Book, from?: Day | null, to?: Day | null): Entered {
+export function enteredIn(book: Book, from?: Day | null, to?: Day | null): Entered {
+  const { doc, index } = book;
   return {
     ops: doc.ops
       .filter(({ d }) => d >= (from || '') && d <= (to || '~'))
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
     asset: (id) => index.asset(id) ?? null,
+    found: (op) => (op.type === 'adjust' ? unitsMoved(book, op) : null),
   };
 }
 

@@ -68,6 +68,7 @@ export function fittingWidth(usual: number, figures: readonly unknown[], fmt: st
 
 /** Eight decimals matter below one; above a thousand they only hide the number. */
 export const F_QTY = '[>=1000]#,##0.00;[>=1]0.00####;0.00######';
+export const F_QTYCHG = '+#,##0.00######;-#,##0.00######;0';
 /** A coin may cost a thousandth of a cent. */
 export const F_PX = '[<0.01]0.00######;[<1]0.00####;#,##0.00';
 export const F_USD = '#,##0.00';

@@ -140,6 +140,15 @@ it('for all time it has the operations from before and after the days that are v
   expect(cell(workbook, 'totals', 'C6')?.v).toMatch(/с 4 марта 2024.+с 1 мая 2020/);
 });
 
+it('tells what a correction has found, and in a sum whose operation each one is', () => {
+  const doc = awkwardDiary();
+  doc.ops.push(op('2024-03-01', 'adjust', { asset: 'USDT', value: 900, pf: '7', time: '13:00' }));
+  const workbook = exported(doc);
+  const row = ['D3', 'E3', 'I3', 'K3'].map((place) => cell(workbook, 'operations', place)?.v);
+  expect(row).toEqual(['USDT', -100, 'стало 900 USDT', '№ 7']);
+  expect(cell(whole, 'operations', 'K1')?.v).toBe('Комментарий');
+});
+
 describe('the name of the file', () => {
   afterEach(() => vi.useRealTimers());
   it.each([

@@ -108,6 +108,16 @@ describe('a row says of', () => {
     ],
   ])('%s %j', (type, fields, ...text) => expect(read(typed(type, fields))).toEqual(text));
 
+  it.each([
+    [1400, '+400 USDT'],
+    [999.5, '−0,5 USDT'],
+  ])('a correction to %d first by how much', (value, difference) => {
+    const found = op(DAY, 'adjust', { asset: 'USDT', value, time: '09:05' });
+    engine.get()?.ops.push(found);
+    engine.replay();
+    expect(read(found)[1]).toMatch(`09:05 · ${difference} · Новое количество `);
+  });
+
   it('a finished stake and a changed one', () => {
     const stake = { asset: 'BTC', ex: 'okx', stake: 's1', gen: true, d: DAY, t: 0, time: '10:00' } as const;
     const end = {

@@ -1,5 +1,6 @@
 /** Operations in words. */
 import { engine } from '../../../diary/engine';
+import { DUST } from '../../../diary/ledger/allocation';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
 import type { DayView, Op, OpType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
@@ -9,7 +10,7 @@ import { depCurOf } from '../country-deposits';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { dayView, money, price } from '../money-shown';
 import { fmtDate } from '../../../foundation/time/date-text';
-import { num, fmtQty } from '../../../foundation/text/numbers';
+import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { moneyText, curSym } from '../../../foundation/text/money';
 
 /** Whether the details end with the category. */
@@ -121,6 +122,12 @@ function movedDetails(op: Op, view: DayView | null): (string | false)[] {
   return [op.price && op.price !== 1 ? `${held(op)} × ${price(op.price, view)}` : held(op)];
 }
 
+/** What a correction has found. */
+function difference(op: Op): string | false {
+  const moved = engine.unitsMoved(op);
+  return Math.abs(moved) > DUST && `${moved > 0 ? '+' : MINUS}${units(Math.abs(moved), ticker(op.asset))}`;
+}
+
 const DETAILS: Record<OpType, (op: Op, view: DayView | null) => (string | false)[]> = {
   buy: tradeDetails,
   sell: tradeDetails,
@@ -135,7 +142,7 @@ const DETAILS: Record<OpType, (op: Op, view: DayView | null) => (string | false)
     T('Новая стоимость {v}', { v: money(value, view) }),
     income === true && T('разница — доход'),
   ],
-  adjust: ({ value }) => [T('Новое количество {q}', { q: units(value) })],
+  adjust: (op) => [difference(op), T('Новое количество {q}', { q: units(op.value) })],
   note: () => [],
 };
 
