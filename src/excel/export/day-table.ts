@@ -75,7 +75,7 @@ export class DayTable {
   /** The first column of dates stays in place, and so do the headers. */
   dates(at: number, closing: string): void {
     const { sheet, days } = this;
-    sheet.set(HEADER_ROW, at, WORDS.date, HDR).width(at, 13);
+    sheet.set(HEADER_ROW, at, WORDS.date, HDR).width(at, Math.max(13, closing.length + 2));
     for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, at, isoToExcelSerial(d), DATE);
     sheet.set(FIRST_DAY_ROW + days.length, at, closing, TOT);
     sheet.freeze ??= { r: FIRST_DAY_ROW, c: at + 1 };

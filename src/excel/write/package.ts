@@ -58,10 +58,15 @@ export function appXml(): Xml {
   return xml`<Properties xmlns="${NS.office}/extended-properties"><Application>${MAKER}</Application></Properties>`;
 }
 
-export function workbookXml(names: readonly string[]): Xml {
+/** `heads`: the rows and columns that each sheet's printed pages repeat, null for none. */
+export function workbookXml(names: readonly string[], heads: readonly (string | null)[]): Xml {
+  const repeated = heads.flatMap((head, i) =>
+    head ? xml`<definedName name="_xlnm.Print_Titles" localSheetId="${i}">${head}</definedName>` : [],
+  );
   return xml`<workbook xmlns="${NS.sheet}" xmlns:r="${NS.links}">
     <bookViews><workbookView xWindow="0" yWindow="0" windowWidth="28800" windowHeight="15000" activeTab="0"/></bookViews>
     <sheets>${names.map((name, i) => xml`<sheet name="${name}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`)}</sheets>
+    ${repeated.length > 0 && xml`<definedNames>${repeated}</definedNames>`}
     <calcPr calcId="191029" fullCalcOnLoad="1"/>
   </workbook>`;
 }

@@ -54,6 +54,14 @@ function frozenPane({ freeze }: Sheet): Xml | null {
   return xml`<pane${splits} topLeftCell="${ref(r, c)}" activePane="${active}" state="frozen"/>`;
 }
 
+/** In characters: so many still read well on a sheet of paper. */
+const PAGE_WIDTH = 280;
+
+/** How many pages lie beside each other. */
+export function pagesAcross({ cols }: Sheet): number {
+  return Math.max(1, Math.ceil([...cols.values()].reduce((all, width) => all + width, 0) / PAGE_WIDTH));
+}
+
 /** Row by row: as one text a long sheet would take several times its size in memory. */
 export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: StringIndex): Bytes {
   const tab = rgb(sheet.tab, '');
@@ -63,7 +71,7 @@ export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: Str
   );
   const merges = sheet.merges.map((range) => xml`<mergeCell ref="${range}"/>`);
   const head = xml`<worksheet xmlns="${NS.sheet}" xmlns:r="${NS.links}">
-    ${tab && xml`<sheetPr><tabColor rgb="FF${tab}"/></sheetPr>`}
+    <sheetPr>${tab && xml`<tabColor rgb="FF${tab}"/>`}<pageSetUpPr fitToPage="1"/></sheetPr>
     <dimension ref="A1:${lastCell(sheet)}"/>
     <sheetViews><sheetView${shown} workbookViewId="0">${frozenPane(sheet)}</sheetView></sheetViews>
     <sheetFormatPr defaultRowHeight="15"/>
@@ -71,7 +79,8 @@ export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: Str
     <sheetData>`;
   const foot = xml`</sheetData>
     ${merges.length > 0 && xml`<mergeCells count="${merges.length}">${merges}</mergeCells>`}
-    <pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>
+    <pageMargins left="0.4" right="0.4" top="0.5" bottom="0.5" header="0.3" footer="0.3"/>
+    <pageSetup paperSize="9" orientation="landscape" fitToWidth="${pagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
   const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()])).map((row) =>

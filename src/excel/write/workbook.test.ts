@@ -20,7 +20,7 @@ it('another program finds the values, the styles and the layout', async () => {
   sheet.set(2, 0, 3, { fill: '"/><x', color: 'red' }, '=1+2').set(2, 1, 'ab', null, '"a"&"b"');
   sheet.width(1, 20).merge(3, 0, 3, 2).heights.set(1, 30);
   Object.assign(sheet, { freeze: { r: 1, c: 0 }, tab: '123456', noGrid: true });
-  workbook.sheet('empty');
+  Object.assign(workbook.sheet('empty').width(0, 300), { freeze: { r: 2, c: 1 } });
 
   const [read, empty] = (await foreignRead(await workbook.buildAsync())).worksheets;
   expect([read?.name, empty?.rowCount]).toEqual([`A & B ${'x'.repeat(25)}`, 0]);
@@ -43,6 +43,9 @@ it('another program finds the values, the styles and the layout', async () => {
   expect(read?.views).toMatchObject([{ state: 'frozen', xSplit: 0, ySplit: 1, showGridLines: false }]);
   expect([read?.getColumn(2).width, read?.getRow(2).height, read?.getCell('C4').isMerged]).toEqual([20, 30, true]);
   expect(read?.properties.tabColor).toEqual({ argb: 'FF123456' });
+  const paper = { orientation: 'landscape', fitToPage: true, fitToHeight: 0 };
+  expect(read?.pageSetup).toMatchObject({ ...paper, fitToWidth: 1, printTitlesRow: '1:1' });
+  expect(empty?.pageSetup).toMatchObject({ ...paper, fitToWidth: 2, printTitlesRow: '1:2', printTitlesColumn: 'A:A' });
 });
 
 it.each([

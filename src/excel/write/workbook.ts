@@ -1,11 +1,13 @@
 import type { Bytes } from '../../foundation/storage/files';
 import { Writer } from '../zip/writer';
+import { idxToCol } from '../read/references';
 import { chartXml } from './chart';
 import { drawingXml } from './drawing';
 import { Numbered } from './numbered';
 import { appXml, contentTypesXml, coreXml, linksXml, type Named, stringsXml, workbookXml } from './package';
+import { quoteSheet } from './references';
 import { Sheet } from './sheet';
-import { sheetPartBytes } from './sheet-part';
+import { pagesAcross, sheetPartBytes } from './sheet-part';
 import { Styles } from './styles';
 import { part, type Xml } from './xml';
 
@@ -40,6 +42,14 @@ function addCharts(sheets: readonly Sheet[], add: Add): Named[] {
     add(linksOf(drawing), linksXml(drawn.map(fromBeside)));
     return [sheetPart(i), drawing, ...drawn];
   });
+}
+
+/** What stays in place on the screen is repeated on paper: the columns only where pages lie beside each other. */
+function printedHead(sheet: Sheet): string | null {
+  const { r = 0, c = 0 } = sheet.freeze ?? {};
+  const of = quoteSheet(sheet.name);
+  const columns = c > 0 && pagesAcross(sheet) > 1 && `${of}!$A:$${idxToCol(c - 1)}`;
+  return [columns, r > 0 && `${of}!$1:$${r}`].filter(Boolean).join(',') || null;
 }
 
 /** A workbook being written: sheets and cells are added in any order, and `build` gives the file. */
@@ -78,7 +88,13 @@ export class Workbook {
     add('_rels/.rels', linksXml([WORKBOOK, CORE, APP]));
     add(CORE[1], coreXml(new Date()));
     add(APP[1], appXml());
-    add(WORKBOOK[1], workbookXml(sheets.map(({ name }) => name)));
+    add(
+      WORKBOOK[1],
+      workbookXml(
+        sheets.map(({ name }) => name),
+        sheets.map(printedHead),
+      ),
+    );
     add(linksOf(WORKBOOK), linksXml([...sheets.map((_, i) => sheetPart(i)), STYLES, STRINGS].map(fromWorkbook)));
     const stringIndex = this.str.bind(this);
     for (const [i, sheet] of sheets.entries())
