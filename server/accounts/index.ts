@@ -3,7 +3,7 @@ import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { siteOf } from '../requests/caller';
 import { every } from '../chores';
-import { leaveNoTrace } from '../database/prepared';
+import { leaveNoTrace, leaveTracesNoLonger } from '../database/prepared';
 import { cloudCopy } from '../copy';
 import { providerPaths } from '../providers';
 import { offered } from '../providers/providers';
@@ -37,6 +37,7 @@ export function accountPaths(office: Office): FastifyPluginAsync {
     const erased = accounts.eraseDue();
     await copies.clear();
     if (erased) leaveNoTrace(db);
+    else leaveTracesNoLonger(db);
   };
   return async (api) => {
     await api.register(async (door) => {
@@ -49,7 +50,11 @@ export function accountPaths(office: Office): FastifyPluginAsync {
     });
     for (const paths of [salts, sessionPaths, changes, cloudCopy]) await api.register(paths(office));
 
-    api.addHook('onReady', tidy);
+    api.addHook('onReady', async () => {
+      // A server that was cut off has left its journal.
+      leaveNoTrace(db);
+      await tidy();
+    });
     api.addHook('onClose', tidy);
     every(api, MINUTE, tidy);
   };

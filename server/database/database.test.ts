@@ -1,8 +1,9 @@
-import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { openDatabase } from './index';
+import { type Database, openDatabase, PATIENCE_MS } from './index';
+import { leaveNoTrace, leaveTracesNoLonger } from './prepared';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
@@ -33,4 +34,24 @@ test.each([
   const modes = readdirSync(folder).map((name) => (statSync(join(folder, name)).mode & 0o777).toString(8));
   db.close();
   expect(modes).toEqual([now, now, now]);
+});
+
+test('while a backup is read a deletion holds nobody up, and its traces go afterwards', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'test.sqlite');
+  const [db, backup] = [0, 1].map(() => openDatabase(file, ['CREATE TABLE notes (text)'])) as [Database, Database];
+  const secretIn = () => readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes('a secret'));
+  db.exec("INSERT INTO notes VALUES ('a secret')");
+  backup.exec('BEGIN; SELECT * FROM notes');
+
+  db.exec('DELETE FROM notes');
+  const began = performance.now();
+  leaveNoTrace(db);
+  expect(performance.now() - began).toBeLessThan(PATIENCE_MS / 2);
+  expect(secretIn()).toBe(true);
+  backup.close();
+  leaveTracesNoLonger(db);
+  expect(secretIn()).toBe(false);
+  db.close();
 });

@@ -6,6 +6,9 @@ import { MIGRATIONS } from './migrations';
 
 export type Database = Sqlite.Database;
 
+/** For `npm run admin`, which writes now and then. */
+export const PATIENCE_MS = 5000;
+
 function migrate(db: Database, migrations: readonly string[]): void {
   const done = Number(db.pragma('user_version', { simple: true }));
   if (done > migrations.length) throw new Error(`${db.name} was written by a newer version of the server`);
@@ -33,7 +36,7 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
     keepFromStrangers(file);
   }
-  const db = new Sqlite(file);
+  const db = new Sqlite(file, { timeout: PATIENCE_MS });
   try {
     db.pragma('journal_mode = WAL');
     // What a device was told has to outlive a power cut.

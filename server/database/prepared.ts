@@ -1,5 +1,5 @@
 import type Sqlite from 'better-sqlite3';
-import type { Database } from './index';
+import { type Database, PATIENCE_MS } from './index';
 
 export type Prepared = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
 
@@ -25,7 +25,24 @@ export function withoutWaiting<Result>(db: Database, step: () => Result): Result
   }
 }
 
-/** A deleted row is overwritten in the file, but stays in its journal until this is called. */
+const traced = new WeakSet<Database>();
+
+/**
+ * A deleted row is overwritten in the file, but stays in its journal until this is called. While somebody reads, as a
+ * backup does, the journal can't be emptied: `leaveTracesNoLonger` then tries again.
+ */
 export function leaveNoTrace(db: Database): void {
-  db.pragma('wal_checkpoint(TRUNCATE)');
+  // SQLite would wait in the server's only thread.
+  db.pragma('busy_timeout = 0');
+  try {
+    const [state] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
+    if (state.busy) traced.add(db);
+    else traced.delete(db);
+  } finally {
+    db.pragma(`busy_timeout = ${PATIENCE_MS}`);
+  }
+}
+
+export function leaveTracesNoLonger(db: Database): void {
+  if (traced.has(db)) leaveNoTrace(db);
 }
