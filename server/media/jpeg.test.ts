@@ -9,6 +9,7 @@ const read = (...parts: string[]) => readJpeg(Buffer.from(`ffd8${parts.join('')}
 
 test('the size is that of the first frame, past a thumbnail in a note', () => {
   expect(read(NOTE, `ffe10015${HUGE}`, frame('0640', 'ffc2'))).toMatchObject({ w: 1600, h: 1600 });
+  expect(read(SMALL, SCAN.repeat(100))).toMatchObject({ w: 40, h: 40 });
 });
 
 test.each([
@@ -16,6 +17,7 @@ test.each([
   ['a small frame after a huge one of a rare kind', [NOTE, frame('4000', 'ffc9'), SMALL]],
   ['a huge frame inside what passes for a length', [NOTE, `ffd00015${HUGE}`, SMALL]],
   ['a note of no length', ['ffe00000', SMALL]],
+  ['a small frame with more scans than a browser draws in a moment', [SMALL, SCAN.repeat(101)]],
   ['a frame that is cut short', [NOTE, 'ffc00011']],
 ])('%s is refused', (_, parts) => {
   expect(() => read(...parts)).toThrow('A picture is a JPEG');

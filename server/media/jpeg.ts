@@ -6,6 +6,9 @@ import { Refusal } from '../requests/refusal';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;
+/** A browser draws the whole picture anew for each. Devices send one, and a progressive picture has some ten. */
+const MOST_SCANS = 100;
+const SCAN = Buffer.from([0xff, 0xda]);
 
 /** Baseline, extended and progressive. */
 const FRAMES = new Set([0xffc0, 0xffc1, 0xffc2]);
@@ -42,10 +45,17 @@ function sizeOf(bytes: Buffer): { w: number; h: number } | null {
   return null;
 }
 
+/** Among the pixels no marker stands by chance. In a note one may: that counts too much, never too little. */
+function hasManyScans(bytes: Buffer): boolean {
+  let scans = 0;
+  for (let at = bytes.indexOf(SCAN); at >= 0 && scans <= MOST_SCANS; at = bytes.indexOf(SCAN, at + 2)) scans++;
+  return scans > MOST_SCANS;
+}
+
 /** A small file can name a size whose pixels fill a reader's memory, so the header's size is checked too. */
 export function readJpeg(base64: string, side = PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
   const { w = 0, h = 0 } = sizeOf(bytes) ?? {};
-  if (Math.min(w, h) > 0 && Math.max(w, h) <= side) return { bytes, w, h };
+  if (Math.min(w, h) > 0 && Math.max(w, h) <= side && !hasManyScans(bytes)) return { bytes, w, h };
   throw new Refusal(400, 'bad_image', `A picture is a JPEG of at most ${side} pixels a side and 1 MB`);
 }
