@@ -108,6 +108,25 @@ it('an instrument that the portfolio has is bought again, and comes back from th
   expect(await taken).toBe('ether');
 });
 
+it('what was bought long ago gets its day, and its gain isn’t today’s', async () => {
+  const page = await open({ width: 1000 });
+  await page.evaluate(() => QZ.forms.assetForm?.());
+  const form = sheets(page);
+  await form.getByLabel('Поиск инструмента').fill('ETH');
+  await form.locator('[data-pick]').first().click();
+  await form.getByLabel('Количество', { exact: true }).fill('2');
+  await form.getByLabel('Цена покупки, $').fill('15');
+  await form.getByText('Купили раньше?').waitFor();
+  await form.getByRole('button', { name: 'Добавить актив' }).click();
+  await page.getByRole('dialog', { name: 'Куплено сегодня?' }).getByRole('button', { name: 'Отмена' }).click();
+  const day = form.getByLabel('Дата');
+  await expect.poll(() => day.getAttribute('aria-invalid')).toBe('true');
+  await day.fill('2023-05-10');
+  await form.getByRole('button', { name: 'Добавить актив' }).click();
+  await form.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => QZ.engine.get()?.ops.map(({ d }) => d))).toEqual(['2023-05-10']);
+});
+
 it('the tour ends where it began: with the total', async () => {
   const page = await open({ width: 390, height: 844 });
   await page.evaluate(() => QZ.tour.start(true));
