@@ -90,15 +90,22 @@ export class Account {
     return asset ? positive(this.livePrice(asset.id)) || positive(asset.apiPx?.p) : 0;
   }
 
-  /** Of a day that is over; 0 when it isn't known. */
+  /** Of a day that is over; 0 when it isn't known. What is older than the market itself takes its first close. */
   closeOn(code: string, moment: Ms): number {
-    const candle = this.snapshot.closes?.get(code)?.findLast(({ t }) => t <= moment);
-    return candle && moment - candle.t < CLOSE_HOLDS && isoAt(moment) < this.today ? candle.c : 0;
+    if (isoAt(moment) >= this.today) return 0;
+    const candles = this.snapshot.closes?.get(code) ?? [];
+    const candle = candles.findLast(({ t }) => t <= moment) ?? candles[0];
+    return candle && moment - candle.t < CLOSE_HOLDS ? candle.c : 0;
   }
 
-  /** What came or went on an earlier day takes that day's close: at today's price, the rise since would be that day's loss. */
+  /**
+   * What came or went on an earlier day takes that day's close: at today's price, the rise since would be that day's loss.
+   * 0 when the market didn't answer: then the diary finds the close of the day by itself.
+   */
   pxOn(code: string, moment: Ms): number {
-    return this.closeOn(code, moment) || this.pxNow(code);
+    const { closes } = this.snapshot;
+    const isUnread = closes && !closes.has(code) && !USD_LIKE.has(code) && isoAt(moment) < this.today;
+    return isUnread ? 0 : this.closeOn(code, moment) || this.pxNow(code);
   }
 
   /** The account's own price stands in for an asset that the app can't quote. */

@@ -98,7 +98,7 @@ describe('a whole history', () => {
     },
   );
 
-  test('a move of an earlier day takes its close, and the price of now only without one', () => {
+  test('a move and its fee take the close of their day, the first one when the market is younger, and no price that isn’t known', () => {
     const closes = new Map([
       [
         'BTC',
@@ -107,10 +107,16 @@ describe('a whole history', () => {
           { t: day(9) - HOUR, c: 99 },
         ],
       ],
+      ['OKB', []],
     ]);
-    const moves = [1, 6, 9].map((n) => move(`d${n}`, day(n), 'BTC', 1));
-    const doc = after('okx', whole(day(9) + HOUR, { BTC: 3 }, { moves, closes }));
-    expect(doc.ops.map(({ price }) => price)).toEqual([60, 100, 100]);
+    const moves = [
+      ...[-50, 1, 6, 9].map((n) => move(`d${n}`, day(n), 'BTC', 1)),
+      move('w', day(2), 'BTC', -1, 0.1),
+      move('odd', day(7), 'OKB', 1),
+      move('unread', day(8), 'ETH', 1),
+    ];
+    const doc = after('okx', whole(day(9) + HOUR, { BTC: 2.9, OKB: 1, ETH: 1 }, { moves, closes }));
+    expect(doc.ops.map(({ price }) => price)).toEqual([60, 60, 60, 60, 100, 50, 0, 100]);
   });
 
   test.each([

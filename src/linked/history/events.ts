@@ -20,7 +20,7 @@ function forDollars(account: Account, id: string, trade: Trade): Unstamped {
     price: px,
     // OKX settles its other dollars in USDT.
     fund: account.asset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
-    fee: feeCcy && !inAsset ? fee * account.pxOn(feeCcy, ts) : fee,
+    fee: feeCcy && !inAsset ? fee * (account.pxOn(feeCcy, ts) || account.pxNow(feeCcy)) : fee,
     feeIn: inAsset ? 'asset' : 'quote',
     cat: account.cat(coin),
     payCat: account.fund,
@@ -73,14 +73,14 @@ function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: A
   const coin = account.asset(code);
   const of = { asset: coin.id, cat: account.cat(coin) };
   const ops: Unstamped[] = [];
+  const price = px || account.pxOn(code, ts);
   if (qty > EPS) {
     const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
-    const price = px || account.pxOn(code, ts);
     ops.push({ id: opId(link, idKind, id), type, ...of, qty, price, api: 'move', ...(note && { note: T(note) }) });
   }
   if (kind === 'out' && fee > 0) {
     const what = isWallet(link) ? T('Комиссия сети') : T('Комиссия за вывод');
-    ops.push({ id: opId(link, 'wdfee', id), type: 'loss', ...of, qty: fee, api: 'fee', note: what });
+    ops.push({ id: opId(link, 'wdfee', id), type: 'loss', ...of, qty: fee, price, api: 'fee', note: what });
   }
   return ops.map((op) => stamp(op, ts));
 }

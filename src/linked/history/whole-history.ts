@@ -8,6 +8,7 @@ import { applyOp } from '../../diary/ledger/apply';
 import { finalState } from '../../diary/ledger/ledger';
 import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { usdText } from '../../foundation/text/money';
 import { isoAt } from '../../foundation/time/clock';
 import { MINUTE } from '../../foundation/time/durations';
 import { hasHistory } from '../link/chains';
@@ -95,11 +96,13 @@ class Walk {
   }
 }
 
-function openingNote({ link }: Account, byAverage: boolean): string {
+/** The price beside it is that of its day. */
+function openingNote({ link }: Account, cost = 0): string {
   const ex = linkName(link);
   const ofAddress = hasHistory(link.chain) ? T('Остаток до начала истории адреса') : T('Баланс адреса при подключении');
   const note = isWallet(link) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
-  return byAverage ? `${note} · ${T('средняя цена — по данным {ex}', { ex })}` : note;
+  const average = T('{a}: {b}', { a: T('средняя цена — по данным {ex}', { ex }), b: usdText(cost) });
+  return cost > 0 ? `${note} · ${average}` : note;
 }
 
 function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[]): Op[] {
@@ -116,12 +119,8 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
       ? 1
       : account.closeOn(code, moment) || walk.firstPrices.get(asset.id) || account.pxNow(code) || cost;
     const id = opId(link, 'open', taken.has(opId(link, 'open', code)) ? `${code}-${snapshot.at}` : code);
-    const note = openingNote(account, cost > 0);
     const worth = { price, ...(cost > 0 && { cost }) };
-    return stamp(
-      { id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.cat(asset), api: 'open', note },
-      moment,
-    );
+    return stamp({ id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.cat(asset), api: 'open' }, moment);
   });
 }
 
@@ -170,5 +169,6 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[], f
   const gone = isWallet(account.link) ? [] : leaves(account, index, start, all, walk.units);
   const ops = settled([...opening, ...inOrder([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) fitCosts(account, ops);
+  for (const op of ops) if (op.api === 'open') op.note = openingNote(account, op.cost);
   return { ops, from: opened, gaps: walk.gaps };
 }
