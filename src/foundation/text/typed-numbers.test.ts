@@ -28,7 +28,7 @@ test.each<[text: string, russian: number, german: number, english: number]>([
   ['12,34,567.8', 1_234_567.8, 1_234_567.8, 1_234_567.8],
   ['1e3', 1000, 1000, 1000],
   ['.5', 0.5, 0.5, 0.5],
-  ...['', '-', '.', 'abc', '0x10', '1e999', '1,23.4', '1.2.3', '1,234.5,6', '28.12.2026'].map(
+  ...['', '-', '.', 'abc', '0x10', '1e999', '1,23.4', '1.2.3', '1,234.5,6', '1.500 000', '28.12.2026'].map(
     (text): [string, number, number, number] => [text, NaN, NaN, NaN],
   ),
 ])('typed "%s"', (text, russian, german, english) => {

@@ -8,6 +8,8 @@ const GROUP_BY_POINTS: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'a
 /** In India, commas also part pairs of digits. */
 const GROUPED = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
 const DECIMAL = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
+/** Spaces part thousands, which a mark after them ends: "1.500 000" is nobody's way of writing. */
+const MIXED = /[.,]\d*\s+\d/;
 /** A single mark before three digits parts the thousands for some, and a fraction for others. */
 const TWO_WAYS = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
 
@@ -19,18 +21,23 @@ function groupsBy(mark: string): boolean {
   return mark === ',' ? latin() : GROUP_BY_POINTS.has(i18n.lang);
 }
 
-/** Reads a typed or pasted number in any way of writing; NaN when it is none. */
-export function parseNum(typed: string | Figure): number {
-  if (typeof typed === 'number') return typed;
-  const text = joined(typed ?? '');
+/** A typed or pasted number, in any way of writing, as plain digits with a point; empty when it is none. */
+export function digitsOf(typed: string): string {
+  const text = joined(typed);
   const [first = ',', ...more] = text.match(/[.,]/g) ?? [];
   // Of several marks, only the last can begin the fraction, and only when it is another one.
   const groups = more.length > 0 || (GROUPED.test(text) && groupsBy(first));
   const group = groups === (first === ',') ? ',' : '.';
   const [whole = '', ...fraction] = text.split(group === ',' ? '.' : ',');
-  if (whole.includes(group) && !GROUPED.test(whole)) return NaN;
-  const plain = [whole.replaceAll(group, ''), ...fraction].join('.');
-  const number = DECIMAL.test(plain) ? Number(plain) : NaN;
+  if (MIXED.test(typed) || (whole.includes(group) && !GROUPED.test(whole))) return '';
+  const digits = [whole.replaceAll(group, ''), ...fraction].join('.');
+  return DECIMAL.test(digits) ? digits : '';
+}
+
+/** NaN for a text that is no number. */
+export function parseNum(typed: string | Figure): number {
+  if (typeof typed === 'number') return typed;
+  const number = Number(digitsOf(typed ?? '') || NaN);
   return Number.isFinite(number) ? number : NaN;
 }
 

@@ -1,6 +1,6 @@
 /** The amounts of an order are decimal texts from the field to the vault: a number would round them. */
 import { clamp } from '../../../foundation/helpers';
-import { doubtOf } from '../../../foundation/text/typed-numbers';
+import { digitsOf, doubtOf } from '../../../foundation/text/typed-numbers';
 
 const DECIMALS = 8;
 /** A sum of many operations is true to about so many digits. */
@@ -8,8 +8,8 @@ const SURE_DIGITS = 13;
 
 /** Empty for what is no amount above zero, and for what somebody could mean otherwise. */
 export function numIn(typed: string): string {
-  const text = typed.replace(/\s/g, '').replace(',', '.');
-  return !doubtOf(typed) && /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
+  const text = doubtOf(typed) ? '' : digitsOf(typed);
+  return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
 
 /** Without the zeros that end its fraction. */
