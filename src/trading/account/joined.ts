@@ -4,17 +4,13 @@
  */
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/untrusted';
-import { fill } from './fill';
+import { fill, MAX_FILLS } from './fill';
 import { closingSide, MAX_MOVES, positionOf, round8 } from './record';
 import { repaired } from './repair';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
 type Events = readonly { id: string; at: number }[];
 
-/** Something that happened on one device, and what the other held of it. */
-type Happened = { there: PaperRecord; elsewhere: PaperRecord } & ({ made: Fill } | { move: MoneyMove });
-
-const momentOf = (one: Happened): number => ('made' in one ? one.made.at : one.move.at);
 const newestFirst = (a: { at: number }, b: { at: number }): number => b.at - a.at;
 const orderIn = ({ orders }: PaperRecord, id: string): Order | undefined => orders.find((order) => order.id === id);
 
@@ -23,12 +19,14 @@ function isNew(events: Events = []): (event: { id: string }) => boolean {
   return ({ id }) => !known.has(id);
 }
 
-const eventsIn = ({ fills, moves = [] }: PaperRecord): Events => [...fills, ...moves];
-
-/** It was begun anew: nothing from before has a place there. */
+/** Begun anew, it has another first deposit, and nothing from before has a place there. */
 function isReset(before: PaperRecord, now: PaperRecord): boolean {
-  const known = eventsIn(before);
-  return known.length > 0 && known.every(isNew(eventsIn(now)));
+  return Boolean(before.funded) && (now.moves ?? []).filter(isNew(before.moves)).some(({ kind }) => kind === 'fund');
+}
+
+/** What a price alone had filled was dropped there, because a person had called it off. */
+function isCleared(before: PaperRecord, now: PaperRecord): boolean {
+  return now.fills.length < MAX_FILLS && before.fills.some(isNew(now.fills));
 }
 
 /** A closing order only closes. */
@@ -38,11 +36,11 @@ function hasWork(d: PaperRecord, { key, side, reduce, closing }: Order): boolean
 }
 
 class Joining {
-  private readonly d: PaperRecord;
-
-  constructor(private readonly base: PaperRecord) {
-    this.d = deepCopy(base);
-  }
+  constructor(
+    private readonly base: PaperRecord,
+    /** Where it begins: what is in here happened already. */
+    private readonly d: PaperRecord,
+  ) {}
 
   /** A person has moved or called off an order that both knew, or closed its position. */
   private isTouched(now: PaperRecord, id: string): boolean {
@@ -70,6 +68,7 @@ class Joining {
 
   private repeat(made: Fill, there: PaperRecord, elsewhere: PaperRecord): void {
     const { d } = this;
+    if (!isNew(d.fills)(made)) return;
     const order = this.orderOf(made, there, elsewhere);
     if (!order) return;
     if (!hasWork(d, order)) return void (order.status = 'cancelled');
@@ -85,7 +84,7 @@ class Joining {
   private pay(move: MoneyMove): void {
     const { d } = this;
     // Both devices may have made the first deposit.
-    if (move.kind === 'fund' && d.funded) return;
+    if ((move.kind === 'fund' && d.funded) || !isNew(d.moves)(move)) return;
     const change = move.kind === 'out' ? -move.v : move.v;
     Object.assign(d, { cash: round8(d.cash + change), start: round8(d.start + change), funded: true });
     d.moves = [move, ...(d.moves ?? [])];
@@ -102,24 +101,14 @@ class Joining {
 
   run(last: PaperRecord, other: PaperRecord): PaperRecord {
     const { base, d } = this;
-    const happened = [
-      { there: last, elsewhere: other },
-      { there: other, elsewhere: last },
-    ].flatMap((where): Happened[] => [
-      ...where.there.fills
+    const happened = [[last, other] as const, [other, last] as const].flatMap(([there, elsewhere]) => [
+      ...there.fills
         .toReversed()
         .filter(isNew(base.fills))
-        .map((made) => ({ ...where, made })),
-      ...(where.there.moves ?? []).filter(isNew(base.moves)).map((move) => ({ ...where, move })),
+        .map((made) => ({ at: made.at, again: () => this.repeat(made, there, elsewhere) })),
+      ...(there.moves ?? []).filter(isNew(base.moves)).map((move) => ({ at: move.at, again: () => this.pay(move) })),
     ]);
-    const met = new Set<string>();
-    for (const one of happened.toSorted((a, b) => momentOf(a) - momentOf(b))) {
-      const { id } = 'made' in one ? one.made : one.move;
-      if (met.has(id)) continue;
-      met.add(id);
-      if ('move' in one) this.pay(one.move);
-      else this.repeat(one.made, one.there, one.elsewhere);
-    }
+    for (const { again } of happened.toSorted((a, b) => a.at - b.at)) again();
     this.follow(other);
     this.follow(last);
     for (const key of ['fee', 'lev', 'mode'] as const) {
@@ -144,5 +133,6 @@ export function joined(agreed: unknown, last: unknown, other: unknown): PaperRec
   const isFollowed = (now: PaperRecord): boolean =>
     Boolean(now.funded) && !isReset(base, now) && (base.funded || hasFirstDeposit(now));
   if (!isRecord(agreed) || !isFollowed(one) || !isFollowed(two)) return null;
-  return new Joining(base).run(one, two);
+  const start = [one, two].find((now) => isCleared(base, now)) ?? base;
+  return new Joining(base, deepCopy(start)).run(one, two);
 }
