@@ -9,6 +9,7 @@ import { marksOn } from './notes/marks';
 import { tfLabel } from './timeframes';
 import './bar.css';
 import { $, $$ } from '../../foundation/ui/elements';
+import { intoMiddle } from '../../foundation/ui/into-middle';
 
 export function drawn(lines: string, filled = ''): Markup {
   const shapes = html`<path d="${lines}"/>${filled && html`<path fill="currentColor" d="${filled}"/>`}`;
@@ -60,6 +61,7 @@ export function markChosen(host: Element, attribute: string, value: string): voi
     const on = button.dataset[attribute] === value;
     button.classList.toggle('active', on);
     button.setAttribute('aria-pressed', String(on));
+    if (on) intoMiddle(button);
   }
 }
 

@@ -13,7 +13,8 @@ import { closePopOf } from '../../foundation/ui/menus/floating';
 import { openSheets } from '../../foundation/ui/sheets/stack';
 import { partOf } from './bar';
 import './fullscreen.css';
-import { el } from '../../foundation/ui/elements';
+import { $, el } from '../../foundation/ui/elements';
+import { intoMiddle } from '../../foundation/ui/into-middle';
 
 export interface Widget {
   live?(view: LiveView): void;
@@ -73,6 +74,7 @@ export function fullscreenChart<W extends Widget>(
     keepFocusIn(layer, event);
   });
   addEventListener('keydown', onEscape);
+  intoMiddle($('.tv-tf .active', layer));
   state.overlay = handle;
   return handle;
 }

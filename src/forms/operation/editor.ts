@@ -28,6 +28,7 @@ import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
 import { WatchedPrices } from './watch-prices';
 import { askToConfirm, showAlert } from '../../foundation/ui/sheets/dialogs';
+import { intoMiddle } from '../../foundation/ui/into-middle';
 import { renew } from '../../foundation/ui/renew';
 import { deepCopy } from '../../foundation/helpers';
 
@@ -95,9 +96,7 @@ export class OperationEditor {
 
   /** On a phone the row of types is longer than the screen. */
   showType(): void {
-    const chip = this.element.querySelector<HTMLElement>('.chip.active');
-    const row = chip?.parentElement;
-    if (row) row.scrollLeft = chip.offsetLeft - row.offsetLeft - (row.clientWidth - chip.offsetWidth) / 2;
+    intoMiddle(this.element.querySelector('.chip.active'));
   }
 
   /** Another asset: a price that the form found itself doesn't belong to it. */

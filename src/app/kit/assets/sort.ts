@@ -14,6 +14,7 @@ import { wide } from '../../wide';
 import { cents, sym } from '../money-shown';
 import { chips } from '../../../foundation/ui/choices';
 import { pressedIn } from '../../../foundation/ui/presses';
+import { intoMiddle } from '../../../foundation/ui/into-middle';
 
 export type Sort = Settings['sort'];
 
@@ -48,11 +49,7 @@ export function sortBar(sort: Sort, { noGroup = false }: { noGroup?: boolean } =
 
 /** Brings the chosen chip into the middle of its row. */
 export function centerSort(bar: Element | null | undefined): void {
-  const active = bar?.querySelector('[data-sort].active');
-  const row = active?.parentElement;
-  if (!active || !row || row.scrollWidth <= row.clientWidth) return;
-  const [chip, box] = [active.getBoundingClientRect(), row.getBoundingClientRect()];
-  row.scrollLeft = Math.max(0, row.scrollLeft + chip.left - box.left - (box.width - chip.width) / 2);
+  intoMiddle(bar?.querySelector('[data-sort].active'));
 }
 
 /** The same key again turns the order round; names begin with A, figures with the largest. */
