@@ -34,6 +34,8 @@ class Thread implements Holder {
   );
   private readonly sheet: Sheet;
   private loaded = false;
+  /** Further pages were loaded: whoever starts over loses his place. */
+  private farDown = false;
   private userId = server.user()?.id;
 
   constructor(private readonly post: Post) {
@@ -71,7 +73,10 @@ class Thread implements Holder {
       ...cardPresses(() => this.answer(null)),
       ...reactionPresses((key) => this.reactable(key)),
       vurl: openUrl,
-      vrmore: async () => this.show(await this.replies.more()),
+      vrmore: async () => {
+        this.farDown = true;
+        this.show(await this.replies.more());
+      },
       vrgo: (id) => this.jumpTo(id),
       vrreply: (id) => this.answer(id),
       vrmenu: (id) => {
@@ -104,7 +109,10 @@ class Thread implements Holder {
 
   private async reload(): Promise<void> {
     const outcome = await this.replies.start((cursor) => server.comments(this.post.feed, this.post.id, cursor));
-    if (outcome?.ok) put(this.list, html``);
+    if (outcome?.ok) {
+      this.farDown = false;
+      put(this.list, html``);
+    }
     this.show(outcome);
   }
 
@@ -139,7 +147,8 @@ class Thread implements Holder {
     const gone = html`${answeredHtml({ replyTo: { id, author: '' } }, this.reply)}`;
     for (const quote of $$(`[data-vrgo="${CSS.escape(id)}"]`, this.list)) quote.replaceWith(el(gone));
     this.area.forget(id);
-    this.append([]);
+    if (this.farDown) this.append([]);
+    else void this.reload();
   }
 
   private answer(id: string | null): void {
