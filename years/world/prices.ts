@@ -1,6 +1,6 @@
 /** What everything really costs: a function of its name and the moment alone. The sources and the truth both ask here. */
 import { pathOf } from '../../server/simulated/coins';
-import { officialRate, perDollar } from '../../server/simulated/currencies';
+import { officialRate } from '../../server/simulated/currencies';
 import { byTicker, quoteOf } from '../../server/simulated/instruments';
 import { SHARES } from './shares';
 
@@ -29,13 +29,16 @@ export function roublesAt(moment: number): number {
   return roublesOn(bankDay(moment));
 }
 
+function lastTrade(ticker: string, moment: number): number {
+  const instrument = byTicker(ticker);
+  return (instrument && quoteOf(instrument, moment)?.c) ?? NaN;
+}
+
 /** Dollars for a share at its exchange's last trade. */
 function shareAt(share: string, moment: number, roubles: number): number {
-  const instrument = byTicker(SHARES[share]?.tv ?? '');
-  const quote = instrument && quoteOf(instrument, moment);
-  if (!quote) throw new Error(`No exchange has ${share}`);
-  const pounds = perDollar('GBP', moment, moment + 1000)?.o ?? 1;
-  return quote.c / { USD: 1, RUB: roubles, GBX: 100 * pounds }[instrument.currency as 'USD'];
+  const { tv = '', cur = '' } = SHARES[share] ?? {};
+  const money = { USD: 1, RUB: roubles, GBX: 100 * lastTrade('FX_IDC:USDGBP', moment) }[cur] ?? NaN;
+  return lastTrade(tv, moment) / money;
 }
 
 /** Dollars for a unit of anything at a moment. */
