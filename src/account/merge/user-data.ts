@@ -91,7 +91,8 @@ function withoutReadings({ ops, assets, categories, ...own }: Loose, before: Ent
   return {
     ...own,
     ops: listOr(ops).filter((op) => !recordOr(op)['api']),
-    assets: known.map((asset) => without(asset, ['archived', 'api'])),
+    // Each device that meets a coin makes its asset.
+    assets: known.map((asset) => without(asset, ['archived', 'api', 'createdAt', 'color'])),
     categories: listOr(categories).filter((one) => {
       const { name } = recordOr(one);
       return parts.has(name) || !homes.has(name);
