@@ -53,6 +53,12 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   expect(await page.getAttribute('body', 'data-covered')).toBe('false');
   await page.fill('.sheet.show [data-f="code"]', ' b-tc');
   await page.fill(AMOUNT, '1 00,5');
+  // So much money is no such number of coins, nor the other way round.
+  await press(page, 'Продать');
+  expect(await page.inputValue(AMOUNT)).toBe('');
+  await page.fill(AMOUNT, '1000');
+  await press(page, 'Купить');
+  expect(await page.inputValue(AMOUNT)).toBe('1 00,5');
   agrees = false;
   await press(page, 'Отправить заявку…');
   await said(page, 'ничего не отправлено');

@@ -1,3 +1,5 @@
+import { on } from '../bus';
+import { QZ } from '../qz';
 import { $, el } from './elements';
 import { icon } from '../pictures/icon';
 import { html } from '../text/markup';
@@ -8,6 +10,22 @@ export type ToastKind = 'ok' | 'err' | 'alert' | '';
 const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 
 const USUAL_MS = 2600;
+
+/** What is told while the lock covers the app, or was covered by it, waits until somebody can read it. */
+const waiting = new Map<string, () => unknown>();
+
+on('lock:open', () => {
+  const all = [...waiting.values()];
+  waiting.clear();
+  for (const tell of all) tell();
+});
+
+const isCovered = (): boolean => Boolean(QZ.lock?.isLocked());
+
+/** Of the alerts only the last: the others stand in their history. */
+function wait(message: string, kind: ToastKind, tell: () => unknown): void {
+  waiting.set(kind === 'alert' ? kind : message, tell);
+}
 
 function show(message: string, kind: ToastKind, ms: number, press?: () => void): HTMLElement {
   const name = ICONS[kind];
@@ -22,6 +40,7 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void):
     });
   $('#toast-root')?.append(element);
   setTimeout(() => {
+    if (isCovered() && element.isConnected) wait(message, kind, () => show(message, kind, ms, press));
     element.classList.add('out');
     setTimeout(() => element.remove(), 320);
   }, ms);
@@ -30,7 +49,9 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void):
 
 /** The short answer to an action; it goes by itself. With `press` it leads somewhere. Its place on the page is a live region, so it is read out. */
 export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, press?: () => void): void {
-  show(message, kind, ms || USUAL_MS, press);
+  const tell = (): unknown => show(message, kind, ms || USUAL_MS, press);
+  if (isCovered()) wait(message, kind, tell);
+  else tell();
 }
 
 let lastHint: HTMLElement | null = null;

@@ -14,7 +14,7 @@ import { api } from '../../api';
 import { allOf } from './amounts';
 import { ofThisPortfolio, tradeIntro } from './intro';
 import { Listing } from './listing';
-import { type Draft, orderOf } from './order';
+import { asksSum, type Draft, orderOf } from './order';
 import { have, heldCoins, orderFields, orderRow } from './order-fields';
 import { mayBeDone, tradeDone } from './outcome';
 import { haptic } from '../../../foundation/ui/elements';
@@ -22,10 +22,15 @@ import { haptic } from '../../../foundation/ui/elements';
 /** The exchange's list of orders follows a moment later. */
 const LISTED_MS = { order: 1200, cancel: 800 };
 
+/** Of the amount: one stablecoin is worth the other. */
+const unitOf = (draft: Draft): string => (asksSum(draft) ? '$' : draft.code);
+
 class OrderSheet {
   readonly form: Form;
   private readonly draft: Draft;
   private readonly prices = new Map<string, number>();
+  /** What was typed as money, and as each coin: a thousand coins to sell are no thousand dollars to spend. */
+  private readonly amounts = new Map<string, string>();
   private readonly orders = new Listing(api.openOrders, () => this.form.draw());
 
   constructor(private readonly of: ApiLink) {
@@ -76,7 +81,11 @@ class OrderSheet {
 
   /** A price that was typed for another order doesn't stay. */
   private change(chosen: Partial<Draft>): void {
+    const before = unitOf(this.draft);
     const { code } = Object.assign(this.draft, chosen);
+    const unit = unitOf(this.draft);
+    this.amounts.set(before, this.form.value('amount'));
+    if (unit !== before) this.form.fill('amount', this.amounts.get(unit) ?? '');
     this.form.fill('code', code);
     this.form.fill('px', '');
     this.form.refuses('');
@@ -100,6 +109,7 @@ class OrderSheet {
     if (typeof request === 'string') return form.refuses(request);
     return form.run(async () => {
       if (!mayBeDone(await tradeDone(request, T('Заявка отправлена')))) return;
+      this.amounts.clear();
       form.fill('amount', '');
       this.listLater(LISTED_MS.order);
     });

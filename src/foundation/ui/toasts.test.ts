@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { emit } from '../bus';
+import { QZ } from '../qz';
+import { SECOND } from '../time/durations';
+import { toast } from './toasts';
+
+let isLocked = false;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  document.body.innerHTML = '<div id="toast-root"></div>';
+  QZ.lock = { isLocked: () => isLocked } as NonNullable<typeof QZ.lock>;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  delete QZ.lock;
+});
+
+const shown = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+
+test('what was told under the lock, or just before it closed, is told once it opens', () => {
+  toast('read');
+  vi.advanceTimersByTime(4 * SECOND);
+  toast('covered');
+  isLocked = true;
+  toast('sent');
+  for (const price of ['BTC 1', 'BTC 2']) toast(price, 'alert');
+  vi.advanceTimersByTime(60 * SECOND);
+  expect(shown()).toEqual([]);
+  isLocked = false;
+  emit('lock:open');
+  expect(shown().toSorted()).toEqual(['BTC 2', 'covered', 'sent']);
+  vi.advanceTimersByTime(60 * SECOND);
+  emit('lock:open');
+  expect(shown()).toEqual([]);
+});
