@@ -9,7 +9,7 @@ import type { VaultWorld } from './host-vault';
 
 const FILES = 'host:';
 /** A device has room for years of candles, the browser for a few million letters: the archive leaves some to the diary. */
-const CANDLES = /^qz-c-/;
+const CANDLES = /^qz-(?:c|mkt-1h)-/;
 const CANDLES_UP_TO = 4_000_000;
 
 interface Shell {
