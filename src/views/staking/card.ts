@@ -2,6 +2,7 @@
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
+import { isLocked } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -51,8 +52,10 @@ function sums(stakes: readonly Stake[]): Markup {
   ]}</dl>`;
 }
 
-function addButton(text: string, asset = ''): Markup {
-  return html`<button type="button" class="btn sm" data-stakeadd="${asset}">${icon('plus')}${text}</button>`;
+function addButton(text: string, asset = ''): Markup | false {
+  return (
+    !isLocked() && html`<button type="button" class="btn sm" data-stakeadd="${asset}">${icon('plus')}${text}</button>`
+  );
 }
 
 function list(stakes: readonly Stake[], none: string): Markup {
@@ -61,6 +64,7 @@ function list(stakes: readonly Stake[], none: string): Markup {
 
 export function cardHtml(): Markup {
   const stakes = current().toSorted((a, b) => b.start.localeCompare(a.start));
+  if (stakes.length === 0 && isLocked()) return html``;
   return html`<div class="win"><section class="card stk-card">
     <div class="card-head">${icon('lock')}<h2 class="title">${T('Стейкинг')}</h2>${vc.helpBtn('stake')}${addButton(T('Добавить'))}</div>
     ${stakes.length > 0 && sums(stakes)}${list(stakes, T('Стейкингов пока нет.'))}</section></div>`;

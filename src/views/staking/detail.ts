@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake, StakePlan } from '../../diary/types';
-import { refuseByHand } from '../../forms/by-hand';
+import { isLocked, refuseByHand } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { detailMarkup } from './detail-markup';
@@ -43,6 +43,7 @@ function leadingTo(next: () => void): SheetButton['onClick'] {
 }
 
 function buttons(stake: Stake, plan: StakePlan): SheetButton[] {
+  if (isLocked()) return [];
   const change = { text: T('Изменить'), icon: 'edit', onClick: leadingTo(() => form(stake)) };
   if (plan.status !== 'ended')
     return [
