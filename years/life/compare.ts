@@ -63,7 +63,7 @@ function counted(day: TrueDay, view: View, stored: Stored | undefined, unknown: 
     prices[asset] = known || !unknown.mayBe(`${asset} ${day.day}`) ? nearest(all, told) : told;
   }
   const money = day.money + worthOf(day.unpriced, prices);
-  return { ...day, prices, money, worth: worthOf(day.units, prices) };
+  return { ...day, prices, money, worth: worthOf(day.units, prices), roubles: nearest(day.roubles, view.fx ?? 0) };
 }
 
 function holdings(found: Comparison, view: View, { units, prices }: Counted): void {

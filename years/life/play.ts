@@ -2,10 +2,10 @@
 import { Device } from '../device/device';
 import { type Life, LONGEST_BACK } from '../person/life';
 import { Person } from '../person/person';
-import { dayOf, endsOf } from '../truth/days';
-import { Ledger, type Market } from '../truth/ledger';
-import { closeOn, priceAt, roublesOn } from '../world/prices';
-import { troubled } from '../world/troubles';
+import { dayOf } from '../truth/days';
+import { Ledger } from '../truth/ledger';
+import { Market } from '../truth/market';
+import { EXCHANGERS, spoils, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { Clock } from './clock';
@@ -23,15 +23,6 @@ export interface Played {
   story: string[];
 }
 
-/** Prices at the end of a day; today's are those of now. */
-function marketAt(now: number, midnights: (day: string) => readonly number[]): Market {
-  return {
-    prices: (asset, day) =>
-      day === dayOf(now) ? [priceAt(asset, now)] : midnights(day).map((midnight) => closeOn(asset, day, midnight)),
-    roubles: roublesOn,
-  };
-}
-
 export async function play(life: Life, measure: Measure): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const { next } = new Chance(life.seed);
@@ -42,9 +33,9 @@ export async function play(life: Life, measure: Measure): Promise<Played> {
     chance: next,
     zone: life.zone,
   });
-  const zones = new Set([life.zone]);
   const truth = new Ledger();
-  const person = new Person(device, truth, life.assets, () => clock.now);
+  const market = new Market(() => clock.now);
+  const person = new Person(device, truth, life.assets, market);
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
@@ -55,9 +46,9 @@ export async function play(life: Life, measure: Measure): Promise<Played> {
   for (const [place, { at, acts, seconds, sleeps, zone }] of life.visits.entries()) {
     await clock.pass(Math.max(0, at - clock.now));
     if (zone) device.zone = zone;
-    zones.add(device.zone);
     await device.look();
     await clock.pass(10_000);
+    market.look(device.zone, !life.troubles.some((trouble) => spoils(trouble, clock.now, EXCHANGERS)));
     story.push(`${new Date(clock.now).toString().slice(0, 21)}`);
     for (const act of acts) {
       story.push(`  ${await person.act(act)}`);
@@ -66,10 +57,7 @@ export async function play(life: Life, measure: Measure): Promise<Played> {
     await clock.pass(seconds * 1000);
     const { engine, app } = device.app.QZ;
     if (!engine) throw new Error('The app has no diary');
-    const days = truth.days(
-      dayOf(clock.now),
-      marketAt(clock.now, (day) => endsOf(day, zones)),
-    );
+    const days = truth.days(dayOf(clock.now), market);
     unknown.now = clock.now;
     unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > at);
     const difference = comparer.first(engine, app?.live ?? null, days);

@@ -1,8 +1,8 @@
 /** Does in the app what a life says, and writes into the truth what really happened. */
 import type { Device } from '../device/device';
-import { dayAfter, dayOf, endOf } from '../truth/days';
+import { dayAfter, dayOf } from '../truth/days';
 import type { Entry, Ledger } from '../truth/ledger';
-import { closeOn, priceAt } from '../world/prices';
+import type { Market } from '../truth/market';
 import { SHARES } from '../world/shares';
 import type { Act, Deed } from './life';
 
@@ -33,19 +33,13 @@ export class Person {
     private readonly device: Device,
     private readonly truth: Ledger,
     private readonly assets: readonly string[],
-    private readonly now: () => number,
+    private readonly market: Market,
   ) {}
-
-  /** What it was worth when it happened: at this moment, or at the end of that day. */
-  private price(asset: string, day: string): number {
-    const now = this.now();
-    return day === dayOf(now) ? priceAt(asset, now) : closeOn(asset, day, endOf(day));
-  }
 
   /** Without a typed price it counts at that of the moment, or, on an earlier day, at that of its end. */
   private brought(asset: string, qty: number, day: string, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
-    if (typed !== null || asset === MONEY || day === dayOf(this.now()))
-      return { money: qty * (typed ?? this.price(asset, day)) };
+    if (typed !== null || asset === MONEY || day === dayOf(this.device.clock.now))
+      return { money: qty * (typed ?? this.market.price(asset, day)) };
     return { money: 0, unpriced: { [asset]: qty } };
   }
 
@@ -61,7 +55,7 @@ export class Person {
     bring: ({ which, size, priced }, day) => {
       const asset =
         which < 0.5 ? MONEY : (this.assets[Math.floor(which * 2 * this.assets.length) % this.assets.length] as string);
-      const price = this.price(asset, day);
+      const price = this.market.price(asset, day);
       const qty = digits((1000 + 20_000 * size) / price, 4);
       const typedPrice = priced && asset !== MONEY ? digits(price, 6) : null;
       return {
@@ -71,7 +65,7 @@ export class Person {
     },
     buy: ({ which, size, other }, day) => {
       const asset = this.assets[Math.floor(which * this.assets.length)] as string;
-      const price = digits(this.price(asset, day), 6);
+      const price = digits(this.market.price(asset, day), 6);
       const money = this.truth.leastSince(MONEY, day);
       const inside = other < 0.8 && money > 10;
       const qty = digits(((inside ? money * 0.9 : 5000) * (0.05 + 0.9 * size)) / price, 4);
@@ -85,7 +79,7 @@ export class Person {
       const held = this.heldOn(day, this.assets, which);
       if (!held) return null;
       const [asset, units] = held;
-      const price = digits(this.price(asset, day), 6);
+      const price = digits(this.market.price(asset, day), 6);
       const qty = digits(units * (0.1 + 0.8 * size), 4);
       const inside = other < 0.8;
       return {
@@ -109,7 +103,7 @@ export class Person {
     },
     gift: ({ which, size }, day) => {
       const asset = this.assets[Math.floor(which * this.assets.length)] as string;
-      const qty = digits((1 + 300 * size) / this.price(asset, day), 4);
+      const qty = digits((1 + 300 * size) / this.market.price(asset, day), 4);
       return { typed: { type: 'income', d: day, asset, qty }, true: { day, moves: { [asset]: qty }, money: 0 } };
     },
     lose: ({ which, size }, day) => {
@@ -125,7 +119,7 @@ export class Person {
       if (!held || held[0] === toAsset) return null;
       const [asset, units] = held;
       const qty = digits(units * (0.1 + 0.8 * size), 4);
-      const toQty = digits((qty * this.price(asset, day)) / this.price(toAsset, day), 5);
+      const toQty = digits((qty * this.market.price(asset, day)) / this.market.price(toAsset, day), 5);
       return {
         typed: { type: 'transfer', d: day, asset, qty, toAsset, toQty },
         true: { day, moves: { [asset]: -qty, [toAsset]: toQty }, money: 0 },
@@ -137,7 +131,7 @@ export class Person {
   async act(act: Act): Promise<string> {
     if (act.does === 'correct') return this.correct(act);
     if (act.does === 'delete') return this.delete(act);
-    const day = dayAfter(dayOf(this.now()), -act.back);
+    const day = dayAfter(dayOf(this.device.clock.now), -act.back);
     const told = this.deeds[act.does](act, day);
     if (!told) return `has nothing to ${act.does}`;
     this.knowAssets(told.true);

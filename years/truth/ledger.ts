@@ -1,5 +1,6 @@
 /** What really happened to somebody's money. It adds up, and knows nothing of the app. */
 import { daysBetween } from './days';
+import type { Market } from './market';
 
 type Units = Readonly<Record<string, number>>;
 
@@ -17,18 +18,13 @@ export interface Entry {
 export interface TrueDay {
   day: string;
   units: Units;
-  /** Dollars for a unit. Whoever has travelled has had several midnights: each is true. */
+  /** Dollars for a unit: where there are several, each is true. */
   prices: Readonly<Record<string, readonly number[]>>;
   /** Dollars brought in on this day, and what was brought in besides. */
   money: number;
   unpriced: Units;
   /** For a dollar. */
-  roubles: number;
-}
-
-export interface Market {
-  prices(asset: string, day: string): readonly number[];
-  roubles(day: string): number;
+  roubles: readonly number[];
 }
 
 function added(all: readonly (Units | undefined)[]): Record<string, number> {
@@ -63,7 +59,7 @@ export class Ledger {
   }
 
   /** From the first entry up to a day. */
-  days(last: string, market: Market): TrueDay[] {
+  days(last: string, market: Pick<Market, 'prices' | 'roubles'>): TrueDay[] {
     const first = this.first();
     return (first === undefined ? [] : daysBetween(first, last)).map((day) => {
       const units = this.unitsOn(day);

@@ -1,7 +1,8 @@
 /** The app's own server, as far as the market goes: it answers at once, from the true prices. */
 import { pathOf } from '../../server/simulated/coins';
 import { candles } from '../../server/simulated/form';
-import { coinAt, roublesAt } from './prices';
+import { coinAt } from './prices';
+import { roublesAt } from './roubles';
 
 const DAY = 86_400_000;
 const MOST_CANDLES = 5000;

@@ -1,0 +1,34 @@
+/** What things were worth for one person: it depends on where they slept, and on which days they heard the exchangers. */
+import { closeOn, priceAt } from '../world/prices';
+import { roublesAt, roublesOn } from '../world/roubles';
+import { dayOf, endsOf } from './days';
+
+export class Market {
+  private readonly zones = new Set<string>();
+  private readonly heard = new Map<string, number>();
+
+  constructor(private readonly now: () => number) {}
+
+  /** The person looks into the app there. */
+  look(zone: string, exchangersAnswer: boolean): void {
+    this.zones.add(zone);
+    if (exchangersAnswer) this.heard.set(dayOf(this.now()), roublesAt(this.now()));
+  }
+
+  /** For a dollar. */
+  roubles(day: string): number[] {
+    return this.heard.size > 0 ? roublesOn(day, this.heard) : [roublesAt(this.now())];
+  }
+
+  /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */
+  prices(asset: string, day: string): number[] {
+    const now = this.now();
+    if (day === dayOf(now)) return [priceAt(asset, now)];
+    const ends = endsOf(day, this.zones);
+    return this.roubles(day).flatMap((roubles) => ends.map((end) => closeOn(asset, day, end, roubles)));
+  }
+
+  price(asset: string, day: string): number {
+    return this.prices(asset, day)[0] ?? 0;
+  }
+}
