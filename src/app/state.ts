@@ -1,6 +1,6 @@
 /** What the running app knows: one record, read and changed in place by everybody. It lives in memory only. */
 import type { LiveView, Ms, PriceTable } from '../diary/types';
-import type { MarketKey, QuoteEntry, TvQuote } from '../market/types';
+import type { LastQuote, MarketKey, QuoteEntry, TvQuote } from '../market/types';
 import type { OfficialDollar } from './rates/official-dollar';
 
 /** What the host says of itself; a plain browser has only the platform. */
@@ -58,6 +58,10 @@ export interface State {
   tvSpark: Record<string, [Ms, number][] | undefined>;
   /** Dollars for one unit, by currency. */
   tvFx: Record<string, number | undefined>;
+  /** What TradingView and Yahoo Finance said before this start, by ticker. For rows of quotes only, with its age. */
+  tvLast: Record<string, LastQuote | undefined>;
+  /** The market keys and tickers whose first turn has ended, with a price or without. */
+  asked: Set<string>;
   cbrq: OfficialDollar | null;
   /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
@@ -98,6 +102,8 @@ export const state: State = {
   tvq: table(),
   tvSpark: table(),
   tvFx: table(),
+  tvLast: table(),
+  asked: new Set(),
   cbrq: null,
   watch: table(),
   online: null,

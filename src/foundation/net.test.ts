@@ -159,8 +159,8 @@ test('a source that no way reaches is asked again ever later, and at once when a
     }
     return times;
   };
-  // A minute and the moment that the request took, two, four, and half an hour at most.
-  expect(await askedIn(100)).toEqual([0, 2, 5, 10, 19, 36, 67, 98]);
+  // The first rests are shorter than the minute between two questions, the longest takes half an hour.
+  expect(await askedIn(100)).toEqual([0, 1, 2, 3, 4, 6, 9, 15, 26, 48, 79]);
   QZ.emit('win:resume');
   expect(await askedIn(1)).toEqual([0]);
   await settle(net.get(`https://${HOSTS.yahoo}/`));

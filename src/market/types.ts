@@ -63,6 +63,9 @@ export interface TvQuote {
   src?: string;
 }
 
+/** What a quote leaves behind. */
+export type LastQuote = Pick<TvQuote, 'p' | 'cur' | 'type' | 'ts'>;
+
 /** An entry of the user's quote list. */
 export interface QuoteItem {
   /** "tv", "cbr", "aggregate" or an exchange id; empty for the default exchange. */

@@ -1,11 +1,13 @@
-/** What TradingView said over the last day, one price for every five minutes: it has no small charts of its own. */
+/** What TradingView said: its last quotes, and over the last day one price for every five minutes, as it has no small charts of its own. */
 import type { Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
+import { recordOr } from '../../foundation/untrusted';
 import { state } from '../state';
 
 const FILE = 'qz-tvspark';
+const LAST = 'qz-tvlast';
 const EVERY = 300_000;
 const KEEP = DAY;
 
@@ -14,6 +16,7 @@ let writtenAt = 0;
 export function readSamples(): void {
   const kept = store.loadAux<typeof state.tvSpark>(FILE);
   if (kept) Object.assign(state.tvSpark, kept);
+  Object.assign(state.tvLast, recordOr(store.loadAux(LAST)));
 }
 
 export function addSample(ticker: string, price: number, now: Ms): void {
@@ -28,4 +31,8 @@ export function writeSamples(): void {
   if (!longAgo(writtenAt, EVERY)) return;
   writtenAt = Date.now();
   store.saveAux(FILE, state.tvSpark);
+  for (const [ticker, quote] of Object.entries(state.tvq)) {
+    if (quote?.p != null) state.tvLast[ticker] = { p: quote.p, cur: quote.cur, type: quote.type, ts: quote.ts };
+  }
+  store.saveAux(LAST, state.tvLast);
 }

@@ -93,6 +93,7 @@ function keepAverage(key: MarketKey): void {
 
 function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
   const now = Date.now();
+  for (const key of keys) state.asked.add(key);
   for (const [key, p] of prices) {
     const quote = Object.assign(quoteEntry(key), { p, ts: now });
     keepAverage(key);

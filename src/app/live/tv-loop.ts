@@ -3,7 +3,7 @@ import { longAgo } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { atMost } from '../../foundation/time/waiting';
+import { atMost, backOff } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
@@ -22,9 +22,12 @@ const PATIENCE = 60_000;
 /** Yahoo is asked when TradingView has been silent for so long, and how often for one symbol. */
 const SILENT = 120_000;
 const YAHOO_EVERY = 60_000;
+const AFTER_SILENCE = 5000;
 
 let running = false;
 let ranAt = 0;
+/** Turns in a row after which nobody had a price. */
+let silentTurns = 0;
 const yahooAsked = new Map<string, Ms>();
 
 function hasPrice(ticker: string): boolean {
@@ -123,6 +126,10 @@ export async function tvTick(): Promise<void> {
   const asked = new Set(tvTickers());
   await atMost(PATIENCE, turn());
   running = false;
+  silentTurns = sharesAnswer() ? 0 : silentTurns + 1;
+  const first = [...asked].filter((ticker) => !state.asked.has(ticker));
+  for (const ticker of first) state.asked.add(ticker);
+  if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
   // What came on screen during the turn doesn't wait half a minute for its first price.
   if (watched().some((ticker) => !asked.has(ticker))) await tvTick();
 }
@@ -132,7 +139,9 @@ export function sharesAnswer(): boolean {
   return Object.values(state.tvq).some((quote) => quote?.p != null && !longAgo(quote.ts, AWAY));
 }
 
-/** Back after a while, the shares don't wait for the next turn. */
+/** Back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
 export async function catchUpShares(): Promise<void> {
-  if (ranAt > 0 && longAgo(ranAt, AWAY)) await tvTick();
+  if (ranAt === 0) return;
+  if (longAgo(ranAt, AWAY)) await tvTick();
+  else if (silentTurns > 0 && longAgo(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) void tvTick();
 }

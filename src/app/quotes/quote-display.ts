@@ -9,7 +9,7 @@ import { dayChange } from '../days/day-change';
 import { officialDollar } from '../rates/official-dollar';
 import { state } from '../state';
 import { usdText } from '../../foundation/text/money';
-import { fmtDate } from '../../foundation/time/date-text';
+import { fmtDate, relTime } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
 export interface QuoteDisplay {
@@ -22,6 +22,8 @@ export interface QuoteDisplay {
   text: string;
   /** The line under the name, when it says more than the item's own. */
   sub?: string | null;
+  /** Nobody has been asked yet, or not everybody has answered. */
+  awaited?: boolean;
   /** The TradingView ticker that answers now. */
   ticker?: string;
 }
@@ -47,7 +49,7 @@ function rubles(rate: number, decimals: number): string {
 function bankQuote(): QuoteDisplay {
   const quote = officialDollar();
   const bank = T('ЦБ РФ');
-  if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank };
+  if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank, awaited: !quote?.errTs };
   const { v, prev, hist, date } = quote;
   return {
     p: v,
@@ -81,6 +83,9 @@ function feedName(item: QuoteItem, ticker: string): string | null {
 function tvQuote(item: QuoteItem): QuoteDisplay {
   const ticker = quoteTicker(item);
   const quote = state.tvq[ticker];
+  const last = state.tvLast[item.sym];
+  if (quote?.p == null && last?.p)
+    return { p: last.p, ch: null, spark: null, text: tv.fmt(last), sub: relTime(last.ts) };
   const samples = state.tvSpark[ticker] ?? [];
   return {
     p: quote?.p ?? null,
@@ -88,6 +93,7 @@ function tvQuote(item: QuoteItem): QuoteDisplay {
     spark: samples.length > 1 ? samples.map(([, p]) => p) : null,
     text: tv.fmt(quote, item.type),
     sub: feedName(item, ticker),
+    awaited: !state.asked.has(item.sym),
     ticker,
   };
 }
@@ -100,6 +106,7 @@ function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
     ch: dayChange(key, quote),
     spark: quote?.spark ?? null,
     text: quote?.p ? usdText(quote.p) : '—',
+    awaited: !state.asked.has(key),
   };
 }
 

@@ -17,9 +17,11 @@ export function quoteName({ name, tr }: QuoteItem): string {
 }
 
 function row(item: QuoteItem, i: number): Markup {
-  const { p, ch, text, sub } = quoteData(item);
-  const awaited = !p && state.online !== false;
-  const price = awaited ? html`<i class="skeleton"></i>` : html`<b class="num">${p ? text : '—'}</b>`;
+  const { p, ch, text, sub, awaited } = quoteData(item);
+  const price =
+    !p && awaited && state.online !== false
+      ? html`<i class="skeleton"></i>`
+      : html`<b class="num">${p ? text : '—'}</b>`;
   return html`<button type="button" class="row q" data-quote="${i}">
     <span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${sub || item.sub || item.sym}</span></span>
     <canvas class="spark" data-spark="${i}"></canvas>

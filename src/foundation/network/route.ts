@@ -1,6 +1,6 @@
 /** What the page has learnt about its two ways to a source: through the app's server, and straight. */
 import { longAgo, resting } from '../time/age';
-import { MINUTE } from '../time/durations';
+import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
 import { backOff } from '../time/waiting';
 import { relayable as onTheList } from './hosts';
@@ -22,6 +22,8 @@ interface HostTimes {
   at: number;
 }
 
+/** One late answer at a start is no outage. */
+const FIRST_SILENCE = 5 * SECOND;
 const LONGEST_SILENCE = 30 * MINUTE;
 
 /** "" for an address that isn't of the web. */
@@ -109,7 +111,7 @@ export function isSilent(url: string): boolean {
 export function unreached(url: string): void {
   if (!onTheList(url) || isSilent(url)) return;
   const times = (route.silent.get(hostOf(url))?.times ?? 0) + 1;
-  route.silent.set(hostOf(url), { until: Date.now() + backOff(MINUTE, times - 1, LONGEST_SILENCE), times });
+  route.silent.set(hostOf(url), { until: Date.now() + backOff(FIRST_SILENCE, times - 1, LONGEST_SILENCE), times });
 }
 
 /** One that was silent speaks again: so may the others. */
