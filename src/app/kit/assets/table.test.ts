@@ -52,6 +52,14 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+it('counts sums in billions before they take the tickers their room', () => {
+  open();
+  engine.addOp(op('2024-03-05', 'buy', { asset: 'BTC', qty: 2e11, price: 120, fund: 'ext' }));
+  const live = engine.liveView(PRICES);
+  const cells = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=BTC] td');
+  expect([cells[2], cells[6], cells[7]]).toEqual(['22 000,00B $', '−2 000,00B $', '−8,33%']);
+});
+
 it('a table row, its totals, and what has no quote', () => {
   const live = open();
   const rows = assetRowsSorted(live);

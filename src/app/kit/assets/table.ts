@@ -5,10 +5,11 @@ import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { shownSign, fmtQtyShort, pct } from '../../../foundation/text/numbers';
+import { compact } from '../../../foundation/text/money';
+import { shownSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
 import { gainText, isQuoted, isSoldOut, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
-import { conv, money, price, sym } from '../money-shown';
+import { type Amount, conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
 import './tables.css';
@@ -62,9 +63,33 @@ function heads(): Markup {
 
 type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
 
+/** How a table writes its sums of money. */
+interface Sums {
+  worth(usd: number): string;
+  change(usd: Amount): string;
+  gain(usd: Amount): string;
+}
+
+function inFull(live: LiveView): Sums {
+  return {
+    worth: (usd) => money(usd, live),
+    change: (usd) => money(usd, live, undefined, { sign: true }),
+    gain: (usd) => gainText(usd, live),
+  };
+}
+
+/** To a hundredth of a billion: no window has room for all digits of several such sums. */
+function inBillions(live: LiveView): Sums {
+  const signed = (usd: Amount): string => {
+    const amount = conv(usd, live) ?? NaN;
+    return `${amount < 0 ? MINUS : amount > 0 ? '+' : ''}${compact(Math.abs(amount), displayCur())}`;
+  };
+  return { worth: (usd) => compact(conv(usd, live), displayCur()), change: signed, gain: signed };
+}
+
 /** The four cells of what changed: today and since the purchase, in money and in per cent. */
-function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Markup {
-  const texts = [money(dayAbs, live, undefined, { sign: true }), pct(dayPct), gainText(gain, live), pct(gainPct)];
+function changes({ dayAbs, dayPct, gain, gainPct }: Changes, sums: Sums): Markup {
+  const texts = [sums.change(dayAbs), pct(dayPct), sums.gain(gain), pct(gainPct)];
   return html`${texts.map((text) => html`<td class="${signClass(shownSign(text))}">${text}</td>`)}`;
 }
 
@@ -79,22 +104,23 @@ function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
   );
 }
 
-function cells(row: AssetRow, live: LiveView): Markup {
+function cells(row: AssetRow, live: LiveView, sums: Sums): Markup {
   const ticker = tickerOf(row);
   const held = !isSoldOut(row);
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && money(row.v, live)}</td><td>${held && price(row.p, live)}</td>
-    ${changes(row, live)}<td class="s">${held && shareText(row.share)}</td>`;
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(row.v)}</td><td>${held && price(row.p, live)}</td>
+    ${changes(row, sums)}<td class="s">${held && shareText(row.share)}</td>`;
 }
 
-function line(row: AssetRow, live: LiveView, inside: RowWriter): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">${inside(row.id, () => cells(row, live))}</tr>`;
+function line(row: AssetRow, live: LiveView, sums: Sums, inside: RowWriter): Markup {
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">${inside(row.id, () => cells(row, live, sums))}</tr>`;
 }
 
 /** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
-function lengthOf(sums: readonly number[], live: LiveView): string {
-  const largest = conv(Math.max(0, ...sums), live) ?? 0;
-  return largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
+function written(worths: readonly number[], live: LiveView): { length: string; sums: Sums } {
+  const largest = conv(Math.max(0, ...worths), live) ?? 0;
+  const length = largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
+  return { length, sums: largest >= 1e11 ? inBillions(live) : inFull(live) };
 }
 
 /** Writes what stands in an asset's row, or puts it off. */
@@ -115,23 +141,23 @@ export function assetTable(
   inside = atOnce,
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
-  const length = lengthOf([...shown.map(({ v }) => v), totals?.v ?? 0], live);
+  const { length, sums } = written([...shown.map(({ v }) => v), totals?.v ?? 0], live);
   const foot =
     totals &&
     html`<tfoot><tr>
-    <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, inside))}</tbody>${foot}</table>`;
+    <td>${T('Итог')}</td><td class="q"></td><td class="v">${sums.worth(totals.v)}</td><td></td>${changes(totals, sums)}<td class="s">100%</td></tr></tfoot>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, sums, inside))}</tbody>${foot}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */
 export function groupedTable(groups: readonly AssetGroup[], live: LiveView, inside = atOnce): Markup {
-  const length = lengthOf(
+  const { length, sums } = written(
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
   );
   const bodies = groups.map(
     ({ head: name, rows }) =>
-      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live, inside))}</tbody>`,
+      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live, sums, inside))}</tbody>`,
   );
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }
