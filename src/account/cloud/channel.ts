@@ -45,7 +45,7 @@ export function start(): void {
 }
 
 /** One round of the copy: what waits goes up, a newer copy is noticed. Never fails. */
-export function check(): Promise<void> {
+function check(): Promise<void> {
   start();
   return sync.check();
 }

@@ -6,7 +6,7 @@ import { digest } from './canonical';
 import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 
 /** This device's own, or the rates of the moment. */
-export const VOLATILE: readonly (keyof Settings)[] = ['server', 'fxBest', 'fxBestErr', 'fxCbr', 'fxLive', 'fxErr'];
+const VOLATILE: readonly (keyof Settings)[] = ['server', 'fxBest', 'fxBestErr', 'fxCbr', 'fxLive', 'fxErr'];
 /** They change with every tick or save. */
 export const STAMPS = ['live', 'updatedAt', 'lastBackup'];
 

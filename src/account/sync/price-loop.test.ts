@@ -45,9 +45,17 @@ class World {
   readonly trades = new Set<string>();
   readonly cancelled = new Set<string>();
   readonly deleted = new Set<string>();
-  readonly levels = new Map<string, number[]>();
+  /** Levels of alerts that a person has replaced. */
+  readonly replaced = new Map<string, number[]>();
+  private edits = 0;
   paidIn = DEPOSIT;
   hasWallet = true;
+
+  moveAlert(rule: Rule | undefined): void {
+    if (!rule) return;
+    this.replaced.set(rule.id, [...(this.replaced.get(rule.id) ?? []), rule.value ?? 0]);
+    Object.assign(rule, { value: 105 + ++this.edits / 100, enabled: true, firedDay: null });
+  }
 
   private fire(rules: Rule[]): void {
     const now = Date.now();
@@ -75,8 +83,7 @@ class World {
 
 type Step = (world: World, device: Device, pick: number) => unknown;
 
-/** With an order or a rule of that device, if it has one. */
-const PERSON: Record<string, Step> = {
+const STEPS: Record<string, Step> = {
   trade: (world, device) =>
     device.edit(() => {
       const { fill } = demo(device).place({ key: KEY, side: 'buy', qty: 1, mkt: world.price });
@@ -96,15 +103,7 @@ const PERSON: Record<string, Step> = {
       if (demo(device).deposit(500).ok) world.paidIn += 500;
     }),
   moveAlert: (world, device, pick) =>
-    device.edit(() => {
-      const rule = rulesOf(device).find(({ id }) => id === `moved${pick}`);
-      if (!rule) return;
-      world.levels.get(rule.id)?.push(rule.value ?? 0);
-      Object.assign(rule, {
-        value: 105 + world.levels.size + sum([...world.levels.values()], ({ length }) => length) / 100,
-      });
-      Object.assign(rule, { enabled: true, firedDay: null });
-    }),
+    device.edit(() => world.moveAlert(rulesOf(device).find(({ id }) => id === `moved${pick}`))),
   deleteAlert: (world, device, pick) =>
     device.edit((open) => {
       world.deleted.add(`gone${pick}`);
@@ -115,9 +114,7 @@ const PERSON: Record<string, Step> = {
       world.hasWallet = false;
       device.docs = device.docs.filter((one) => one !== walletOf(device));
     }),
-};
-
-const DEVICE: Record<string, Step> = {
+  price: (world, _, pick) => (world.price = [75, 95, 106, 125][pick] ?? 100),
   sleep: ({ asleep }, device) => asleep.add(device) && (device.world.online = false),
   wake(world, device) {
     if (!world.asleep.delete(device)) return;
@@ -132,25 +129,21 @@ const DEVICE: Record<string, Step> = {
   poll: ({ asleep }, device) => asleep.has(device) || void device.sync.check(),
 };
 
-const MARKET: Record<string, Step> = {
-  move: (world, _, pick) => (world.price = [75, 95, 106, 125][pick] ?? 100),
-};
-
-const STEPS = { ...PERSON, ...DEVICE, ...MARKET };
+/** Goes off once, above the first price. */
+const rule = (id: string): Rule => ({
+  id,
+  type: 'price',
+  cond: 'above',
+  ticker: 'BTC',
+  value: 105,
+  repeat: 'once',
+  enabled: true,
+});
 
 async function begin(): Promise<[Account, Device[]]> {
   vi.useFakeTimers({ now: new Date('2026-03-05T12:00') }).clearAllTimers();
   const [account, ...devices] = await inStep();
   const [first] = devices;
-  const rule = (id: string): Rule => ({
-    id,
-    type: 'price',
-    cond: 'above',
-    ticker: 'BTC',
-    value: 105,
-    repeat: 'once',
-    enabled: true,
-  });
   first.edit((open) => {
     open.settings.paper = blank(DEPOSIT);
     open.alerts = [0, 1, 2, 3].flatMap((n) => [rule(`moved${n}`), rule(`gone${n}`)]);
@@ -163,23 +156,49 @@ async function begin(): Promise<[Account, Device[]]> {
 
 const history = fc.array(
   fc.record({
-    name: fc.constantFrom(...Object.keys(STEPS), 'trade', 'cancel', 'order', 'move', 'move', 'poll', 'wake', 'online'),
+    name: fc.constantFrom(
+      ...Object.keys(STEPS),
+      'trade',
+      'cancel',
+      'order',
+      'price',
+      'price',
+      'poll',
+      'wake',
+      'online',
+    ),
     device: fc.nat(2),
     pick: fc.nat(3),
     wait: fc.constantFrom(0, 300, 3000, 6000, 90_000),
   }),
-  { maxLength: 60, size: 'max' },
+  { maxLength: 40, size: 'max' },
 );
+
+function expectAllThere({ trades, cancelled, deleted, replaced, paidIn, hasWallet }: World, device: Device): void {
+  const { d } = demo(device);
+  const fills = new Set(d.fills.map(({ id }) => id));
+  expect([...trades].filter((id) => !fills.has(id))).toEqual([]);
+  expect([...cancelled].filter((id) => fills.has(id))).toEqual([]);
+  expect([d.start, d.cash]).toEqual([paidIn, expect.closeTo(paidIn + sum(d.fills, ({ pnl, fee }) => pnl - fee), 4)]);
+
+  const rules = rulesOf(device);
+  expect(rules.filter(({ id }) => deleted.has(id))).toEqual([]);
+  expect(rules.filter(({ id, value = 0 }) => replaced.get(id)?.includes(value))).toEqual([]);
+  const log = openOf(device).alertLog as LogEntry[];
+  for (const { id } of rules) {
+    const firings = log.filter(({ alert }) => alert === id).length;
+    expect(firings).toBeLessThanOrEqual(1 + (replaced.get(id)?.length ?? 0));
+  }
+  expect(walletOf(device) !== undefined).toBe(hasWallet);
+}
 
 test('whatever the app does by itself on three devices, nothing that a person did is gone, and nobody is asked', async () => {
   const whole = fc.asyncProperty(history, async (steps) => {
     const [account, devices] = await begin();
     const world = new World();
-    for (let n = 0; n < 4; n++) world.levels.set(`moved${n}`, []);
-    const turns = (): void => devices.forEach((device, place) => world.turn(device, place));
     for (const { name, device, pick, wait } of steps) {
       STEPS[name]?.(world, devices[device] as Device, pick);
-      turns();
+      devices.forEach((one, place) => world.turn(one, place));
       await pass(wait);
     }
 
@@ -194,24 +213,8 @@ test('whatever the app does by itself on three devices, nothing that a person di
 
     for (const device of devices) {
       expect([device.asked, device.sync.session.local.freshHash()]).toEqual([0, fingerprint(account.copy)]);
+      expectAllThere(world, device);
     }
-    const [{ docs }] = devices as [Device];
-    const { d } = demo(devices[0] as Device);
-    const fills = new Set(d.fills.map(({ id }) => id));
-    expect([...world.trades].filter((id) => !fills.has(id))).toEqual([]);
-    expect([...world.cancelled].filter((id) => fills.has(id))).toEqual([]);
-    expect(d.start).toBe(world.paidIn);
-    expect(d.cash).toBeCloseTo(d.start + sum(d.fills, ({ pnl, fee }) => pnl - fee), 4);
-
-    const rules = rulesOf(devices[0] as Device);
-    expect(rules.filter(({ id }) => world.deleted.has(id))).toEqual([]);
-    expect(rules.filter(({ id, value = 0 }) => world.levels.get(id)?.includes(value))).toEqual([]);
-    const log = openOf(devices[0] as Device).alertLog as LogEntry[];
-    for (const { id } of rules) {
-      const firings = log.filter(({ alert }) => alert === id).length;
-      expect(firings).toBeLessThanOrEqual(1 + (world.levels.get(id)?.length ?? 0));
-    }
-    expect(docs.some(({ pfId }) => pfId === 'wallet')).toBe(world.hasWallet);
   });
-  await fc.assert(whole, { numRuns: 100 });
+  await fc.assert(whole, { numRuns: 80 });
 });

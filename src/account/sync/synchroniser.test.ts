@@ -68,6 +68,53 @@ test.each([false, true])(
   },
 );
 
+test('a device on which things were only chosen takes the account’s diary unasked, and brings its alerts along', async () => {
+  const third = new Device(account);
+  third.edit(({ settings, alerts, categories }) => {
+    Object.assign(settings, { lang: 'en', displayCur: 'RUB', theme: 'light' });
+    categories.push({ name: 'Template', plan: 0.5, color: '' });
+    alerts.push({ id: 'own' });
+  });
+  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('restored');
+  await pass(5000);
+  await here.check();
+  for (const { docs, ops } of [third, here]) {
+    expect([ops, docs[0]?.settings.lang, docs[0]?.categories.length]).toEqual([['a', 'b', 'z'], 'ru', 1]);
+    expect(docs[0]?.alerts).toEqual([{ id: 'own' }]);
+  }
+});
+
+test('an account in which things were only chosen takes the device’s diary unasked', async () => {
+  account.revisions = [];
+  const empty = new Device(account);
+  await finished(empty.sync.afterSignIn(null));
+  empty.edit(({ settings }) => (settings.lang = 'en'));
+  await pass(5000);
+  expect(account.latest).toBeDefined();
+  const third = new Device(account);
+  third.add('own');
+  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('none');
+  await pass(5000);
+  await empty.check();
+  expect([empty.ops, empty.docs[0]?.settings.lang]).toEqual([['own'], 'ru']);
+});
+
+test('a locked device follows the account, but merges no entries of its own unseen', async () => {
+  here.world.locked = true;
+  here.edit(closeDay);
+  await addThere('c');
+  await here.check();
+  expect(here.ops).toEqual(['a', 'b', 'c', 'z']);
+  await pass(5000);
+  here.add('d');
+  await addThere('e');
+  await here.check();
+  expect(here.ops).toEqual(['a', 'b', 'c', 'd', 'z']);
+  here.world.locked = false;
+  await here.check();
+  expect(here.ops).toEqual(['a', 'b', 'c', 'd', 'e', 'z']);
+});
+
 test('a sign-in while the copy can’t be seen asks only once it can', async () => {
   const third = new Device(account);
   third.add('own');
