@@ -1,4 +1,5 @@
 /** A browser with the app in it: what is stored outlives the app, the app's memory doesn't. */
+import { IDBFactory } from 'fake-indexeddb';
 import type { Clock } from '../life/clock';
 import { type AppModules, appOf } from './bundle';
 import { globalsOf, NAMES, type Page } from './page';
@@ -30,6 +31,7 @@ export class Device implements Page {
   readonly clock: Clock;
   readonly chance: () => number;
   readonly stored = new Shelf();
+  readonly database = new IDBFactory();
   readonly said: string[] = [];
   heard = new EventTarget();
   awake = false;

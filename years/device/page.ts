@@ -1,5 +1,6 @@
 /** The page's globals, as the app finds them on a device that draws nothing. */
 import type { Clock, Runner } from '../life/clock';
+import { datesOf } from '../life/outer-time';
 import { cryptoBy } from './crypto';
 import { nothing } from './no-page';
 import { Shelf } from './shelf';
@@ -8,6 +9,7 @@ export interface Page extends Runner {
   readonly clock: Clock;
   readonly chance: () => number;
   readonly stored: Shelf;
+  readonly database: IDBFactory;
   /** What the page is told. */
   readonly heard: EventTarget;
   readonly hidden: boolean;
@@ -26,17 +28,6 @@ export const NAMES = (
   'setTimeout clearTimeout setInterval clearInterval requestAnimationFrame cancelAnimationFrame ' +
   'addEventListener removeEventListener matchMedia getComputedStyle MutationObserver ResizeObserver IntersectionObserver'
 ).split(' ');
-
-function datesOf(clock: Clock): typeof Date {
-  return class extends Date {
-    constructor(...given: []) {
-      super(...((given.length > 0 ? given : [clock.now]) as []));
-    }
-    static override now(): number {
-      return clock.now;
-    }
-  } as typeof Date;
-}
 
 function timersOf(page: Page): Record<string, unknown> {
   const { clock } = page;
@@ -87,7 +78,7 @@ export function globalsOf(page: Page): Record<string, unknown> {
     crypto: cryptoBy(page.chance, clock),
     localStorage: page.stored.asStorage(),
     sessionStorage: new Shelf().asStorage(),
-    indexedDB: undefined,
+    indexedDB: page.database,
     fetch: (url: string, init?: RequestInit) => page.ask(String(url), init),
     Date: datesOf(clock),
     Math: Object.create(Math, { random: { value: page.chance } }) as object,

@@ -15,7 +15,8 @@ interface Timer {
   of: Runner;
 }
 
-const macrotask = (): Promise<void> => new Promise((done) => void setImmediate(done));
+const { setImmediate: immediately } = globalThis;
+const macrotask = (): Promise<void> => new Promise((done) => void immediately(done));
 
 export class Clock {
   /** Real work that answers outside this clock, such as cryptography. */

@@ -10,6 +10,7 @@ import { World } from '../world/world';
 import { Chance } from './chance';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
+import { livesBy } from './outer-time';
 import { Unknown } from './unknown';
 import type { Measure } from './waiting';
 
@@ -25,6 +26,15 @@ export interface Played {
 
 export async function play(life: Life, measure: Measure): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
+  const wakeUp = livesBy(clock);
+  try {
+    return await lived(life, measure, clock);
+  } finally {
+    wakeUp();
+  }
+}
+
+async function lived(life: Life, measure: Measure, clock: Clock): Promise<Played> {
   const { next } = new Chance(life.seed);
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY);
   const device = new Device({
