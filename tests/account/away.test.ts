@@ -1,0 +1,92 @@
+/** A computer that was away comes back with an old diary, and the app would act on it by itself. */
+import type { Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { anotherDevice, newAccount, type SignedIn } from '../accounts';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const KEY = 'aggregate:BTCUSDT';
+const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
+
+function device({ token, user, key }: SignedIn, width = 1440): Promise<Page> {
+  const storage = { 'qz-aux-qz-account': { token, user, key } };
+  return open({ storage, width, globals: { QZ_CLOUD_DELAY_MS: 50 }, reducedMotion: true, expected: /ERR_|status of/ });
+}
+
+/** From now on this device hears that bitcoin costs a tenth. */
+async function crash(page: Page): Promise<void> {
+  await page.context().route('**/v1/avg/quotes*', async (route) => {
+    const answer = await route.fetch();
+    const body = await answer.json();
+    const bitcoin = body.quotes?.BTCUSDT;
+    for (const name of ['p', 'price', 'last']) if (bitcoin?.[name]) bitcoin[name] /= 10;
+    await route.fulfill({ response: answer, json: body });
+  });
+}
+
+async function inStep(...pages: Page[]): Promise<void> {
+  const revs = (): Promise<unknown[]> =>
+    Promise.all(
+      pages.map((page) =>
+        page.evaluate(async () => {
+          await QZ.cloud.check();
+          const { rev, dirty, newer, conflict, error } = QZ.cloud.status();
+          return dirty || newer || conflict || error ? Math.random() : rev;
+        }),
+      ),
+    );
+  await expect.poll(async () => new Set([...(await revs()), ...(await revs())]).size).toBe(1);
+}
+
+test('what a person called off on the phone stays so when the computer comes back', async () => {
+  const account = await newAccount(place());
+  const desk = await device(account);
+  await desk.waitForFunction((key) => QZ.paper.livePrice(key) || (QZ.app.watchMarket(key), false), KEY);
+  await desk.evaluate(async (key) => {
+    const price = QZ.paper.livePrice(key) ?? 0;
+    const asset = QZ.engine.ensureBuiltin('USDT')?.id;
+    QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset, qty: 500, price: 1 });
+    const bitcoin = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', source: 'aggregate', kind: 'market' })?.id;
+    const demo = QZ.paper.demo();
+    demo.fund(1e6);
+    demo.place({ key, side: 'buy', type: 'limit', qty: 1, price: price / 2, mkt: price });
+    for (const id of ['gone', 'moved'])
+      QZ.alerts.saveRule(id, { type: 'price', asset: bitcoin, cond: 'below', value: price / 2, repeat: 'once' });
+    await QZ.app.afterDataChange();
+  }, KEY);
+  const phone = await device(await anotherDevice(place(), account), 390);
+  await inStep(desk, phone);
+  await desk.close();
+
+  const left = await phone.evaluate(async (key) => {
+    const demo = QZ.paper.demo();
+    demo.cancel(demo.openOrders()[0]?.id ?? '');
+    demo.deposit(5000);
+    const price = QZ.paper.livePrice(key) ?? 90_000;
+    for (let n = 0; n < 5; n++) demo.place({ key, side: 'buy', qty: 1, mkt: price });
+    QZ.alerts.remove('gone');
+    QZ.alerts.saveRule('moved', { type: 'price', cond: 'below', value: price / 100, repeat: 'once' });
+    await QZ.app.afterDataChange();
+    return demo.d.fills.map(({ id }) => id);
+  }, KEY);
+  await inStep(phone);
+
+  await crash(desk);
+  const again = await desk.context().newPage();
+  await again.goto(place().address);
+  await again.waitForFunction((key) => (QZ.paper.livePrice(key) ?? 1e9) < 50_000, KEY);
+  await again.evaluate(async () => {
+    for (let n = 0; n < 3; n++) await QZ.app.tick(true);
+  });
+  await inStep(again, phone);
+  for (const page of [again, phone]) {
+    const found = await page.evaluate(() => {
+      const { fills, start } = QZ.paper.demo().d;
+      const rules = QZ.alerts.rules().map(({ id, enabled }) => [id, enabled]);
+      return [fills.map(({ id }) => id), start, rules, QZ.alerts.log().length];
+    });
+    expect(found).toEqual([left, 1_005_000, [['moved', true]], 0]);
+  }
+});
