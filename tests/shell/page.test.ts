@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
 
 test('the page runs under its policy and finds its server', async () => {
   const page = await open({ skin: 'winter' });
@@ -26,4 +29,13 @@ test('no markup brings a script or a handler of its own', async () => {
     return 'broken' in globalThis;
   });
   expect(ran).toBe(false);
+});
+
+test('a button that is pressed while the page is drawn anew still answers', async () => {
+  const page = await open({ path: '#operations' });
+  await page.getByRole('button', { name: 'Пополнение', exact: true }).hover();
+  await page.mouse.down();
+  await page.evaluate(() => QZ.app.rerender());
+  await page.mouse.up();
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
 });

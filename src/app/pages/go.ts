@@ -10,6 +10,7 @@ import { featureOk } from './gates';
 import { ENVS, headingOf, parentView, topOf } from './pages';
 import { tabVisible } from './tabs';
 import { fitAll, fitList } from '../../foundation/ui/fitting';
+import { afterPress } from '../../foundation/ui/after-press';
 import { $, setText, $$ } from '../../foundation/ui/elements';
 import { navigated } from '../../foundation/ui/motion/frames';
 import { motionReduced } from '../../foundation/ui/motion/reduced';
@@ -131,13 +132,22 @@ export function go(wanted: string, options: GoOptions = {}): void {
   QZ.emit('page:shown');
 }
 
-/** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */
-export function drawAgain(frame?: () => void): void {
+let frameToDraw: (() => void) | undefined;
+
+function drawNow(): void {
+  const frame = frameToDraw;
+  frameToDraw = undefined;
   const top = $('#view')?.scrollTop ?? 0;
   const focusAgain = keepFocus('#app');
   frame?.();
   if (state.view !== null) show(state.view, { noHash: true }, top);
   focusAgain();
+}
+
+/** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */
+export function drawAgain(frame?: () => void): void {
+  frameToDraw = frame ?? frameToDraw;
+  afterPress(drawNow);
 }
 
 export function markScrolled(app: HTMLElement): void {

@@ -8,6 +8,7 @@ import { open, whenLeading } from '../../../diary/portfolios/switch';
 import { isSum } from '../../../diary/registry/filed-sum';
 import { refresh } from '../../../diary/sum/open';
 import type { MemberInfo, SumInfo } from '../../../diary/types';
+import { afterPress } from '../../../foundation/ui/after-press';
 import { haptic, el, $$ } from '../../../foundation/ui/elements';
 import { relTime } from '../../../foundation/time/date-text';
 import { pressedIn } from '../../../foundation/ui/presses';
@@ -59,14 +60,18 @@ export function cardHtml(): Markup {
   </section>`;
 }
 
-/** Every card on the page says what is true now; when the open portfolio is no sum any more, they go. */
-export function redraw(): void {
+function draw(): void {
   if (typeof document === 'undefined') return;
   const card = cardHtml();
   for (const shown of $$('[data-sumcard]')) {
     if (isSum(get())) shown.replaceWith(el(card));
     else shown.remove();
   }
+}
+
+/** Every card on the page says what is true now; when the open portfolio is no sum any more, they go. */
+export function redraw(): void {
+  afterPress(draw);
 }
 
 /** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */

@@ -12,6 +12,7 @@ import { api } from '../../api';
 import { hasHistory, short } from '../../link/chains';
 import { stateOf } from './state';
 import './card.css';
+import { afterPress } from '../../../foundation/ui/after-press';
 import { setText, $$, $, el } from '../../../foundation/ui/elements';
 
 /** With its year when that isn't this one: an address's history may begin ten years ago. */
@@ -92,12 +93,16 @@ export function cardHtml(): Markup {
     ${!api.retired(of.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
 }
 
-export function refresh(): void {
+function draw(): void {
   let card: Markup | undefined;
   for (const shown of $$('[data-apicard]')) {
     if (api.link()) shown.replaceWith(el((card ??= cardHtml())));
     else shown.remove();
   }
+}
+
+export function refresh(): void {
+  afterPress(draw);
 }
 
 /** "Just now" doesn't stay true; and the sync of a portfolio that was left ends without a word. */
