@@ -168,6 +168,22 @@ describe('a whole history', () => {
     expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5]);
   });
 
+  test.each(['okx', 'binance'])('read again on %s, it has earned the same, whatever the market says by then', (ex) => {
+    const closes = (close: number) =>
+      new Map([['BTC', [{ t: day(-90), c: close }, ...[0, 3, 5, 9].map((n) => ({ t: day(n) - HOUR, c: close + n }))]]]);
+    const moves = [move('a', day(3), 'BTC', 1), move('b', day(5), 'BTC', -0.5, 0.1)];
+    const doc = after(
+      ex,
+      whole(day(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: closes(60) }),
+      snap(day(5) + HOUR, { BTC: 2.4, USDT: 10 }, { moves }),
+      snap(day(6), { BTC: 2.5, USDT: 11 }),
+    );
+    const unsigned = () => doc.ops.map(({ run: _, ...op }) => op).toSorted((a, b) => a.id.localeCompare(b.id));
+    const before = unsigned();
+    after(doc, whole(day(9), { BTC: 2.5, USDT: 11 }, { moves, closes: closes(70) }));
+    expect(unsigned()).toEqual(before);
+  });
+
   test('read again on Binance, it keeps a transfer that the exchange has forgotten', () => {
     const [forgotten, given] = [move('u1', day(20), 'USDT', 500), move('d1', day(1), 'USDT', 100)];
     const doc = after('binance', whole(day(30), { USDT: 600 }, { moves: [given, forgotten] }));

@@ -1,5 +1,6 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
 import type { ApiLink, Diary, Op } from '../../diary/types';
+import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
 import { histVersion, isMadeUp, mixed, needsHistory, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
@@ -37,12 +38,22 @@ interface Known {
 
 /**
  * An exchange has holes within its span too: OKX forgets bills after a month, Binance transfers between wallets after half
- * a year, and the trades of a pair that it has closed. What was taken once stays, unless an earlier version took it under
- * another id.
+ * a year, and the trades of a pair that it has closed. What was taken once stays, at the price of that moment, unless an
+ * earlier version took it under another id. A wallet's history always stands at the closes of its days.
  */
 function takenBefore({ link }: Account, { ops, found }: Known): Op[] {
-  if (link.ex === 'binance' && positive(link.hist) < SIGNED_HIST) return [];
-  return ops.filter(({ id, api }) => api === 'trade' || api === 'move' || api === 'fee' || found.has(id));
+  const isKept = !isWallet(link) && (link.ex !== 'binance' || positive(link.hist) >= SIGNED_HIST);
+  const isEvent = ({ api }: Op): boolean => api === 'trade' || api === 'move' || api === 'fee';
+  return ops.filter((op) => found.has(op.id) || (isKept && isEvent(op)));
+}
+
+/** What is made up anew keeps its price: another one would change what has been earned since. */
+function asBefore({ link }: Account, ops: readonly Op[]): (op: Op) => Op {
+  const before = new Map(isWallet(link) ? [] : ops.map((op) => [op.id, op]));
+  return (op) => {
+    const { price, cost, note } = before.get(op.id) ?? {};
+    return isMadeUp(op) && price ? { ...op, price, ...(cost && { cost, note }) } : op;
+  };
 }
 
 /** Only the span that the source still gives is replaced: it no longer has what is older. */
@@ -55,7 +66,7 @@ function wholeHistory(account: Account, known: Known): Change {
   const history = historyOps(account, kept, takenBefore(account, known), known.found);
   return {
     stay,
-    come: history.ops.map(sign),
+    come: history.ops.map(asBefore(account, known.ops)).map(sign),
     link: {
       since: at,
       from: (kept.length > 0 && link.from) || history.from,

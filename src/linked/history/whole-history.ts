@@ -139,14 +139,15 @@ export interface History {
 
 /**
  * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
- * Those of `taken` that lie in the span and weren't given again are walked with the events.
+ * Those of `taken` that lie in the span are walked with the events that are new.
  */
 export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Findings): History {
   const { at, from = at, holdings } = account.snapshot;
-  const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
-  const forgotten = new Set(taken.filter(({ t }) => t >= from).map(({ id }) => id));
-  for (const { id } of given) forgotten.delete(id);
-  const events = inOrder([...given, ...taken.filter(({ id, t }) => t >= from && forgotten.has(id))]);
+  const given = new Map(eventOps(account, (ts) => from <= ts && ts <= at, kept).map((op) => [op.id, op]));
+  // Only a price that nobody could tell then is taken now.
+  const isPriced = ({ api, price }: Op): boolean => api !== 'move' || Boolean(price);
+  for (const op of taken) if (op.t >= from && (isPriced(op) || !given.has(op.id))) given.set(op.id, op);
+  const events = inOrder([...given.values()]);
   const start = stateAfter(account, kept);
   const index = new DocIndex(account.doc);
   const walk = new Walk(account, index, copyState(start), found);
