@@ -4,6 +4,7 @@ import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { anotherDevice, newAccount, type SignedIn } from '../accounts';
 import { open } from '../browser';
+import { sheet } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
@@ -89,4 +90,50 @@ test('what a person called off on the phone stays so when the computer comes bac
     });
     expect(found).toEqual([left, 1_005_000, [['moved', true]], 0]);
   }
+});
+
+test('a new phone takes the diary unasked, and a wallet that it deletes stays away while the computer reads it', async () => {
+  const account = await newAccount(place());
+  const desk = await device(account);
+  await desk.evaluate(async () => {
+    QZ.engine.addOp({
+      type: 'deposit',
+      d: QZ.util.today(),
+      asset: QZ.engine.ensureBuiltin('USDT')?.id,
+      qty: 500,
+      price: 1,
+    });
+    await QZ.app.afterDataChange();
+    QZ.pf.create('Cold', { api: { ex: 'wallet', chain: 'btc', addr: 'bc1qdem0dem0dem0dem0', hint: 'bc1qde…dem0' } });
+    await QZ.api.sync();
+  });
+  await inStep(desk);
+
+  const phone = await open({ width: 390, reducedMotion: true, expected: /ERR_|status of/ });
+  const outcome = await phone.evaluate(
+    async ({ token, user, key }) => {
+      await QZ.app.setLanguage('en');
+      const settings = QZ.engine.get()?.settings;
+      Object.assign(settings ?? {}, { displayCur: 'RUB', theme: 'light' });
+      QZ.app.save();
+      Object.assign(QZ.server.account(), { token, user, key });
+      QZ.server.saveAccount();
+      return QZ.cloud.afterSignIn((await QZ.server.me()).backup);
+    },
+    await anotherDevice(place(), account),
+  );
+  expect([outcome, await sheet(phone).count()]).toEqual(['restored', 0]);
+  await inStep(desk, phone);
+
+  const ofAccount = /\/v1\/(me|sync)/;
+  await desk.context().route(ofAccount, (route) => route.abort());
+  await phone.evaluate(() => {
+    const wallet = QZ.pf.list().find(({ kind }) => kind === 'api');
+    if (wallet) QZ.pf.remove(wallet.id);
+  });
+  await inStep(phone);
+  await desk.evaluate(() => QZ.api.syncAfresh({ history: true }));
+  await desk.context().unroute(ofAccount);
+  await inStep(desk, phone);
+  for (const page of [desk, phone]) expect(await page.evaluate(() => QZ.pf.count())).toBe(1);
 });
