@@ -30,6 +30,8 @@ interface Change {
   link?: Partial<ApiLink>;
 }
 
+const EVENTS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
+
 /** What earlier readings had of the account, and what their corrections had found. */
 interface Known {
   ops: Op[];
@@ -43,8 +45,7 @@ interface Known {
  */
 function takenBefore({ link }: Account, { ops, found }: Known): Op[] {
   const isKept = !isWallet(link) && (link.ex !== 'binance' || positive(link.hist) >= SIGNED_HIST);
-  const isEvent = ({ api }: Op): boolean => api === 'trade' || api === 'move' || api === 'fee';
-  return ops.filter((op) => found.has(op.id) || (isKept && isEvent(op)));
+  return ops.filter(({ id, api }) => found.has(id) || (isKept && EVENTS.has(api)));
 }
 
 /** What is made up anew keeps its price: another one would change what has been earned since. */

@@ -144,9 +144,11 @@ export interface History {
 export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Findings): History {
   const { at, from = at, holdings } = account.snapshot;
   const given = new Map(eventOps(account, (ts) => from <= ts && ts <= at, kept).map((op) => [op.id, op]));
-  // Only a price that nobody could tell then is taken now.
-  const isPriced = ({ api, price }: Op): boolean => api !== 'move' || Boolean(price);
-  for (const op of taken) if (op.t >= from && (isPriced(op) || !given.has(op.id))) given.set(op.id, op);
+  for (const op of taken) {
+    // Only a price that nobody could tell then is taken now.
+    const isUnpriced = op.api === 'move' && !op.price;
+    if (op.t >= from && !(isUnpriced && given.has(op.id))) given.set(op.id, op);
+  }
   const events = inOrder([...given.values()]);
   const start = stateAfter(account, kept);
   const index = new DocIndex(account.doc);
