@@ -19,6 +19,9 @@ function after(ex: string | LinkedDiary, ...snapshots: Snapshot[]): LinkedDiary 
   return doc;
 }
 
+/** Daily closes of BTC. */
+const rising = (first: number) =>
+  new Map([['BTC', [-90, 0, 3, 5, 9].map((n) => ({ t: day(n) - HOUR, c: first + Math.max(0, n) }))]]);
 const tagged = (doc: LinkedDiary, tag: string): Op[] => doc.ops.filter(({ api }) => api === tag);
 const units = (doc: LinkedDiary) => ({ ...ledgerOf(doc).final.q });
 
@@ -169,18 +172,16 @@ describe('a whole history', () => {
   });
 
   test.each(['okx', 'binance'])('read again on %s, it has earned the same, whatever the market says by then', (ex) => {
-    const closes = (close: number) =>
-      new Map([['BTC', [{ t: day(-90), c: close }, ...[0, 3, 5, 9].map((n) => ({ t: day(n) - HOUR, c: close + n }))]]]);
     const moves = [move('a', day(3), 'BTC', 1), move('b', day(5), 'BTC', -0.5, 0.1)];
     const doc = after(
       ex,
-      whole(day(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: closes(60) }),
+      whole(day(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: rising(60) }),
       snap(day(5) + HOUR, { BTC: 2.4, USDT: 10 }, { moves }),
       snap(day(6), { BTC: 2.5, USDT: 11 }),
     );
     const unsigned = () => doc.ops.map(({ run: _, ...op }) => op).toSorted((a, b) => a.id.localeCompare(b.id));
     const before = unsigned();
-    after(doc, whole(day(9), { BTC: 2.5, USDT: 11 }, { moves, closes: closes(70) }));
+    after(doc, whole(day(9), { BTC: 2.5, USDT: 11 }, { moves, closes: rising(70) }));
     expect(unsigned()).toEqual(before);
   });
 
