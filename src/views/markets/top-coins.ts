@@ -27,6 +27,9 @@ function storedSort(): Sort | null {
   return dir === 1 || dir === -1 ? { k, dir } : firstSort(topColumns(), k);
 }
 
+/** Without a choice the largest comes first. */
+const shownSort = (): Sort => storedSort() ?? firstSort(topColumns(), 'r');
+
 function openChart(symbol: string, name = symbol): void {
   if (STABLE.has(symbol)) toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
   else vc.quoteSheet({ src: 'mexc', sym: `${symbol}USDT`, name });
@@ -45,7 +48,7 @@ const pressed = ({ s }: TopCoin): Markup => html`data-coin="${s}" class="${STABL
 
 function listed({ rows }: TopList, words: string): Markup {
   const columns = topColumns();
-  const sort = storedSort() ?? firstSort(columns, 'r');
+  const sort = shownSort();
   const found = topFind(sorted(rows, columns, sort), words);
   if (found.length === 0) return notFound(words);
   const shown = words || showsAll ? found : found.slice(0, AT_FIRST);
@@ -82,7 +85,7 @@ export class TopCard {
   private failed = false;
 
   readonly presses: Presses = {
-    order: (key) => remember('mkTopSort', nextSort(topColumns(), storedSort(), key)),
+    order: (key) => remember('mkTopSort', nextSort(topColumns(), shownSort(), key)),
     fold: () => (showsAll = !showsAll),
     retry: () => this.load(true),
     coin: (symbol) => openChart(symbol, kept('top100')?.rows.find(({ s }) => s === symbol)?.n),

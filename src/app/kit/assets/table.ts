@@ -4,7 +4,7 @@ import type { LiveView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
-import { html, type Markup } from '../../../foundation/text/markup';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { compact } from '../../../foundation/text/money';
 import { shownSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
 import { gainText, isQuoted, isSoldOut, ruleLength, shareText, tickerOf } from './figures';
@@ -44,11 +44,12 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
 }
 
-function head(key: string, label: string, attributes?: Markup): Markup {
+/** `of`: what a mere "%" is a part of, for whoever hears the table. */
+function head(key: string, label: string, attributes?: Markup, of?: string): Markup {
   const sort = currentSort();
   const sorted = sort.key === key;
   const up = sort.dir === 'asc';
-  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}">${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
+  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}" ${of && html`aria-label="${of}, ${label}"`}>${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
 }
 
 function group(label: string): Markup {
@@ -57,8 +58,13 @@ function group(label: string): Markup {
 
 function heads(): Markup {
   const both = html`rowspan="2"`;
-  return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${head('price', T('Курс'), both)}${group(T('Изм. за день'))}${group(T('С покупки'))}${head('share', T('Доля'), both)}</tr>
-    <tr>${head('dayAbs', sym())}${head('dayPct', '%')}${head('gain', sym())}${head('gainPct', '%')}</tr></thead>`;
+  const [day, gain] = [T('Изм. за день'), T('С покупки')];
+  const under = (sum: string, share: string, of: string): Part => [
+    head(sum, sym(), undefined, of),
+    head(share, '%', undefined, of),
+  ];
+  return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${head('price', T('Курс'), both)}${group(day)}${group(gain)}${head('share', T('Доля'), both)}</tr>
+    <tr>${under('dayAbs', 'dayPct', day)}${under('gain', 'gainPct', gain)}</tr></thead>`;
 }
 
 type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
