@@ -3,12 +3,15 @@ import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { ApiLink, Diary, Ms, Op } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
+import { hasHistory } from './chains';
 import { catOf, isWallet, retired } from './exchanges';
 import { positive } from './fields';
 
 /** The version of the whole-history reading: a link that an earlier one has read is read once more. */
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HIST = 2;
+/** Since it, coins from before their market don't stand at today's price. */
+const ADDRESS_HIST = 3;
 /** From this version on, a reading signs what it made up, and the ids of what it takes stay as they are. */
 export const SIGNED_HIST = 4;
 
@@ -33,6 +36,7 @@ export function homeCat(of: ApiLink | null = link()): string | null {
 }
 
 export function histVersion(of: ApiLink | null = link()): number {
+  if (isWallet(of)) return hasHistory(of?.chain) ? ADDRESS_HIST : FIRST_HIST;
   return positive(HIST[of?.ex ?? '']) || FIRST_HIST;
 }
 
