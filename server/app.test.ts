@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import Sqlite from 'better-sqlite3';
 import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
@@ -199,6 +200,8 @@ test.each([
   [{ GOOGLE_CLIENT_ID: 'id' }, /GOOGLE_CLIENT_SECRET/],
   [{ SECRET_KEY: 'short' }, /SECRET_KEY/],
   [{ TRUST_PROXY: 'true' }, /TRUST_PROXY/],
+  [{ TRUST_PROXY: '127.0.0.1/0' }, /TRUST_PROXY/],
+  [{ TRUST_PROXY: '::1/64, 10.0.0.0/33' }, /TRUST_PROXY.*33/],
 ])('settings that mean nothing are refused: %j', (env, reason) => {
   expect(() => settingsFrom(env)).toThrow(reason);
 });
@@ -245,6 +248,33 @@ test('a damaged database is refused in a sentence, and stays as it is', async ()
   writeFileSync(file, broken);
   await expect(server()).rejects.toThrow(/is damaged.*docs\/server\.md/);
   expect(readFileSync(file).equals(broken)).toBe(true);
+});
+
+test('a missing key and a newer database are told in a sentence', async () => {
+  await (await server()).close();
+  rmSync(join(folder, 'secret.key'));
+  const refusal = () => server().then(() => null, sentenceOf);
+  expect(await refusal()).toMatch(/put back .*secret\.key/);
+  const db = new Sqlite(join(folder, 'simulated.sqlite'));
+  db.pragma('user_version = 999');
+  db.close();
+  expect(await refusal()).toMatch(/newer version/);
+});
+
+test('an upload that is broken off is nothing to log', async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  const app = await server();
+  const begun = new Promise<void>((told) => void app.addHook('onRequest', async () => told()));
+  const ended = new Promise<void>((told) => void app.addHook('onSend', async () => told()));
+  const { port } = new URL(await app.listen({ port: 0, host: '127.0.0.1' }));
+  const line = connect(Number(port), '127.0.0.1');
+  line.write('PUT /v1/sync/backup HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\n');
+  line.write('Content-Length: 9000\r\n\r\n{"data":"AAAA');
+  await begun;
+  line.destroy();
+  await ended;
+  await app.close();
+  expect(errors).not.toHaveBeenCalled();
 });
 
 test('a server that stops waits only a moment for a connection that nobody uses', async () => {

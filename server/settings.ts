@@ -79,8 +79,10 @@ function providersOf(env: Env): Registrations {
 const NAMED_NETWORKS = ['loopback', 'linklocal', 'uniquelocal'];
 
 function isProxy(one: string): boolean {
-  const [address = '', bits = '0', ...more] = one.split('/');
-  return NAMED_NETWORKS.includes(one) || (isIP(address) > 0 && /^\d+$/.test(bits) && more.length === 0);
+  const [address = '', bits = '32', ...more] = one.split('/');
+  const mostBits = { 0: 0, 4: 32, 6: 128 }[isIP(address)] ?? 0;
+  const isNetwork = /^\d+$/.test(bits) && Number(bits) > 0 && Number(bits) <= mostBits && more.length === 0;
+  return NAMED_NETWORKS.includes(one) || isNetwork;
 }
 
 function proxiesOf(env: Env): string | undefined {

@@ -2,6 +2,7 @@
 import { chmodSync, closeSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';
+import { Unusable } from '../unusable';
 import { MIGRATIONS } from './migrations';
 
 export type Database = Sqlite.Database;
@@ -11,7 +12,8 @@ export const PATIENCE_MS = 5000;
 
 function migrate(db: Database, migrations: readonly string[]): void {
   const done = Number(db.pragma('user_version', { simple: true }));
-  if (done > migrations.length) throw new Error(`${db.name} was written by a newer version of the server`);
+  if (done > migrations.length)
+    throw new Unusable(`${db.name} was written by a newer version of the server: install that one again`);
   for (const [place, steps] of migrations.entries()) {
     if (place < done) continue;
     db.transaction(() => {

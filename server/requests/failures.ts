@@ -1,7 +1,7 @@
 /** Every answer is JSON, failures too: anything else makes a client take this address for dead. */
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
-import type { FastifyError, FastifyInstance } from 'fastify';
+import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { Flood, Refusal, said } from './refusal';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
@@ -18,6 +18,13 @@ async function hearOut(body: IncomingMessage): Promise<void> {
   await withTimeLimit(heard, HEAR_OUT_MS).catch(() => {});
 }
 
+const BROKEN_OFF = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortError']);
+
+/** Somebody hung up: that is no failure of the server's, and nobody is left to hear of it. */
+function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boolean {
+  return raw.destroyed && (BROKEN_OFF.has(code) || BROKEN_OFF.has(name));
+}
+
 export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
@@ -29,7 +36,7 @@ export function answerFailures(server: FastifyInstance): void {
       return reply.code(status).send(said(error.code, error.message, error.details));
     }
     if (status < 500) return reply.code(status).send(said(CODES[status] ?? 'bad_request', error.message));
-    console.error(error);
+    if (!isBrokenOff(error, reply)) console.error(error);
     return reply.code(status).send(said('failed', 'The server failed'));
   });
   // No code: the client then knows that this server lacks the path, not that a record is gone.
