@@ -9,6 +9,7 @@ import { mixed } from '../link/link';
 import type { Snapshot, Trade } from '../link/types';
 import { applySnapshot } from './apply';
 import { asFound } from './as-found';
+import { findingsOf } from './findings';
 import { recat } from './recat';
 
 const FUND = 'Валютный фонд';
@@ -169,6 +170,20 @@ describe('a whole history', () => {
     doc.ops.push({ ...op('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }), id: 'foreign' });
     after(doc, snap(day(201), { BTC: 5 }));
     expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5]);
+  });
+
+  test('read again, it no longer has the loss and the gain that an earlier version made of money on its way', () => {
+    const deposit = move('d', day(1) - HOUR, 'USDT', 1000);
+    const doc = after('okx', whole(day(0), { USDT: 500 }), snap(day(1), { USDT: 501 }), snap(day(2), { USDT: 1502 }));
+    doc.ops.push({
+      ...op('2026-01-02', 'deposit', { asset: 'USDT', qty: 1000, api: 'move' }),
+      id: 'api-okx-dep-d',
+      t: deposit.ts,
+    });
+    const results = () => [...findingsOf(doc).found.values()];
+    expect(results()).toEqual([-999, 1001]);
+    after(doc, whole(day(60), { USDT: 1502 }, { moves: [deposit] }));
+    expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
   });
 
   test.each(['okx', 'binance'])('read again on %s, it has earned the same, whatever the market says by then', (ex) => {

@@ -49,7 +49,10 @@ class Readings {
   /** The readings after a moment that corrected a coin, and this one, when it counts. */
   private after(asset: string | undefined, moment: Ms): string[] {
     const later = this.corrections.filter((op) => op.asset === asset && op.t >= moment).toSorted((a, b) => a.t - b.t);
-    return [...later.map(({ id }) => id), NOW + asset].filter((id) => this.found.has(id));
+    // Money that came at last was found by the next reading, whenever that was.
+    const last = later.findIndex(({ t }) => t > moment + LONGEST_WAY);
+    const ids = last < 0 ? [...later.map(({ id }) => id), NOW + asset] : later.slice(0, last + 1).map(({ id }) => id);
+    return ids.filter((id) => this.found.has(id));
   }
 
   /** How much nearer to nothing a finding comes with so many units less. */
@@ -111,7 +114,8 @@ function transitsOf({ link, snapshot }: Account, coins: ReadonlyMap<string, Asse
     const coin = coins.get(code);
     return coin ? [{ id: opId(link, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }] : [];
   });
-  const known = ops.filter(({ api, t }) => api === 'move' && t > positive(link.last) - LONGEST_WAY);
+  const since = snapshot.deep ? (snapshot.from ?? 0) : positive(link.last) - LONGEST_WAY;
+  const known = ops.filter(({ api, t }) => api === 'move' && t > since);
   const moved = known.map(({ id, type, asset, t, qty = 0 }): Transit => {
     const fee = byId.get(id.replace('-wd-', '-wdfee-'))?.qty ?? 0;
     return { id, asset, from: t, units: type === 'deposit' ? qty : -qty - fee, ops: [] };
