@@ -8,14 +8,8 @@ export function cryptoBy(chance: () => number, clock: Clock): object {
   };
   const subtle = new Proxy(crypto.subtle, {
     get(real, name: keyof SubtleCrypto) {
-      return async (...given: unknown[]) => {
-        clock.outside++;
-        try {
-          return await (real[name] as (...all: unknown[]) => Promise<unknown>)(...given);
-        } finally {
-          clock.outside--;
-        }
-      };
+      return (...given: unknown[]) =>
+        clock.awaits((real[name] as (...all: unknown[]) => Promise<unknown>).apply(real, given));
     },
   });
   const randomUUID = (): string => {

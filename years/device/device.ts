@@ -2,18 +2,9 @@
 import { IDBFactory } from 'fake-indexeddb';
 import type { Clock } from '../life/clock';
 import { type AppModules, appOf } from './bundle';
+import { Line, type Network } from './line';
 import { globalsOf, NAMES, type Page } from './page';
 import { Shelf } from './shelf';
-
-export interface Request {
-  url: string;
-  method: string;
-  headers: Readonly<Record<string, string>>;
-  body: string;
-}
-
-/** Fails like a line that is dead. */
-export type Network = (asked: Request) => Promise<{ status: number; text: string }>;
 
 export interface Owned {
   clock: Clock;
@@ -27,86 +18,82 @@ const STARTS_MS = 3000;
 
 let app: ReturnType<typeof appOf> | undefined;
 
-export class Device implements Page {
+export class Device {
   readonly clock: Clock;
-  readonly chance: () => number;
-  readonly stored = new Shelf();
-  readonly database = new IDBFactory();
-  readonly said: string[] = [];
-  heard = new EventTarget();
-  awake = false;
-  hidden = false;
-  online = true;
   zone: string;
-  private readonly network: Network;
-  private running: AppModules | null = null;
+  online = true;
+  /** Warnings and errors of its apps. */
+  readonly said: string[] = [];
+  private readonly stored = new Shelf();
+  private readonly database = new IDBFactory();
+  private readonly owned: Owned;
+  private running: { app: AppModules; page: Page } | null = null;
 
-  constructor({ clock, network, chance, zone }: Owned) {
-    this.clock = clock;
-    this.network = network;
-    this.chance = chance;
-    this.zone = zone;
-  }
-
-  enter(): void {
-    if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
+  constructor(owned: Owned) {
+    this.owned = owned;
+    this.clock = owned.clock;
+    this.zone = owned.zone;
   }
 
   /** The running app. Whoever uses it has entered the device. */
   get app(): AppModules {
     if (!this.running) throw new Error('The app is closed');
-    this.enter();
-    return this.running;
+    this.running.page.enter();
+    return this.running.app;
   }
 
   /** The person takes it up, whatever became of the app since. */
   async look(): Promise<void> {
-    this.awake = true;
-    if (this.running) this.show(true);
-    else await this.start();
+    if (this.running) {
+      this.running.page.awake = true;
+      this.show(true);
+    } else await this.start();
   }
 
   private async start(): Promise<void> {
     app ??= appOf(NAMES);
     const begin = await app;
-    this.enter();
-    this.hidden = false;
-    this.heard = new EventTarget();
-    this.running = begin(globalsOf(this));
-    await this.clock.pass(STARTS_MS);
+    const { clock, said, stored, database } = this;
+    const { chance, network } = this.owned;
+    const enter = (): void => {
+      if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
+    };
+    const isOnline = (): boolean => this.online;
+    const heard = new EventTarget();
+    const page: Page = { clock, chance, said, stored, database, heard, isOnline, enter, awake: true, hidden: false };
+    const line = new Line(page, network);
+    enter();
+    this.running = { page, app: begin(globalsOf(page, line)) };
+    await clock.pass(STARTS_MS);
+  }
+
+  private tell(event: string): void {
+    this.running?.page.enter();
+    this.running?.page.heard.dispatchEvent(new Event(event));
   }
 
   private show(visible: boolean): void {
-    this.enter();
-    this.hidden = !visible;
-    this.heard.dispatchEvent(new Event('visibilitychange'));
+    if (this.running) this.running.page.hidden = !visible;
+    this.tell('visibilitychange');
+  }
+
+  /** Its line to everything outside may break and come back. */
+  connect(online: boolean): void {
+    if (this.online === online) return;
+    this.online = online;
+    this.tell(online ? 'online' : 'offline');
   }
 
   /** Put away: the app hears of it, and has no time until somebody looks again. */
   async sleep(): Promise<void> {
     this.show(false);
     await this.clock.settled();
-    this.awake = false;
+    if (this.running) this.running.page.awake = false;
   }
 
   /** Killed, without a word. */
   close(): void {
-    this.clock.drop(this);
-    this.awake = false;
+    if (this.running) this.clock.end(this.running.page);
     this.running = null;
-  }
-
-  async ask(url: string, { method = 'GET', headers, body }: RequestInit = {}): Promise<object> {
-    await new Promise<void>((done) => void this.clock.set(this, done, 20 + 200 * this.chance()));
-    if (!this.online) throw new TypeError('Failed to fetch');
-    const asked = { url, method, headers: Object.fromEntries(new Headers(headers)), body: String(body ?? '') };
-    const { status, text } = await this.network(asked);
-    return {
-      status,
-      ok: status < 400,
-      headers: new Headers(),
-      text: () => Promise.resolve(text),
-      json: () => Promise.resolve(JSON.parse(text)),
-    };
   }
 }

@@ -1,4 +1,6 @@
 /** What a person does in the app, by the same functions that its forms call. */
+import { cloud } from '../../src/account/cloud';
+import { install } from '../../src/account/session/install';
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
@@ -51,6 +53,18 @@ export function openForm(assets: readonly string[]): () => void {
 export function addAsset(asset: NewAsset): void {
   engine.addAsset(asset);
   void app.afterDataChange();
+}
+
+/** Questions about the account's copy that the person was asked. */
+export const asked: string[] = [];
+Object.assign((QZ.forms ??= {}), { cloudChoice: () => void asked.push('Which data shall stay?') });
+
+/** With the session that the server has opened; answers what became of the diary. */
+export async function signIn(answer: object, key: string): Promise<string> {
+  const { backup } = install(answer, key);
+  const outcome = await cloud.afterSignIn(backup ?? null);
+  if (outcome === 'ask') asked.push('Which data shall stay, of this device or of the account?');
+  return outcome;
 }
 
 /** The short list of instruments beside the portfolio: without the default ones a life is several times as quick. */

@@ -2,9 +2,11 @@
 import type { Clock, Runner } from '../life/clock';
 import { datesOf } from '../life/outer-time';
 import { cryptoBy } from './crypto';
+import type { Line } from './line';
 import { nothing } from './no-page';
 import { Shelf } from './shelf';
 
+/** One run of the app. */
 export interface Page extends Runner {
   readonly clock: Clock;
   readonly chance: () => number;
@@ -12,11 +14,10 @@ export interface Page extends Runner {
   readonly database: IDBFactory;
   /** What the page is told. */
   readonly heard: EventTarget;
-  readonly hidden: boolean;
-  readonly online: boolean;
+  readonly isOnline: () => boolean;
   /** Its warnings and errors. */
   readonly said: string[];
-  ask(url: string, init?: RequestInit): Promise<object>;
+  hidden: boolean;
 }
 
 export const SERVER = 'https://jovimar.test';
@@ -42,7 +43,7 @@ function timersOf(page: Page): Record<string, unknown> {
   };
 }
 
-export function globalsOf(page: Page): Record<string, unknown> {
+export function globalsOf(page: Page, line: Line): Record<string, unknown> {
   const { clock, heard, said } = page;
   const listeners = {
     addEventListener: heard.addEventListener.bind(heard),
@@ -63,7 +64,7 @@ export function globalsOf(page: Page): Record<string, unknown> {
   };
   const navigator = {
     get onLine() {
-      return page.online;
+      return page.isOnline();
     },
   };
   const globals = {
@@ -79,7 +80,7 @@ export function globalsOf(page: Page): Record<string, unknown> {
     localStorage: page.stored.asStorage(),
     sessionStorage: new Shelf().asStorage(),
     indexedDB: page.database,
-    fetch: (url: string, init?: RequestInit) => page.ask(String(url), init),
+    fetch: line.fetch,
     Date: datesOf(clock),
     Math: Object.create(Math, { random: { value: page.chance } }) as object,
     QZ_SERVER_BASE: SERVER,

@@ -3,6 +3,8 @@
 /** Whose timers run: an app that is asleep has none until it wakes. */
 export interface Runner {
   awake: boolean;
+  /** Its process has ended: nothing of it ever runs again. */
+  ended?: true;
   /** Called before its work: from then on the process has its time zone. */
   enter(): void;
 }
@@ -27,7 +29,8 @@ export class Clock {
   constructor(public now: number) {}
 
   set(of: Runner, run: () => void, ms = 0, repeats = false): number {
-    const wait = Math.max(1, Number(ms) || 0);
+    if (of.ended) return 0;
+    const wait = Math.max(1, Math.round(Number(ms) || 0));
     this.timers.push({ id: ++this.ids, at: this.now + wait, every: repeats ? wait : 0, run, of });
     return this.ids;
   }
@@ -37,9 +40,15 @@ export class Clock {
     if (place >= 0) this.timers.splice(place, 1);
   }
 
-  /** Its process has ended. */
-  drop(of: Runner): void {
+  end(of: Runner): void {
+    of.ended = true;
     this.timers = this.timers.filter((timer) => timer.of !== of);
+  }
+
+  /** No time passes before the work is done. */
+  async awaits<Result>(work: Promise<Result>): Promise<Result> {
+    this.outside++;
+    return work.finally(() => void this.outside--);
   }
 
   /** Whatever needs no time is done. */

@@ -82,11 +82,13 @@ export class Comparer {
   ) {}
 
   /** Closed days, then today. A day that isn't closed counts with the next one. */
-  first(engine: Engine, live: View | null, days: readonly TrueDay[]): Difference | null {
+  first({ QZ: { engine, app }, asked }: Device['app'], days: readonly TrueDay[]): Difference | null {
+    const today = days.at(-1)?.day ?? '';
+    if (asked[0]) return { day: today, figure: 'a question', app: asked[0], truth: 'nothing to ask' };
+    if (!engine) throw new Error('The app has no diary');
     const views = new Map<string, View | null>(engine.views().map((view) => [view.d, view]));
     const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
-    const today = days.at(-1)?.day ?? '';
-    views.set(today, live);
+    views.set(today, app?.live ?? null);
     let before: Counted | null = null;
     let money = 0;
     for (const one of days) {

@@ -1,20 +1,23 @@
 /** Plays a life on a device, and holds what the app says against the truth after every visit. */
-import { Device } from '../device/device';
-import { type Life, LONGEST_BACK } from '../person/life';
+import type { Device } from '../device/device';
+import { type Life, LONGEST_BACK, type Visit } from '../person/life';
 import { Person } from '../person/person';
 import { dayOf } from '../truth/days';
 import { Ledger } from '../truth/ledger';
 import { Market } from '../truth/market';
+import { Accounts } from '../world/accounts';
 import { EXCHANGERS, spoils, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
+import { Household } from './household';
 import { livesBy } from './outer-time';
 import { Unknown } from './unknown';
 import type { Measure } from './waiting';
 
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 
 export interface Played {
   difference: Difference | null;
@@ -27,53 +30,60 @@ export interface Played {
 export async function play(life: Life, measure: Measure): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const wakeUp = livesBy(clock);
+  let accounts: Accounts | null = null;
   try {
-    return await lived(life, measure, clock);
+    if (life.devices > 1) accounts = await Accounts.open();
+    return await lived(life, measure, clock, accounts);
   } finally {
+    await accounts?.close();
     wakeUp();
   }
 }
 
-async function lived(life: Life, measure: Measure, clock: Clock): Promise<Played> {
+function placeOf({ device, both, offline }: Visit): string {
+  return `, ${both ? 'both devices' : device === 0 ? 'the phone' : 'the laptop'}${offline ? ' without a connection' : ''}`;
+}
+
+/** At the end everybody comes together. */
+function lastVisit({ at }: Visit): Visit {
+  return { at: at + HOUR, seconds: 90, acts: [], sleeps: false, device: 0, both: true };
+}
+
+async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accounts | null): Promise<Played> {
+  const now = (): number => clock.now;
   const { next } = new Chance(life.seed);
-  const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY);
-  const device = new Device({
-    clock,
-    network: troubled(network, life.troubles, () => clock.now),
-    chance: next,
-    zone: life.zone,
-  });
+  const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
+  const owned = { network: troubled(network, life.troubles, now), chance: next, zone: life.zone };
+  const household = new Household(clock, life, owned);
   const truth = new Ledger();
-  const market = new Market(() => clock.now);
-  const person = new Person(device, truth, life.assets, market);
+  const market = new Market(now);
+  const person = new Person(truth, life.assets, market, now);
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
-  await device.look();
-  device.app.watchNothing();
-  await clock.pass(2000);
+  await household.begin(accounts);
 
-  for (const [place, { at, acts, seconds, sleeps, zone }] of life.visits.entries()) {
-    await clock.pass(Math.max(0, at - clock.now));
-    if (zone) device.zone = zone;
-    await device.look();
+  const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
+  for (const [place, visit] of visits.entries()) {
+    await clock.pass(Math.max(0, visit.at - clock.now));
+    const taken = await household.take(visit);
     await clock.pass(10_000);
-    market.look(device.zone, !life.troubles.some((trouble) => spoils(trouble, clock.now, EXCHANGERS)));
-    story.push(`${new Date(clock.now).toString().slice(0, 21)}`);
-    for (const act of acts) {
-      story.push(`  ${await person.act(act)}`);
+    market.look(taken, !life.troubles.some((trouble) => spoils(trouble, clock.now, EXCHANGERS)));
+    story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
+    for (const [turn, act] of visit.acts.entries()) {
+      const device = taken[turn % taken.length] as Device;
+      story.push(`  ${await person.act(act, device, household.mayChange(device))}`);
+      household.acted(device);
       await clock.pass(5000);
     }
-    await clock.pass(seconds * 1000);
-    const { engine, app } = device.app.QZ;
-    if (!engine) throw new Error('The app has no diary');
-    const days = truth.days(dayOf(clock.now), market);
+    await clock.pass(visit.seconds * 1000);
     unknown.now = clock.now;
-    unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > at);
-    const difference = comparer.first(engine, app?.live ?? null, days);
-    if (difference) return { difference, visits: place + 1, story };
-    if (sleeps) await device.sleep();
-    else device.close();
+    unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > visit.at);
+    for (const device of await household.settle(taken)) {
+      const difference = comparer.first(device.app, truth.days(dayOf(clock.now), market));
+      if (difference) return { difference, visits: place + 1, story };
+    }
+    await household.leave(taken, visit.sleeps);
     await clock.pass(1000);
   }
   return { difference: null, visits: life.visits.length, story };

@@ -32,11 +32,17 @@ export interface Visit {
   sleeps: boolean;
   /** Where the person is from now on. */
   zone?: string;
+  /** Of a person with two devices: which one, whether the other one is taken up as well, and whether this one is offline. */
+  device: 0 | 1;
+  both?: boolean;
+  offline?: boolean;
 }
 
 export interface Life {
   seed: number;
   zone: string;
+  /** With one account, where there are two. */
+  devices: 1 | 2;
   /** What this person trades. */
   assets: readonly string[];
   visits: readonly Visit[];
@@ -71,7 +77,12 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
   };
 }
 
-/** `held` tells which issues are done: until then a life has nothing of what they are about. */
+function sharedOut(chance: Chance): Pick<Visit, 'device' | 'both' | 'offline'> {
+  const device = chance.is(0.5) ? 0 : 1;
+  return chance.is(0.3) ? { device, both: true } : { device, offline: chance.is(0.2) };
+}
+
+/** `measure` tells which issues are done: until then a life has nothing of what they are about. */
 export function madeLife(seed: number, days: number, measure: Measure): Life {
   const chance = new Chance(seed);
   const zone = chance.is(0.6) ? 'Europe/Moscow' : chance.of(ZONES);
@@ -83,10 +94,11 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
     if (chance.is(0.05)) habit = chance.of(Object.values(HABITS));
     const [away, hour] = habit(chance, new Date(day).getUTCDay());
     day += away * DAY;
-    const at = Math.max(day + hour * HOUR, (visits.at(-1)?.at ?? 0) + HOUR);
+    const at = Math.round(Math.max(day + hour * HOUR, (visits.at(-1)?.at ?? 0) + HOUR));
     const acts = Array.from({ length: chance.is(0.4) ? chance.whole(1, 3) : 0 }, () => act(chance));
     if (visits.length === 0) acts.unshift(act(chance, 'bring'));
     visits.push({
+      device: 0,
       at,
       seconds: chance.whole(60, 180),
       acts,
@@ -97,5 +109,7 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const shares = measure.holds(57) ? Object.keys(SHARES).filter(() => chance.is(0.5)) : [];
   const times = measure.holds(57) && chance.is(0.5) ? chance.whole(1, 5) : 0;
   const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
-  return { seed, zone, assets: [...COINS, ...shares], visits, troubles };
+  const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
+  const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
+  return { seed, zone, devices, assets: [...COINS, ...shares], visits: used, troubles };
 }

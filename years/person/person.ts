@@ -30,15 +30,15 @@ export class Person {
   private readonly done: { id: string; typed: Typed }[] = [];
 
   constructor(
-    private readonly device: Device,
     private readonly truth: Ledger,
     private readonly assets: readonly string[],
     private readonly market: Market,
+    private readonly now: () => number,
   ) {}
 
   /** Without a typed price it counts at that of the moment, or, on an earlier day, at that of its end. */
   private brought(asset: string, qty: number, day: string, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
-    if (typed !== null || asset === MONEY || day === dayOf(this.device.clock.now))
+    if (typed !== null || asset === MONEY || day === dayOf(this.now()))
       return { money: qty * (typed ?? this.market.price(asset, day)) };
     return { money: 0, unpriced: { [asset]: qty } };
   }
@@ -128,18 +128,18 @@ export class Person {
   };
 
   /** Tells in words what was done. */
-  async act(act: Act): Promise<string> {
-    if (act.does === 'correct') return this.correct(act);
-    if (act.does === 'delete') return this.delete(act);
-    const day = dayAfter(dayOf(this.device.clock.now), -act.back);
+  async act(act: Act, device: Device, mayChange: boolean): Promise<string> {
+    if (act.does === 'correct') return mayChange ? this.correct(act, device) : 'leaves it as it is';
+    if (act.does === 'delete') return mayChange ? this.delete(act, device) : 'leaves it as it is';
+    const day = dayAfter(dayOf(this.now()), -act.back);
     const told = this.deeds[act.does](act, day);
     if (!told) return `has nothing to ${act.does}`;
-    this.knowAssets(told.true);
-    const leaveForm = this.device.app.openForm(Object.keys(told.true.moves));
-    await this.device.clock.pass(TYPING_MS);
+    this.knowAssets(told.true, device);
+    const leaveForm = device.app.openForm(Object.keys(told.true.moves));
+    await device.clock.pass(TYPING_MS);
     leaveForm();
     // Late enough for whatever came on that day.
-    const stored = this.device.app.enter({ ...told.typed, ...(act.back > 0 && { time: '23:59' }) });
+    const stored = device.app.enter({ ...told.typed, ...(act.back > 0 && { time: '23:59' }) });
     if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(told.typed)}`;
     this.truth.entries.set(stored.id, told.true);
     this.done.push({ id: stored.id, typed: told.typed });
@@ -158,7 +158,7 @@ export class Person {
     return false;
   }
 
-  private correct({ which, size }: Act): string {
+  private correct({ which, size }: Act, { app }: Device): string {
     const one = this.done[Math.floor(which * this.done.length)];
     const before = one && this.truth.entries.get(one.id);
     if (!one || !before) return 'has nothing to correct';
@@ -170,24 +170,23 @@ export class Person {
     };
     if (!this.couldBe(one.id, timesAsMuch(before, share))) return 'has no other way to correct it';
     const { qty, toQty } = typed;
-    const stored = this.device.app.change(one.id, toQty ? { qty, toQty } : { qty });
+    const stored = app.change(one.id, toQty ? { qty, toQty } : { qty });
     one.typed = typed;
     if (typeof stored !== 'string') return `corrects it to ${wordsOf(typed)}`;
     this.truth.entries.set(one.id, before);
     return `is refused "${stored}": ${wordsOf(typed)}`;
   }
 
-  private delete({ which }: Act): string {
+  private delete({ which }: Act, { app }: Device): string {
     const place = Math.floor(which * this.done.length);
     const one = this.done[place];
     if (!one || !this.couldBe(one.id, null)) return 'has nothing to delete';
     this.done.splice(place, 1);
-    this.device.app.remove(one.id);
+    app.remove(one.id);
     return `deletes ${wordsOf(one.typed)}`;
   }
 
-  private knowAssets({ moves }: Entry): void {
-    const { app } = this.device;
+  private knowAssets({ moves }: Entry, { app }: Device): void {
     const fresh = Object.keys(moves).filter((asset) => !app.QZ.engine?.asset(asset));
     for (const asset of fresh) {
       if (asset === MONEY) app.QZ.engine?.ensureBuiltin(MONEY);

@@ -9,10 +9,11 @@ export class Market {
 
   constructor(private readonly now: () => number) {}
 
-  /** The person looks into the app there. */
-  look(zone: string, exchangersAnswer: boolean): void {
-    this.zones.add(zone);
-    if (exchangersAnswer) this.heard.set(dayOf(this.now()), roublesAt(this.now()));
+  /** The person looks into the app. */
+  look(devices: readonly { zone: string; online: boolean }[], exchangersAnswer: boolean): void {
+    for (const { zone } of devices) this.zones.add(zone);
+    if (exchangersAnswer && devices.some(({ online }) => online))
+      this.heard.set(dayOf(this.now()), roublesAt(this.now()));
   }
 
   /** For a dollar. */

@@ -66,9 +66,8 @@ const PATHS: Readonly<Record<string, Answer | undefined>> = {
   '/v1/fx/rate': exchangers,
 };
 
-export function ownServer(address: URL, when: When): { status: number; text: string } {
+/** Null for what isn't about the market. */
+export function marketAnswer(address: URL, when: When): { status: number; text: string } | null {
   const answer = PATHS[address.pathname]?.(address.searchParams, when);
-  return answer === undefined
-    ? { status: 404, text: '{"error":"Not found","code":"not_found"}' }
-    : { status: 200, text: JSON.stringify(answer) };
+  return answer === undefined ? null : { status: 200, text: JSON.stringify(answer) };
 }

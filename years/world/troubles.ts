@@ -1,6 +1,6 @@
 /** Sources that fail for a while, each in its own way, and heal. */
 import type { Chance } from '../life/chance';
-import type { Network } from '../device/device';
+import type { Network } from '../device/line';
 
 const HOUR = 3_600_000;
 

@@ -1,0 +1,67 @@
+/** What a page fetches, and the lines on which the server tells it something. */
+import type { Page } from './page';
+
+export interface Request {
+  url: string;
+  method: string;
+  headers: Readonly<Record<string, string>>;
+  body: string;
+}
+
+export interface Answer {
+  status: number;
+  text: string;
+  /** The line stays open, and this tells what comes on it. */
+  events?: (hear: (text: string) => void) => void;
+}
+
+/** Fails like a line that is dead. */
+export type Network = (asked: Request) => Promise<Answer>;
+
+const PING = ': ping\n\n';
+const PING_MS = 25_000;
+
+export class Line {
+  constructor(
+    private readonly page: Page,
+    private readonly network: Network,
+  ) {}
+
+  readonly fetch = async (url: unknown, init: RequestInit = {}): Promise<object> => {
+    const { clock, chance, isOnline } = this.page;
+    const { method = 'GET', headers, body, signal } = init;
+    await new Promise<void>((done) => void clock.set(this.page, done, 20 + 200 * chance()));
+    if (!isOnline()) throw new TypeError('Failed to fetch');
+    const asked = {
+      url: String(url),
+      method,
+      headers: Object.fromEntries(new Headers(headers)),
+      body: String(body ?? ''),
+    };
+    const { status, text, events } = await clock.awaits(this.network(asked));
+    return {
+      status,
+      ok: status < 400,
+      headers: new Headers(),
+      body: events && this.stays(events, signal),
+      text: () => Promise.resolve(text),
+      json: () => Promise.resolve(JSON.parse(text)),
+    };
+  };
+
+  private stays(events: NonNullable<Answer['events']>, signal?: AbortSignal | null): ReadableStream<Uint8Array> {
+    const { page } = this;
+    return new ReadableStream({
+      start(line) {
+        // Whoever sleeps hears it afterwards.
+        const hear = (text: string): void => {
+          const arrive = () => !signal?.aborted && page.isOnline() && line.enqueue(new TextEncoder().encode(text));
+          page.clock.set(page, arrive);
+        };
+        signal?.addEventListener('abort', () => line.error(signal.reason));
+        events(hear);
+        page.clock.set(page, () => hear(PING), PING_MS, true);
+      },
+    });
+  }
+}

@@ -1,0 +1,72 @@
+/** Somebody's devices: one alone, or two with one account. */
+import { Device, type Owned } from '../device/device';
+import type { Life, Visit } from '../person/life';
+import type { Accounts } from '../world/accounts';
+import type { Clock } from './clock';
+
+const SIGNING_IN_MS = 20_000;
+/** A change is up after so long, and on the other device. */
+const SYNCED_MS = 30_000;
+
+export class Household {
+  readonly devices: readonly Device[];
+  /** What was done there hasn't left it yet. */
+  private readonly unsent = new Set<Device>();
+
+  constructor(
+    private readonly clock: Clock,
+    { devices }: Pick<Life, 'devices'>,
+    owned: Omit<Owned, 'clock'>,
+  ) {
+    this.devices = Array.from({ length: devices }, () => new Device({ clock, ...owned }));
+  }
+
+  async begin(accounts: Accounts | null): Promise<void> {
+    for (const device of this.devices) {
+      await device.look();
+      device.app.watchNothing();
+      await this.clock.pass(2000);
+      if (!accounts) continue;
+      const { answer, key } = await accounts.signIn();
+      const signedIn = device.app.signIn(answer, key);
+      await this.clock.pass(SIGNING_IN_MS);
+      await signedIn;
+    }
+  }
+
+  /** Those that are taken up in a visit, the one that it is about first. */
+  async take({ device: which, both, offline = false, zone }: Visit): Promise<Device[]> {
+    const own = this.devices[which] ?? this.devices[0];
+    const taken = this.devices.filter((device) => device === own || both).toSorted((a) => (a === own ? -1 : 1));
+    for (const device of taken) {
+      if (zone) for (const one of this.devices) one.zone = zone;
+      device.connect(!offline);
+      await device.look();
+    }
+    return taken;
+  }
+
+  /** An entry that waits on one device mustn't be changed on another: nobody could tell which change was the last. */
+  mayChange(device: Device): boolean {
+    return [...this.unsent].every((other) => other === device);
+  }
+
+  acted(device: Device): void {
+    this.unsent.add(device);
+  }
+
+  /** Answers those of the devices that must know everything by now. */
+  async settle(taken: readonly Device[]): Promise<Device[]> {
+    if (this.devices.length === 1) return [...taken];
+    await this.clock.pass(SYNCED_MS);
+    for (const device of taken) if (device.online) this.unsent.delete(device);
+    return this.unsent.size > 0 ? [] : taken.filter(({ online }) => online);
+  }
+
+  async leave(taken: readonly Device[], sleeps: boolean): Promise<void> {
+    for (const device of taken) {
+      if (sleeps) await device.sleep();
+      else device.close();
+    }
+  }
+}

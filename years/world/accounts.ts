@@ -1,0 +1,84 @@
+/** Accounts at the app's real server, which runs in this process and keeps its database in a folder that goes with it. */
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { FastifyInstance } from 'fastify';
+import { createServer } from '../../server/app';
+import { lastCode } from '../../tests/letters';
+import type { Answer, Request } from '../device/line';
+
+const MAIL = 'somebody@mail.example';
+const random = (bytes: number): string => randomBytes(bytes).toString('base64url');
+
+/** What a device is given by a sign-in. */
+export interface Session {
+  answer: object;
+  /** Opens the account's copy. */
+  key: string;
+}
+
+export class Accounts {
+  private readonly keys = {
+    authKey: randomBytes(32).toString('hex'),
+    salt: random(16),
+    iter: 600_000,
+    keyPw: random(60),
+  };
+  private readonly dataKey = random(32);
+  /** Devices that listen for new copies. */
+  private readonly lines: ((event: string) => void)[] = [];
+  private known = false;
+
+  private constructor(
+    private readonly folder: string,
+    private readonly server: FastifyInstance,
+  ) {}
+
+  static async open(): Promise<Accounts> {
+    const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-years-'));
+    const own = { port: 0, host: '127.0.0.1', pageDir: null, simulated: true, unlimited: true, marketRate: 1000 };
+    return new Accounts(dataDir, await createServer({ dataDir, ...own }));
+  }
+
+  async close(): Promise<void> {
+    await this.server.close();
+    rmSync(this.folder, { recursive: true });
+  }
+
+  async answer({ url, method, headers, body }: Request): Promise<Answer> {
+    const { pathname, search } = new URL(url);
+    if (pathname === '/v1/sync/events') return { status: 200, text: '', events: (hear) => void this.lines.push(hear) };
+    const asked = { method: method as 'GET', url: pathname + search, headers, ...(body && { payload: body }) };
+    const { statusCode, body: text } = await this.server.inject(asked);
+    if (method === 'PUT' && pathname === '/v1/sync/backup' && statusCode === 200)
+      for (const hear of this.lines)
+        hear(`event: backup\ndata: ${JSON.stringify({ size: 1, ...JSON.parse(text) })}\n\n`);
+    return { status: statusCode, text };
+  }
+
+  private async post(path: string, payload: object): Promise<object> {
+    const answer = await this.server.inject({
+      method: 'POST',
+      url: `/v1${path}`,
+      payload,
+      headers: { 'x-platform': 'web' },
+    });
+    if (answer.statusCode !== 200) throw new Error(`${path}: ${answer.body}`);
+    return answer.json();
+  }
+
+  /** The first time a new account, then the same one on another device. */
+  async signIn(): Promise<Session> {
+    const { authKey } = this.keys;
+    const device = random(9);
+    if (!this.known) await this.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
+    else await this.post('/auth/login', { email: MAIL, authKey, device });
+    const proof = { email: MAIL, code: lastCode(this.folder, MAIL), device };
+    const answer = this.known
+      ? await this.post('/auth/login', { ...proof, authKey })
+      : await this.post('/auth/register', { ...proof, ...this.keys, dataKey: this.dataKey });
+    this.known = true;
+    return { answer, key: this.dataKey };
+  }
+}
