@@ -1,4 +1,4 @@
-import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { compressPage } from './compress';
 import { writeNotices } from './notices';
@@ -32,6 +32,20 @@ export async function makePage(folder: string, { plain = false } = {}): Promise<
   if (!plain) await compressPage(folder);
 }
 
+/**
+ * A page that is open over an update still loads a language or a theme of its own build. So the files of the last build
+ * stay beside the new ones; those that it had kept itself are older than it, and go.
+ */
+export function keepLastBuild(last: string, made: string): void {
+  if (!existsSync(join(last, 'index.html'))) return;
+  const began = statSync(join(last, 'index.html')).mtimeMs;
+  for (const name of readdirSync(join(last, 'assets'))) {
+    const [from, to] = [join(last, 'assets', name), join(made, 'assets', name)];
+    if (name.endsWith('.map') || existsSync(to) || statSync(from).mtimeMs < began) continue;
+    cpSync(from, to, { preserveTimestamps: true });
+  }
+}
+
 /** The new page takes the old one's place whole: a server that runs meanwhile never serves half of each. */
 export async function buildPage({ anew = false } = {}): Promise<void> {
   if (!anew && isCurrent()) return;
@@ -41,6 +55,7 @@ export async function buildPage({ anew = false } = {}): Promise<void> {
   await makePage(made);
   // What changes while the page is built is newer than the page.
   utimesSync(join(made, 'index.html'), began, began);
+  keepLastBuild(PAGE, made);
   rmSync(PAGE, { recursive: true, force: true });
   renameSync(made, PAGE);
 }

@@ -262,7 +262,7 @@ test('a missing key and a newer database are told in a sentence', async () => {
 });
 
 test('an upload that is broken off is nothing to log', async () => {
-  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  const errors = vi.spyOn(console, 'error').mockReset().mockReturnValue();
   const app = await server();
   const begun = new Promise<void>((told) => void app.addHook('onRequest', async () => told()));
   const ended = new Promise<void>((told) => void app.addHook('onSend', async () => told()));
