@@ -1,6 +1,7 @@
 /** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
 import { vi } from 'vitest';
 import type { Diary, Ms } from '../diary/types';
+import { dayNow, isoDate } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 import type { RateDay } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
@@ -20,6 +21,13 @@ class SmallMarket {
   reachable = true;
   /** How long candles take. */
   delay = 0;
+
+  /** The share's last trade, with the price at which the day before it ended. */
+  trade(last: { p: number; at: Ms; closed: number }): typeof last {
+    if (this.share === last.p) return last;
+    const sameDay = isoDate(new Date(last.at)) === dayNow();
+    return { p: this.share, at: Date.now(), closed: sameDay ? last.closed : last.p };
+  }
 
   at(key: string, t: Ms): number {
     const coin = /(\w+)USDT$/.exec(key)?.[1] ?? '';
@@ -77,10 +85,11 @@ export async function startApp(doc: Diary) {
     await wait(market.delay);
     return market.candles(key, tf === '15m' ? HOUR / 4 : HOUR, from, to ?? Date.now());
   });
+  let trade = { p: market.share, at: Date.now(), closed: market.share };
   vi.spyOn(tv, 'quotes').mockImplementation(async () => ({
     'NASDAQ:AAPL': {
       p: market.share,
-      ch: 0,
+      ch: market.share / (trade = market.trade(trade)).closed - 1,
       chAbs: 0,
       name: 'Apple',
       cur: market.money,
@@ -89,7 +98,7 @@ export async function startApp(doc: Diary) {
       lo: null,
       open: null,
       ts: Date.now(),
-      tradedAt: Date.now(),
+      tradedAt: trade.at,
     },
   }));
   vi.spyOn(yahoo, 'quote').mockRejectedValue(new Error('silent'));

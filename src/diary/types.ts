@@ -328,6 +328,8 @@ export interface StakePlan {
 export interface OfficialRate {
   /** Units of the currency for one dollar. */
   value: number;
+  /** As far beside it as the exchangers stood last: it counts for them while they are silent. */
+  beside?: number;
   date?: string;
   ts?: Ms;
   src?: string;

@@ -9,8 +9,8 @@ import { series } from '../../market/series';
 export interface DayPrices {
   /** An exchange's, from the device's hours. */
   close(asset: Asset): Known | null;
-  /** The last live ones that were seen that day. */
-  live: Readonly<Amounts> | undefined;
+  /** What was seen of it, in dollars: what its quote says of yesterday, else the last live price of the day. */
+  seen(asset: Asset): number | null | undefined;
   /** Whether the days closed already tell what a share is worth, or its close can be found. */
   known(share: Asset): boolean;
 }
@@ -35,7 +35,7 @@ export function closesOf(
   let priced = false;
   for (const asset of assets) {
     const exchange = onExchange(asset);
-    const seen = asset.kind === 'cash' ? 0 : prices.live?.[asset.id];
+    const seen = asset.kind === 'cash' ? 0 : prices.seen(asset);
     const close = (exchange && prices.close(asset)) || (seen ? { p: seen, final: false } : null);
     // Nobody will look for a better price of what wasn't held.
     if (!close || !(close.final || !held || held[asset.id])) continue;

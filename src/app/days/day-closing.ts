@@ -11,7 +11,7 @@ import { state } from '../state';
 import { closesOf, hourClose } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { showCorrected } from './day-repair';
-import { archivedClose } from './share-closes';
+import { archivedClose, quotedInDollars } from './share-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
@@ -26,12 +26,14 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   await series.ensureHourly().catch(() => {});
   if (engine.get() !== doc) return;
 
-  const closes = (day: Day, fx: number | null): Map<string, Known> | null =>
-    closesOf(doc.assets, engine.qtyForDay(day), {
+  const closes = (day: Day, fx: number | null): Map<string, Known> | null => {
+    const prices = atRateOfDay(seen.get(day) ?? {}, quotedIn(doc)('RUB'), fx);
+    return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
-      live: atRateOfDay(seen.get(day) ?? {}, quotedIn(doc)('RUB'), fx),
+      seen: (asset) => quotedInDollars(asset, day, fx) ?? prices[asset.id],
       known: (share) => Boolean(engine.lastPrice(share.id) || archivedClose(share, day)),
     });
+  };
   const open = engine.missingDays();
   if (!open.some((day) => closes(day, 1))) return;
   const ratesOn = await ratesOfDays(open, offered);

@@ -49,6 +49,15 @@ function quotedClose({ tv: ticker }: Asset, day: Day): Known | null {
   return ch != null && ch > -1 ? { p: p / (1 + ch), final: false } : null;
 }
 
+/** The same in dollars, at the rouble's rate of the day. */
+export function quotedInDollars(share: Asset, day: Day, fx: number | null): number | null {
+  const known = quotedClose(share, day);
+  if (!known) return null;
+  const { p, cur } = tv.inWhole(known.p, share.cur);
+  const rate = { USD: 1, RUB: fx && 1 / fx }[cur] ?? state.tvFx[cur];
+  return rate ? p * rate : null;
+}
+
 function isNewShare({ src, key, assetId }: Instrument): boolean {
   return src === TRADINGVIEW && Boolean(assetId) && candles.settledTo(key, '1D') === 0;
 }

@@ -1,10 +1,11 @@
 /** What the rooms below announce, and what comes of it, each time in this order. */
 import { QZ } from '../../foundation/qz';
+import { quietly } from '../../foundation/time/waiting';
 import { redrawAll } from '../frame/redraw';
 import { rerender } from '../pages/go';
 import { mapPrices } from './map-prices';
 import { refreshLive } from './refresh-live';
-import { slowTick } from './slow-loop';
+import { fillRates, slowTick } from './slow-loop';
 import { tvTick } from './tv-loop';
 
 QZ.on('quotes:heard', () => {
@@ -17,7 +18,11 @@ QZ.on('quotes:edited', () => {
   slowTick(true);
 });
 // It hears this before any page does, so a page finds the figures at the new rates.
-QZ.on('fx:changed', () => refreshLive());
+QZ.on('fx:changed', () => {
+  refreshLive();
+  // Closed days have waited for them.
+  quietly(fillRates());
+});
 // Only now today's income is known.
 QZ.on('days:closed', () => refreshLive());
 QZ.on('days:corrected', () => {

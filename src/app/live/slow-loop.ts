@@ -26,7 +26,7 @@ const STAKING_TURNS = 180;
 let timer: ReturnType<typeof setInterval> | undefined;
 let turns = 0;
 
-async function fillRates(): Promise<void> {
+export async function fillRates(): Promise<void> {
   await untilItMay();
   await backfillFx();
 }

@@ -115,8 +115,10 @@ async function prices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   tellHotPairs();
-  const closing = closeDays();
-  const [answers] = await Promise.all([ask(keys), atMost(SHARES_MS, catchUpShares())]);
+  const shares = atMost(SHARES_MS, catchUpShares());
+  // Their quotes tell what yesterday ended at.
+  const closing = shares.then(closeDays);
+  const [answers] = await Promise.all([ask(keys), shares]);
   keep(keys, answers);
   renewDayOpens(keys);
   await atMost(CLOSING_MS, closing);

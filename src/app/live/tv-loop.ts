@@ -24,7 +24,7 @@ const SILENT = 120_000;
 const YAHOO_EVERY = 60_000;
 const AFTER_SILENCE = 5000;
 
-let running = false;
+let running: Promise<void> | null = null;
 let ranAt = 0;
 /** Turns in a row after which nobody had a price. */
 let silentTurns = 0;
@@ -118,14 +118,11 @@ async function turn(): Promise<void> {
   await yahooFill();
 }
 
-/** One turn at a time; never fails. */
-export async function tvTick(): Promise<void> {
-  if (running || state.paused || (background() && !longAgo(ranAt, IN_TRAY_EVERY))) return;
-  running = true;
+async function run(): Promise<void> {
   ranAt = Date.now();
   const asked = new Set(tvTickers());
   await atMost(PATIENCE, turn());
-  running = false;
+  running = null;
   silentTurns = sharesAnswer() ? 0 : silentTurns + 1;
   const first = [...asked].filter((ticker) => !state.asked.has(ticker));
   for (const ticker of first) state.asked.add(ticker);
@@ -134,14 +131,20 @@ export async function tvTick(): Promise<void> {
   if (watched().some((ticker) => !asked.has(ticker))) await tvTick();
 }
 
+/** One turn at a time, shared by all who ask; never fails. */
+export async function tvTick(): Promise<void> {
+  if (!running && (state.paused || (background() && !longAgo(ranAt, IN_TRAY_EVERY)))) return;
+  running ??= run();
+  await running;
+}
+
 /** Whether TradingView, or Yahoo Finance for it, has answered lately. */
 export function sharesAnswer(): boolean {
   return Object.values(state.tvq).some((quote) => quote?.p != null && !longAgo(quote.ts, AWAY));
 }
 
-/** Back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
+/** At the start and back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
 export async function catchUpShares(): Promise<void> {
-  if (ranAt === 0) return;
-  if (longAgo(ranAt, AWAY)) await tvTick();
+  if (running || longAgo(ranAt, AWAY)) await tvTick();
   else if (silentTurns > 0 && longAgo(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) void tvTick();
 }

@@ -11,6 +11,7 @@ import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
 import { noteFxError, type RateKind } from './fx-errors';
+import { lastDistance } from './past-rates';
 
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const BEST_GOOD_FOR = 15 * MINUTE;
@@ -40,7 +41,9 @@ async function official(code: string, force: boolean): Promise<boolean> {
   const old = !known?.value || longAgo(known.ts, OFFICIAL_GOOD_FOR) || isoDate(new Date(known.ts ?? 0)) !== dayNow();
   const rest = known?.value ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || old) || !mayTry(`${code}:cb`, rest, force)) return false;
-  engine.setFxLive(code, 'cb', await cb.today(code));
+  const today = await cb.today(code);
+  const distance = engine.fiatCfg(code).src === 'bestchange' ? await lastDistance(code) : null;
+  engine.setFxLive(code, 'cb', { ...today, ...(distance && { beside: today.value * distance }) });
   return true;
 }
 

@@ -7,6 +7,7 @@ import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { diffDays, isoDate } from '../../foundation/time/days';
+import { fxError } from './fx-errors';
 import { officialRates } from './official-rates';
 
 interface HeardRate {
@@ -24,8 +25,7 @@ function heardRates(code: string): HeardRate[] {
   }
   for (const [day, { sell }] of Object.entries(doc?.live?.offered ?? {})) if (sell[code]) heard.set(day, sell[code]);
   const { best } = engine.fxLive(code);
-  if (engine.fxSrc(code) === 'bestchange' && best?.sell)
-    heard.set(isoDate(new Date(best.at ?? best.ts ?? 0)), best.sell.rate);
+  if (best?.sell) heard.set(isoDate(new Date(best.at ?? best.ts ?? 0)), best.sell.rate);
   return [...heard].map(([d, rate]) => ({ d, rate })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 
@@ -36,10 +36,16 @@ function nearest(heard: readonly HeardRate[], day: Day): HeardRate | undefined {
   return diffDays(before.d, day) <= diffDays(day, after.d) ? before : after;
 }
 
-/** At the first start the exchangers haven't answered yet. The bank counts once they have refused. */
+/** At a start the exchangers haven't answered yet: in a moment they tell more than what was heard of them last. */
 export function isUnanswered(code: string): boolean {
-  const { cb, best } = engine.fxLive(code);
-  return engine.fiatCfg(code).src === 'bestchange' && !best?.sell && (!cb?.value || best?.pending === true);
+  return engine.fiatCfg(code).src === 'bestchange' && engine.fxSrc(code) !== 'bestchange' && !fxError(code, 'best');
+}
+
+/** How far the exchangers stood from the bank when they were heard last, as a factor; null when nobody can tell. */
+export async function lastDistance(code: string): Promise<number | null> {
+  const last = heardRates(code).at(-1);
+  const official = last && (await officialRates(code, [last.d])).get(last.d);
+  return official ? last.rate / official : null;
 }
 
 /** Units of the currency for one dollar. A day whose rate can't be had is missing. */
@@ -48,7 +54,7 @@ export async function pastRates(code: string, days: readonly Day[]): Promise<Rea
   // The person's word for every day.
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, manual]));
   const heard = src === 'bestchange' ? heardRates(code) : [];
-  if (days.length === 0 || (heard.length === 0 && isUnanswered(code))) return new Map();
+  if (days.length === 0 || isUnanswered(code)) return new Map();
   const beside = new Map(days.map((day) => [day, nearest(heard, day)]));
   const asked = new Set([...days, ...[...beside.values()].flatMap((one) => one?.d ?? [])]);
   const official = await officialRates(code, [...asked].toSorted());

@@ -38,7 +38,8 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
   const { settings } = book.doc;
   const { src, manual } = fiatCfg(settings, code);
   const { cb, best } = fxLive(settings, code);
-  const counted = { cbr: cb?.value, bestchange: best?.sell?.rate, manual }[fxSrc(settings, code)];
+  const official = (src === 'bestchange' && cb?.beside) || cb?.value;
+  const counted = { cbr: official, bestchange: best?.sell?.rate, manual }[fxSrc(settings, code)];
   // Without a connection the central bank is silent too, and may have been for longer than the exchangers.
   const heardLast = src === 'bestchange' && longAgo(cb?.ts, DAY) && (best?.at ?? 0) > (cb?.ts ?? 0);
   return firstPositive(heardLast ? best?.sell?.rate : null, counted, () => lastDayRate(book, code), manual, cb?.value);
