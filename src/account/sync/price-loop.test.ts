@@ -98,6 +98,9 @@ const STEPS: Record<string, Step> = {
       const order = demo(device).openOrders()[pick];
       if (order && demo(device).cancel(order.id)) world.cancelled.add(order.id);
     }),
+  close: ({ price }, device) => device.edit(() => demo(device).close(KEY, price)),
+  protect: ({ price }, device, pick) =>
+    device.edit(() => demo(device).bracket(KEY, { sl: price - 15, tp: price + 5 * pick }, price)),
   topUp: (world, device) =>
     device.edit(() => {
       if (demo(device).deposit(500).ok) world.paidIn += 500;
@@ -122,10 +125,17 @@ const STEPS: Record<string, Step> = {
     device.sync.firstLook.again();
   },
   offline: ({ asleep }, device) => asleep.has(device) || (device.world.online = false),
-  online: ({ asleep }, device) => asleep.has(device) || (device.world.online = true),
+  online: ({ asleep }, device) =>
+    asleep.has(device) || Object.assign(device.world, { online: true, losesAnswers: false }),
   lock: (_, { world }) => (world.locked = !world.locked),
   busy: (_, { world }) => (world.calm = !world.calm),
   restart: ({ asleep }, device) => asleep.has(device) || device.restart(),
+  loseAnswer: ({ asleep }, device) => asleep.has(device) || (device.world.losesAnswers = true),
+  slow: (_, { world }, pick) => (world.slow = pick * 2000),
+  kill: (_, device, pick) =>
+    (device.during[(['pull', 'seal', 'placing', 'placed'] as const)[pick] ?? 'pull'] = () => device.restart()),
+  signedOut: (_, device) => (device.token = ''),
+  signIn: (_, device) => device.token || void device.signIn(),
   poll: ({ asleep }, device) => asleep.has(device) || void device.sync.check(),
 };
 
@@ -204,7 +214,9 @@ test('whatever the app does by itself on three devices, nothing that a person di
 
     for (const device of devices) {
       world.asleep.delete(device);
-      Object.assign(device.world, { online: true, calm: true, locked: false });
+      device.during = {};
+      if (!device.token) void device.signIn();
+      Object.assign(device.world, { online: true, calm: true, locked: false, losesAnswers: false, slow: 0 });
     }
     for (let round = 0; round < 4; round++) {
       for (const device of devices) await device.check();
