@@ -99,6 +99,20 @@ test('an account in which things were only chosen takes the device’s diary una
   expect([empty.ops, empty.docs[0]?.settings.lang]).toEqual([['own'], 'ru']);
 });
 
+test('after a forgotten password, when nothing from before can be opened, the other devices follow unasked', async () => {
+  account.revisions = [];
+  for (const device of [here, there]) {
+    device.token = '';
+    device.shelf.clear();
+  }
+  expect(await finished(here.signIn())).toBe('uploaded');
+  here.add('c');
+  here.remove('b');
+  await here.check();
+  expect(await finished(there.signIn())).toBe('none');
+  expect([there.ops, there.sync.status()]).toMatchObject([['a', 'c', 'z'], { conflict: null, dirty: false }]);
+});
+
 test('a locked device follows the account, but merges no entries of its own unseen', async () => {
   here.world.locked = true;
   here.edit(closeDay);

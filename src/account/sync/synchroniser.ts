@@ -192,7 +192,9 @@ export class Synchroniser {
     const account = metaOf(backup);
     // The same account again, with the same key: the two sides still have what they agreed on.
     const goesOn = session.state.hash && (await session.base.agreed());
-    if (!goesOn) session.update({ ...UNKNOWN, initialized: true });
+    // With another key nothing of that can be opened, but the diary still tells whether a copy grew out of it.
+    const { hash = null, marks = [] } = session.state;
+    if (!goesOn) session.update({ ...UNKNOWN, hash, marks, initialized: true });
     const hasData = hasDiary(session.local.view());
     if (goesOn || (hasData && account.rev > 0)) {
       // Without an agreement, what both sides hold alike is no question.
