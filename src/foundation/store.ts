@@ -2,46 +2,55 @@
 import { native } from './native';
 import { QZ } from './qz';
 import { auxText, clearAux, discardAux, loadAux, portfolioFiles, saveAux, saveAuxText } from './storage/aux-records';
-import { bigNames, clearBig, loadBig, saveBig } from './storage/big';
+import { bigNames, clearBig, dropAllBig, loadBig, saveBig } from './storage/big';
+import { followOthers } from './storage/browser-tabs';
 import { openCaches } from './storage/caches';
-import { putAuxAside } from './storage/damaged';
-import { clear, flush, isKept, keepDamaged, load, save, savedAt, saveNow, tryFlush, written } from './storage/diary';
-import { readMain } from './storage/first-read';
-import { leads } from './storage/lead';
-import { knowDays } from './storage/notes';
-import { isSealed } from './storage/sealed';
-import { openShelf } from './storage/shelf';
-import { onFile, openTabs, taken } from './storage/tabs';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/files';
+import { here } from './storage/here';
+import { leads } from './storage/lead';
+import { askToPersist } from './storage/persistence';
+import { diary } from './storage/ports';
+import { isSealed } from './storage/sealed';
 
-let opening: Promise<void> | null = null;
+const { notes, saves } = here;
 
-async function openBrowser(): Promise<void> {
-  await Promise.all([openCaches(), openTabs().then(() => openShelf(onFile, taken))]);
+let opening: Promise<unknown> | null = null;
+
+function openBrowser(): Promise<unknown> {
+  followOthers((name) => diary().get() && QZ.emit('aux:changed', name));
+  return Promise.all([openCaches(), here.open()]);
 }
 
 /** To be awaited before anything is read: the browser's storage is ready, or a host has given the diary's file. */
-function open(): Promise<void> {
-  return (opening ??= native.available ? readMain() : openBrowser());
+async function open(): Promise<void> {
+  await (opening ??= native.available ? here.open() : openBrowser());
 }
 
 export const store = {
   open,
   /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
   leads,
-  load,
+  load: () => here.load(),
   /** To be called before closed days of the open diary are changed in place. */
-  knowDays,
-  save,
-  saveNow,
-  flush,
-  tryFlush,
-  written,
-  isKept,
-  savedAt,
-  keepDamaged,
-  putAuxAside,
-  clear,
+  knowDays: () => notes.knowDays(),
+  save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
+  saveNow: () => saves.saveNow(),
+  flush: () => saves.flush(),
+  tryFlush: () => saves.tryFlush(),
+  /** Answers when the diary and the other portfolios would outlive a kill; false, and told, when they couldn't be written. */
+  written() {
+    askToPersist();
+    return saves.written();
+  },
+  isKept: () => saves.isKept(),
+  savedAt: () => here.savedAt(),
+  keepDamaged: (partly?: boolean) => here.keepDamaged(partly),
+  putAuxAside: (name: string) => here.putAside(name),
+  /** Deletes every diary, with all that was kept of it, and answers whether it is really gone. */
+  async clear() {
+    const gone = await Promise.all([here.clear(), dropAllBig()]);
+    return gone.every(Boolean);
+  },
   loadAux,
   auxText,
   saveAux,

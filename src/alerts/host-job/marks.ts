@@ -1,6 +1,6 @@
 /** The last thing that a tick has seen. The host's job reads and writes the same file, so nothing is told twice. */
 import { native } from '../../foundation/native';
-import { parsed } from '../../foundation/storage/device';
+import { parsed } from '../../foundation/storage/parsed';
 import { store } from '../../foundation/store';
 import { switchedOn } from '../rules/list';
 import { hostFile } from './report';

@@ -3,7 +3,7 @@ import { save, saveChange } from '../../app/save';
 import type { Notice } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
-import { parsed } from '../../foundation/storage/device';
+import { parsed } from '../../foundation/storage/parsed';
 import { isRecord } from '../../foundation/untrusted';
 import { noteFired } from '../firing/fire';
 import { addEntry, isVol, log } from '../firing/history';

@@ -2,29 +2,24 @@
 import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
-import { remember, tell } from '../../foundation/storage/notes';
-import { connectDiary } from '../../foundation/storage/ports';
+import { notesIn } from '../../foundation/storage/tab/notes-fixture';
+import { store } from '../../foundation/store';
 import { anyChange, anyDiary, openThen } from '../any-change';
 import { engine } from '../engine';
 import { openDoc } from '../opening/open';
 import type { Diary } from '../types';
 import { kept } from './kept';
 
-const files = vi.hoisted(() => new Map<string, string>());
-
-vi.mock('../../foundation/storage/shelf', () => ({ shelvedNames: () => [...files.keys()] }));
-vi.mock('../../foundation/storage/device', () => ({
-  parsed: (text: string | null): unknown => JSON.parse(text ?? 'null'),
-  readText: (name: string) => files.get(name) ?? null,
-  writeText: (name: string, text: string) => files.set(name, text),
-}));
+const files = new Map<string, string>();
+let notes = notesIn(files, kept);
 
 beforeEach(() => {
   vi.useFakeTimers();
-  connectDiary(kept);
+  vi.spyOn(store, 'knowDays').mockImplementation(() => notes.knowDays());
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   delete QZ.app;
 });
 
@@ -32,7 +27,8 @@ const written = (): string => JSON.stringify(openDoc());
 
 function started(file: string): Diary {
   const doc = JSON.parse(file) as Diary;
-  remember(doc);
+  notes = notesIn(files, kept);
+  notes.remember(doc);
   return doc;
 }
 
@@ -52,7 +48,7 @@ it('holds every change, also one that was made in the first moment after a start
       engine.set(started(file));
       for (const change of changes) {
         change(openDoc());
-        if (tell(openDoc())) continue;
+        if (notes.tell(openDoc())) continue;
         // No note can say it.
         file = written();
         files.clear();

@@ -5,30 +5,8 @@
  */
 import { native } from '../native';
 import { answerOf, openDatabase, tableOf, writeAll } from './database';
-import { deleteText, parsed, readText, writeText } from './device';
-
-/** A host can't tell which files it has, so this one names them. */
-const LIST = 'qz-big';
-
-function listed(): string[] {
-  const names = parsed<string[]>(readText(LIST));
-  return Array.isArray(names) ? names : [];
-}
-
-/** A host's file that `dropAllBig` will find. */
-export function writeListed(name: string, text: string): boolean {
-  const names = listed();
-  return (names.includes(name) || writeText(LIST, JSON.stringify([...names, name]))) && writeText(name, text);
-}
-
-function deleteListed(names: readonly string[]): boolean {
-  names.forEach(deleteText);
-  const stay = names.filter((name) => readText(name) !== null);
-  const left = listed().filter((name) => stay.includes(name) || !names.includes(name));
-  if (left.length > 0) writeText(LIST, JSON.stringify(left));
-  else deleteText(LIST);
-  return stay.length === 0;
-}
+import { hostFiles } from './host-files';
+import { parsed } from './parsed';
 
 let queue: Promise<unknown> = Promise.resolve();
 
@@ -60,31 +38,31 @@ async function change(database: IDBDatabase, names: readonly string[], text: str
 /** False when it was refused; what had the name before is still there then. */
 export function saveBig(name: string, value: unknown): Promise<boolean> {
   const text = JSON.stringify(value) ?? 'null';
-  if (native.available) return Promise.resolve(writeListed(name, text));
+  if (native.available) return Promise.resolve(hostFiles.writeListed(name, text));
   return inDatabase<boolean>((database) => change(database, [name], text), false);
 }
 
 /** Null when there is none, or when it can't be read. */
 export async function loadBig<Value = unknown>(name: string): Promise<Value | null> {
-  if (native.available) return parsed<Value>(readText(name));
+  if (native.available) return parsed<Value>(hostFiles.read(name));
   const read = (database: IDBDatabase) => answerOf<string | undefined>(tableOf(database).get(name));
   return parsed<Value>((await inDatabase(read, undefined)) ?? null);
 }
 
 /** Answers whether it is gone. */
 export function clearBig(name: string): Promise<boolean> {
-  if (native.available) return Promise.resolve(deleteListed([name]));
+  if (native.available) return Promise.resolve(hostFiles.deleteListed([name]));
   return inDatabase<boolean>((database) => change(database, [name], null), false);
 }
 
 /** The names that begin so, sorted. */
 export async function bigNames(start = ''): Promise<string[]> {
-  const names = native.available ? listed() : await inDatabase(namesIn, []);
+  const names = native.available ? hostFiles.listed() : await inDatabase(namesIn, []);
   return names.filter((name) => name.startsWith(start)).toSorted();
 }
 
 export function dropAllBig(): Promise<boolean> {
-  if (native.available) return Promise.resolve(deleteListed(listed()));
+  if (native.available) return Promise.resolve(hostFiles.deleteListed(hostFiles.listed()));
   if (typeof indexedDB === 'undefined') return Promise.resolve(true);
   return inDatabase<boolean>(async (database) => change(database, await namesIn(database), null), false);
 }

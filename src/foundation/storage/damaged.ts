@@ -1,14 +1,10 @@
-/** A damaged file of a portfolio is kept as it is, under a name of its own, before anything is written over it. */
+/** A damaged file of a portfolio was put aside as it is, under a name of its own: the person hears of it. */
 import { utf8Encode } from '../bytes';
 import { reasonOf } from '../helpers';
 import { T } from '../i18n';
-import { native } from '../native';
 import { showAlert } from '../ui/sheets/dialogs';
 import { toast } from '../ui/toasts';
-import { writeListed } from './big';
-import { readText, writeText } from './device';
 import { saveFile } from './files';
-import { UNREAD } from './keys';
 
 /** Nobody can reach a host's own files, or a browser's: the person gets the text as it is. */
 async function handOver(name: string, text: string): Promise<void> {
@@ -20,7 +16,8 @@ async function handOver(name: string, text: string): Promise<void> {
   }
 }
 
-function tell(name: string, file: string, partly: boolean): void {
+/** `partly`: the rest of it opens. */
+export function tellDamaged(name: string, file: string, partly: boolean): void {
   const text = partly
     ? T(
         'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
@@ -32,18 +29,4 @@ function tell(name: string, file: string, partly: boolean): void {
       );
   const title = partly ? T('Портфель открылся не полностью') : T('Портфель не читается');
   void showAlert(title, text, 'OK', [{ text: T('Сохранить файл'), onClick: () => void handOver(name, file) }]);
-}
-
-/** False when there is no room for it. `partly`: the rest of it opens. */
-export function putAside(text: string, partly: boolean): boolean {
-  const name = UNREAD + new Date().toISOString().replace(/\W/g, '');
-  const kept = native.available ? writeListed(name, text) : writeText(name, text);
-  if (kept) tell(name, text, partly);
-  return kept;
-}
-
-/** The file of a portfolio that is about to open without its damaged records. False also when it can't be read again. */
-export function putAuxAside(name: string): boolean {
-  const text = readText(name);
-  return text !== null && putAside(text, true);
 }

@@ -30,9 +30,21 @@ export function isSmall(name: string): boolean {
   return isNote(name) || name === MARKET;
 }
 
+const PORTFOLIO = 'pf-';
+
+/** The file of a portfolio that isn't open. */
+export function fileOf(pf: string): string {
+  return PORTFOLIO + pf;
+}
+
+/** Whose such a file is. */
+export function ownerOf(name: string): string {
+  return name.slice(PORTFOLIO.length);
+}
+
 /** The portfolios and their list: the person's data as much as the open diary. */
 export function isPortfolios(name: string): boolean {
-  return name === PORTFOLIOS || name.startsWith('pf-');
+  return name === PORTFOLIOS || name.startsWith(PORTFOLIO);
 }
 
 /** The files that change together. */

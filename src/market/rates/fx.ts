@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { parsed } from '../../foundation/storage/device';
+import { parsed } from '../../foundation/storage/parsed';
 import { isPositive, recordOr } from '../../foundation/untrusted';
 import { agreeing } from '../average/average';
 

@@ -1,7 +1,7 @@
 /** TradingView's candles, which only the Android host can fetch. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { parsed } from '../../foundation/storage/device';
+import { parsed } from '../../foundation/storage/parsed';
 import { at, recordOr } from '../../foundation/untrusted';
 import { text } from '../exchanges/adapters/adapter';
 

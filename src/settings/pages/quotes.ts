@@ -8,7 +8,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { forgetRests, route } from '../../foundation/network/route';
-import { parsed } from '../../foundation/storage/device';
+import { parsed } from '../../foundation/storage/parsed';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { choose, redraw, type SettingsPage } from '../frame/page';

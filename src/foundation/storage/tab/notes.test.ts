@@ -1,30 +1,19 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { DiaryPort, Doc } from './ports';
+import type { Doc } from '../ports';
+import type { Notes } from './notes';
+import { notesIn } from './notes-fixture';
 
-const files = vi.hoisted(() => new Map<string, string>());
+const files = new Map<string, string>();
 
-vi.mock('./shelf', () => ({ shelvedNames: () => [...files.keys()] }));
-vi.mock('./device', () => ({
-  parsed: (text: string | null): unknown => {
-    try {
-      return JSON.parse(text ?? 'null');
-    } catch {
-      return null;
-    }
-  },
-  readText: (name: string) => files.get(name) ?? null,
-  writeText: (name: string, text: string) => files.set(name, text),
-  deleteText: (name: string) => files.delete(name),
-}));
+const makeNotes = (): Notes => notesIn(files, { ownSettings: [], filed: (doc) => doc });
 
 const FILE = JSON.stringify({ settings: { theme: 'dark', paper: { cash: 1000, pos: {}, fills: [] } } });
 
 const bought = (coin: string, cash: number) => ({ cash, pos: { [coin]: { qty: 1 } }, fills: [{ id: coin }] });
 
-async function openTab() {
-  vi.resetModules();
-  const notes = await import('./notes');
+function openTab() {
+  const notes = makeNotes();
   const doc = JSON.parse(FILE) as Doc;
   notes.remember(doc);
   return {
@@ -44,17 +33,17 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 test('two tabs that make a demo trade in the same instant end with one whole account, and the same one', async () => {
-  const [first, second] = [await openTab(), await openTab()];
+  const [first, second] = [openTab(), openTab()];
   first.change({ paper: bought('BTC', 400), theme: 'light' });
   second.change({ paper: bought('ETH', 900) });
-  for (const tab of [first, second, await openTab()]) {
+  for (const tab of [first, second, openTab()]) {
     tab.hear();
     expect(tab.settings).toEqual({ theme: 'light', paper: bought('ETH', 900) });
   }
 });
 
 test('a demo trade made after the clock was put back reaches the other tab', async () => {
-  const [first, second] = [await openTab(), await openTab()];
+  const [first, second] = [openTab(), openTab()];
   first.change({ paper: bought('BTC', 400) });
   second.hear();
   // The leader has written it.
@@ -101,12 +90,11 @@ function filed(doc: Doc, sortsAll = false): unknown {
   return plain(JSON.parse(JSON.stringify({ ...doc, updatedAt: 0 })), sortsAll);
 }
 
-test('the file and the notes written since make the diary as it was left, once or twice', async () => {
-  vi.resetModules();
-  const notes = await import('./notes');
+test('the file and the notes written since make the diary as it was left, once or twice', () => {
   fc.assert(
     fc.property(version, fc.array(version, { minLength: 1, maxLength: 4 }), (first, versions) => {
       files.clear();
+      const notes = makeNotes();
       const file = JSON.stringify(first);
       const doc = JSON.parse(file) as Doc;
       notes.remember(doc);
@@ -125,22 +113,4 @@ test('the file and the notes written since make the diary as it was left, once o
     }),
     { numRuns: 1000 },
   );
-});
-
-test('an entry for a portfolio whose file can’t be read waits for a copy of that file', async () => {
-  vi.resetModules();
-  const notes = await import('./notes');
-  const { connectDiary } = await import('./ports');
-  connectDiary({ ownSettings: [] } as Partial<DiaryPort> as DiaryPort);
-  const entry = { by: 'id', drop: [], add: [{ record: { id: 'late' } }], inside: [] };
-  const doc = JSON.parse('{"pfId":"main","settings":{},"ops":[],"days":[]}') as Doc;
-  files.set('pf-p1', 'damaged');
-  files.set('qz-note-1', JSON.stringify({ pf: 'p1', patch: { entries: [['ops', entry]] } }));
-  notes.remember(doc);
-  notes.fileOthers(doc);
-  expect([...files.keys()]).toEqual(['pf-p1', 'qz-note-1']);
-  files.set('pf-p1', JSON.stringify({ ...doc, pfId: 'p1' }));
-  notes.fileOthers(doc);
-  expect(JSON.parse(files.get('pf-p1') ?? '')).toMatchObject({ ops: [{ id: 'late' }] });
-  expect(files.has('qz-note-1')).toBe(false);
 });

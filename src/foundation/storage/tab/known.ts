@@ -2,10 +2,10 @@
  * What the other tabs know of the open diary, and the disk from its file and the notes: every change is measured
  * by it. Closed days are most of a long diary and are written once, so of them it keeps only digests.
  */
-import { isRecord, listOr, recordOr } from '../untrusted';
+import { isRecord, listOr, recordOr } from '../../untrusted';
 import { DayDigests, digest } from './day-digests';
-import { applied, changesBetween, type Patch } from './patch';
-import { idOf, type Doc } from './ports';
+import { applied, changesBetween, type Patch } from '../patch';
+import { idOf, type Doc } from '../ports';
 
 type Loose = Record<string, unknown>;
 type Entry = [key: string, patch: Patch | null];

@@ -1,6 +1,6 @@
 /** Digests of a diary's closed days: by them a changed day is found without a copy of them all. */
-import { listOr, recordOr } from '../untrusted';
-import { pause } from '../time/waiting';
+import { listOr, recordOr } from '../../untrusted';
+import { pause } from '../../time/waiting';
 
 type Digests = Map<string, number>;
 

@@ -1,0 +1,31 @@
+/** The tab that this page is, in the browser or the host that it runs in. */
+import { T } from '../i18n';
+import { native } from '../native';
+import { QZ } from '../qz';
+import { reload } from '../reload';
+import { toast } from '../ui/toasts';
+import { browserTabs } from './browser-tabs';
+import { copyNumber } from './copy';
+import { tellDamaged } from './damaged';
+import { openDisk, smallStorage } from './disk';
+import { hostFiles } from './host-files';
+import { diary } from './ports';
+import { Tab } from './tab/tab';
+
+export const here = new Tab({
+  diary,
+  host: () => (native.available ? hostFiles : null),
+  tabs: browserTabs,
+  disk: { small: smallStorage, open: openDisk, lastNumber: copyNumber },
+  person: {
+    looks: () => !globalThis.document?.getElementById('splash'),
+    tellUnsaved: () => toast(T('Не удалось сохранить портфель'), 'err'),
+    tellDamaged,
+  },
+  page: {
+    reload: () => reload.now(),
+    reloads: () => reload.wanted,
+    diaryFollowed: () => QZ.emit('diary:followed'),
+    fileChanged: (name) => QZ.emit('aux:changed', name),
+  },
+});

@@ -1,0 +1,44 @@
+/** The files of a native host. It can't tell which ones it has, so the big ones are listed in one of their own. */
+import { native } from '../native';
+import { isRemakeable } from './caches';
+import { parsed } from './parsed';
+
+const LIST = 'qz-big';
+
+/** One failed read is no missing record: nobody may take a lock, a list or a diary for gone because of it. */
+function read(name: string): string | null {
+  const once = (): unknown => native.sync('readFile', `${name}.json`);
+  const text = once() || (isRemakeable(name) ? null : once());
+  return typeof text === 'string' && text !== '' ? text : null;
+}
+
+function write(name: string, text: string): boolean {
+  return Boolean(native.sync('writeFile', `${name}.json`, text));
+}
+
+function remove(name: string): void {
+  native.sync('deleteFile', `${name}.json`);
+}
+
+function listed(): string[] {
+  const names = parsed<string[]>(read(LIST));
+  return Array.isArray(names) ? names : [];
+}
+
+/** A file that is deleted with all the others. */
+function writeListed(name: string, text: string): boolean {
+  const names = listed();
+  return (names.includes(name) || write(LIST, JSON.stringify([...names, name]))) && write(name, text);
+}
+
+/** Answers whether they are gone. */
+function deleteListed(names: readonly string[]): boolean {
+  names.forEach(remove);
+  const stay = names.filter((name) => read(name) !== null);
+  const left = listed().filter((name) => stay.includes(name) || !names.includes(name));
+  if (left.length > 0) write(LIST, JSON.stringify(left));
+  else remove(LIST);
+  return stay.length === 0;
+}
+
+export const hostFiles = { read, write, delete: remove, listed, writeListed, deleteListed };

@@ -1,0 +1,269 @@
+/** Pages that hang, crash, take turns and run out of room: what a person was told to be saved stays. */
+import * as fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Browser, Host } from './world-fixture';
+import { type Diary, emptyDiary, Window } from './window-fixture';
+
+beforeEach(() => {
+  for (const kind of ['warn', 'error'] as const) vi.spyOn(console, kind).mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const PORTFOLIOS = ['main', 'p1', 'p2'];
+const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+
+function filled(files: Map<string, string>): void {
+  for (const pf of PORTFOLIOS) files.set(pf === 'main' ? 'qz-diary' : `pf-${pf}`, JSON.stringify(emptyDiary(pf)));
+  files.set('portfolios', JSON.stringify({ list: PORTFOLIOS.map((id) => ({ id })) }));
+}
+
+/** What was confirmed, and what nobody may see again. */
+class Witness {
+  readonly added = new Set<string>();
+  readonly outdated = new Set<string>();
+  /** Whoever still waits for an answer. */
+  readonly waiting = new Set<{ window: Window }>();
+  private versions = 0;
+
+  private async confirm(window: Window, change: (doc: Diary) => unknown, confirmed: () => void): Promise<void> {
+    if (!window.ready) return;
+    const one = { window };
+    this.waiting.add(one);
+    if (await window.change(change)) confirmed();
+    this.waiting.delete(one);
+  }
+
+  add(window: Window): Promise<void> {
+    const version = ++this.versions;
+    const pf = window.doc?.pfId;
+    const add = ({ ops }: Diary): unknown => ops.push({ id: `op${version}`, version });
+    return this.confirm(window, add, () => this.added.add(`${pf} op${version}`));
+  }
+
+  change(window: Window, how: 'edit' | 'delete'): Promise<void> {
+    const pf = window.doc?.pfId;
+    const one = window.doc?.ops.at(-1);
+    if (!one || !this.added.has(`${pf} ${one.id}`)) return Promise.resolve();
+    const before = `${pf} ${one.id} ${one.version}`;
+    const change = (doc: Diary): void => {
+      if (how === 'edit') one.version = ++this.versions;
+      else doc.ops = doc.ops.filter((other) => other !== one);
+    };
+    // Refused now, it may still be written later.
+    if (how === 'delete') this.added.delete(`${pf} ${one.id}`);
+    return this.confirm(window, change, () => this.outdated.add(before));
+  }
+
+  /** What is lost, doubled or back. */
+  wrongIn(window: Window): string[] {
+    const found = PORTFOLIOS.flatMap(
+      (pf) => window.portfolio(pf)?.ops.map(({ id, version }) => `${pf} ${id} ${version}`) ?? `${pf} is gone`,
+    );
+    const ids = found.map((text) => text.split(' ', 2).join(' '));
+    return [
+      ...[...this.added].filter((id) => !ids.includes(id)),
+      ...ids.filter((id, i) => ids.indexOf(id) !== i),
+      ...found.filter((text) => this.outdated.has(text) || text.endsWith('gone')),
+    ];
+  }
+}
+
+interface Step {
+  name: string;
+  window: number;
+  pick: number;
+  wait: number;
+}
+
+const steps = (names: readonly string[]): fc.Arbitrary<Step[]> =>
+  fc.array(
+    fc.record({
+      name: fc.constantFrom(...names),
+      window: fc.nat(2),
+      pick: fc.nat(2),
+      wait: fc.constantFrom(0, 0, 1, 4, 20, 700, 1500, 12_000),
+    }),
+    { maxLength: 50, size: 'max' },
+  );
+
+const step = (name: string, window: number, wait: number, pick = 0): Step => ({ name, window, pick, wait });
+
+const BY_PERSON: Record<string, (window: Window, witness: Witness, pick: number) => unknown> = {
+  add: (window, witness) => witness.add(window),
+  edit: (window, witness) => witness.change(window, 'edit'),
+  delete: (window, witness) => witness.change(window, 'delete'),
+  switch: (window, _, pick) => window.ready && window.open(PORTFOLIOS[pick] ?? ''),
+  hide: (window) => window.ready && window.hide(),
+  press: (window) => window.press(),
+  // The market's values are written all the time.
+  tick: (window) => window.ready && window.tab.saves.save(0, true),
+};
+const ROOM = ['all', 'notes', 'nothing'] as const;
+const GIVES = ['all', 'half', 'nothing'] as const;
+
+/** A third tab takes over from one that hung, and opens the portfolio in which the second has just entered something. */
+const THIRD_TAB = [
+  step('open', 0, 1500),
+  step('press', 1, 700),
+  step('switch', 1, 700, 1),
+  step('press', 0, 1500),
+  step('hang', 0, 0),
+  step('add', 1, 700),
+  step('press', 2, 0),
+  step('kill', 0, 1500),
+  step('switch', 1, 700, 1),
+];
+
+/** Writes that overlap: an entry, the whole file, the market's values. Then the entry is deleted. */
+const OVERLAPPING = [
+  step('press', 0, 700),
+  step('add', 0, 0),
+  step('hide', 0, 0),
+  step('tick', 0, 20),
+  step('delete', 0, 700),
+  step('hide', 0, 700),
+];
+
+test.each([
+  ['with locks', true],
+  ['over plain http', false],
+])('whatever three tabs do %s, nothing confirmed is lost and nothing outdated comes back', async (_, secure) => {
+  const names = [...Object.keys(BY_PERSON), 'add', 'press', 'switch', 'hang', 'wake', 'wake', 'kill', 'open', 'full'];
+  const history = fc.asyncProperty(steps(names), async (steps) => {
+    vi.useFakeTimers().clearAllTimers();
+    const browser = new Browser(secure);
+    const witness = new Witness();
+    filled(browser.files);
+    const all: Window[] = [];
+    const open = async (ms: number): Promise<Window> => {
+      const window = new Window(browser);
+      all.push(window);
+      void window.start();
+      await pass(ms);
+      return window;
+    };
+    await open(1000);
+    await open(1000);
+    for (const { name, window: at, pick, wait } of steps) {
+      const alive = all.filter(({ page }) => page.alive);
+      const window = alive[at % alive.length];
+      if (name === 'full') browser.room = ROOM[pick] ?? 'all';
+      else if (!window || (name === 'open' && alive.length < 3)) await open(0);
+      else if (name === 'hang') window.page.hang();
+      else if (name === 'wake') window.page.wake();
+      else if (name === 'kill') window.kill();
+      else void BY_PERSON[name]?.(window, witness, pick);
+      await pass(wait);
+    }
+
+    browser.room = 'all';
+    for (const { page } of all) page.wake();
+    await pass(15_000);
+    expect([...witness.waiting].filter(({ window }) => window.page.alive)).toHaveLength(0);
+    for (const window of all) window.kill();
+    expect(witness.wrongIn(await open(5000))).toEqual([]);
+  });
+  await fc.assert(history, { numRuns: 300, examples: [[THIRD_TAB], [OVERLAPPING]] });
+});
+
+test('whatever a host fails to read or to write for a while, nothing confirmed is lost', async () => {
+  const names = [...Object.keys(BY_PERSON), 'add', 'add', 'kill', 'gives', 'gives', 'full'];
+  const history = fc.asyncProperty(steps(names), async (steps) => {
+    vi.useFakeTimers().clearAllTimers();
+    const host = new Host();
+    const witness = new Witness();
+    filled(host.files);
+    const open = (): Window => {
+      const window = new Window(new Browser(), host);
+      void window.start();
+      return window;
+    };
+    let window = open();
+    for (const { name, pick, wait } of steps) {
+      if (name === 'kill') window.kill();
+      else if (name === 'full') host.room = ROOM[pick] ?? 'all';
+      else if (name === 'gives') host.gives = GIVES[pick] ?? 'all';
+      else void BY_PERSON[name]?.(window, witness, pick);
+      // Also when it reloads by itself.
+      if (!window.page.alive) window = open();
+      await pass(wait);
+    }
+    Object.assign(host, { gives: 'all', room: 'all' });
+    await pass(5000);
+    window.kill();
+    window = open();
+    await pass(5000);
+    expect(witness.wrongIn(window)).toEqual([]);
+  });
+  // Nothing can be read for a while after the start, though writing works.
+  const deaf = [step('gives', 0, 0, 2), step('kill', 0, 1500), step('add', 0, 1000), step('gives', 0, 0, 0)];
+  await fc.assert(history, { numRuns: 300, examples: [[deaf]] });
+});
+
+/** One window, opened a while ago. */
+async function opened(browser: Browser): Promise<Window> {
+  const window = new Window(browser);
+  void window.start();
+  await pass(1000);
+  return window;
+}
+
+async function done<Answer>(work: Promise<Answer>): Promise<Answer> {
+  await pass(1000);
+  return work;
+}
+
+const enter = (window: Window, id: string): Promise<boolean> =>
+  done(window.change(({ ops }) => ops.push({ id, version: 1 })));
+const entries = (window: Window, pf: string): string[] | undefined => window.portfolio(pf)?.ops.map(({ id }) => id);
+
+test('where a note fits an entry is saved, though the whole file was refused before', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  const window = await opened(browser);
+  browser.room = 'notes';
+  expect(await enter(window, 'a')).toBe(true);
+  window.hide();
+  await pass(1000);
+  expect(await enter(window, 'b')).toBe(true);
+  // It doesn't fit, so the one before is open again.
+  await done(window.open('p1'));
+  expect(await enter(window, 'c')).toBe(true);
+  window.kill();
+  expect(entries(await opened(browser), 'main')).toEqual(['a', 'b', 'c']);
+});
+
+test('what was noted since a damaged file was written is put aside with it, and never gets into the new diary', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  const before = await opened(browser);
+  await enter(before, 'a');
+  before.kill();
+  browser.files.set('qz-diary', '{"ops":[');
+  const window = await opened(browser);
+  expect(window.aside).toEqual([expect.stringMatching(/^\{"ops":\[\n.*"id":"a"/)]);
+  await enter(window, 'b');
+  window.kill();
+  expect(entries(await opened(browser), 'main')).toEqual(['b']);
+});
+
+test.each([true, false])('a copy brings back what was deleted just before (with locks: %s)', async (secure) => {
+  vi.useFakeTimers();
+  const browser = new Browser(secure);
+  filled(browser.files);
+  const window = await opened(browser);
+  await enter(window, 'a');
+  const copy = (pf: string): Diary => structuredClone(window.portfolio(pf) as Diary);
+  const [main, p1] = [copy('main'), copy('p1')];
+  await done(window.change((doc) => (doc.ops = [])));
+  expect(await done(window.restore([p1, main]))).toBe(true);
+  expect(entries(window, 'main')).toEqual(['a']);
+  await pass(70_000);
+  window.kill();
+  expect(entries(await opened(browser), 'main')).toEqual(['a']);
+});

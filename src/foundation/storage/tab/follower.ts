@@ -1,0 +1,147 @@
+/** What this tab does when another one has changed the diary, and when it takes the lead over. */
+import { DIARY, fileOf, isNote, PORTFOLIOS } from '../keys';
+import { parsed } from '../parsed';
+import { type DiaryPort, type Doc, idOf } from '../ports';
+import { AfterRefusal } from './after-refusal';
+import type { Lead, Turns } from './lead';
+import type { MainFile } from './main-file';
+import type { Notes } from './notes';
+import type { FilesPort, PagePort } from './ports';
+import type { Portfolios } from './portfolios';
+import type { Saves } from './saves';
+import type { Listener, Shelf } from './shelf';
+
+interface Needs {
+  diary(): DiaryPort;
+  lead: Lead;
+  main: MainFile;
+  notes: Notes;
+  page: PagePort;
+  portfolios: Portfolios;
+  saves: Saves;
+  shelf: Shelf;
+}
+
+export class Follower implements Turns, Listener {
+  /** The main file as this tab found it when it took the lead. */
+  private found: string | null = null;
+
+  constructor(private readonly needs: Needs) {}
+
+  caughtUp(): Promise<void> {
+    return this.needs.shelf.caughtUp();
+  }
+
+  /** This tab leads from now on, or follows another one that did at the same moment. False when it can't. */
+  taken(): boolean {
+    const { diary, main, portfolios, saves, shelf } = this.needs;
+    const doc = diary().get();
+    if (!doc) return true;
+    const text = shelf.read(DIARY);
+    this.found = text;
+    // A long file is read only when another tab has written it.
+    const news = main.isOf(idOf(doc)) ? null : parsed<Doc>(text);
+    if (news && text !== null && idOf(news) !== idOf(doc)) return this.takePlace(doc, news);
+    this.follow(doc, news);
+    if (news && text !== null) main.know(idOf(doc), text);
+    portfolios.takeInNotes(doc);
+    return saves.flush();
+  }
+
+  /** The lead passes on only with everything on the disk, also what was changed while that took its time. */
+  async leaving(): Promise<boolean> {
+    const { saves, shelf } = this.needs;
+    do if (!saves.tryFlush() || !(await shelf.settled())) return false;
+    while (!shelf.isSettled());
+    return true;
+  }
+
+  async stepDown(): Promise<void> {
+    await this.needs.shelf.stepDown();
+  }
+
+  overtaken(): void {
+    if (this.needs.lead.leads()) this.taken();
+  }
+
+  mayRefuse(names: readonly string[], disk: FilesPort): boolean {
+    const { diary, main, shelf } = this.needs;
+    const [doc, text] = [diary().get(), disk.read(DIARY)];
+    if (!doc || text === null || !new AfterRefusal(diary(), shelf, disk).nothingIsLost(names)) return false;
+    main.restsOn(doc, text);
+    return true;
+  }
+
+  /** Another tab has changed one of the diary's files. */
+  heard(name: string, text: string | null): void {
+    const { diary, lead, notes, page, saves } = this.needs;
+    const doc = diary().get();
+    if (!doc) return;
+    if (isNote(name)) {
+      if (text !== null && notes.hear(name, text, doc)) this.changed(doc);
+      if (text !== null && lead.leads()) saves.save(0);
+    } else if (name === DIARY) this.heardMain(text, doc);
+    else {
+      if (!lead.leads() && name === fileOf(idOf(doc)) && notes.hearFile(parsed<Doc>(text), doc)) this.changed(doc);
+      if (name === PORTFOLIOS && text !== null && this.isDeleted(doc)) page.reload();
+      page.fileChanged(name);
+    }
+  }
+
+  private heardMain(text: string | null, doc: Doc): void {
+    const { lead, notes, page, saves } = this.needs;
+    // All data were deleted in another tab.
+    if (text === null) return page.reload();
+    if (!lead.leads()) return;
+    const theirs = parsed<Doc>(text);
+    if (theirs && idOf(theirs) !== idOf(doc)) return void this.takePlace(doc, theirs);
+    // Without locks the other one goes on leading for a while, and the notes say what its file lacks.
+    const news = lead.hasLocks() ? notes.hearLate(this.found, text, doc) : notes.hearFile(theirs, doc, ['settings']);
+    if (news) this.changed(doc);
+    this.found = text;
+    saves.save(0);
+  }
+
+  /** The open diary was changed from outside: its figures are made anew and the screen shows them. */
+  private changed(doc: Doc): void {
+    this.needs.diary().followed(doc);
+    this.needs.page.diaryFollowed();
+  }
+
+  /** Another tab deleted the portfolio that is shown here. */
+  private isDeleted(doc: Doc): boolean {
+    const registry = parsed<{ list?: { id: string }[] }>(this.needs.shelf.read(PORTFOLIOS));
+    return !registry?.list?.some(({ id }) => id === idOf(doc));
+  }
+
+  /** The main file holds the portfolio that is shown here. `news`: what this tab doesn't know of it yet. */
+  private follow(doc: Doc, news: Doc | null): void {
+    const { diary, main, notes } = this.needs;
+    const heard = notes.hearAll(doc);
+    // What a killed tab wrote last may stand in the file only. Rates in the settings change all the time, unnoted.
+    if (notes.hearFile(news, doc, ['settings']) || heard) this.changed(doc);
+    // A day is closed with the last prices that this device saw, in whichever tab.
+    if (news) diary().takeMarket(doc, diary().market(news), news.updatedAt);
+    main.takeMarket(doc);
+  }
+
+  /**
+   * It holds another one, which goes into a file of its own. The one shown here takes its place, as if the person had
+   * switched.
+   */
+  private takePlace(doc: Doc, other: Doc): boolean {
+    const { diary, notes, page, portfolios, saves, shelf } = this.needs;
+    if (this.isDeleted(doc)) {
+      page.reload();
+      return false;
+    }
+    portfolios.write(fileOf(idOf(other)), JSON.stringify(notes.withNotes(other)));
+    const heard = notes.hearAll(doc);
+    const own = fileOf(idOf(doc));
+    if (notes.hearFile(parsed<Doc>(shelf.read(own)), doc, ['settings']) || heard) this.changed(doc);
+    if (!saves.saveNow()) return false;
+    shelf.delete(own);
+    diary().opened();
+    return true;
+  }
+}

@@ -1,0 +1,17 @@
+import type { DiaryPort } from '../ports';
+import { Notes } from './notes';
+import type { FilesPort } from './ports';
+
+function filesIn(texts: Map<string, string>): FilesPort {
+  return {
+    read: (name) => texts.get(name) ?? null,
+    write: (name, text) => Boolean(texts.set(name, text)),
+    delete: (name) => void texts.delete(name),
+    names: () => [...texts.keys()],
+  };
+}
+
+/** The notes of a tab that has just started. */
+export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownSettings' | 'filed'>): Notes {
+  return new Notes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
+}

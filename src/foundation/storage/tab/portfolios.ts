@@ -1,0 +1,106 @@
+/** The portfolios that aren't open, each in a file of its own, and the list of all of them. */
+import { isWhole } from '../copy';
+import { DIARY, fileOf, ownerOf, PORTFOLIOS } from '../keys';
+import { parsed } from '../parsed';
+import { type DiaryPort, type Doc, idOf } from '../ports';
+import type { Lead } from './lead';
+import type { Notes } from './notes';
+import type { FilesPort, HostPort } from './ports';
+import type { Shelf } from './shelf';
+
+/** A host can't tell which files it has: without the list all portfolios but the open one would be lost. */
+const COPY = `${PORTFOLIOS}-copy`;
+
+interface Needs {
+  diary(): DiaryPort;
+  host(): HostPort | null;
+  files: FilesPort;
+  notes: Notes;
+  lead: Lead;
+  shelf: Shelf;
+  /** The main file takes in what was noted of the open portfolio. */
+  writeMain(open: Doc): boolean;
+}
+
+export class Portfolios {
+  constructor(private readonly needs: Needs) {}
+
+  private list(): string | null {
+    const { files, host } = this.needs;
+    const text = files.read(PORTFOLIOS);
+    return host() && !isWhole(text) ? (files.read(COPY) ?? text) : text;
+  }
+
+  /** A file with all that was noted since it was written; null when it has no notes or is damaged. */
+  private noted(name: string, text: string | null): Doc | null {
+    const { notes } = this.needs;
+    const file = notes.has(ownerOf(name)) ? parsed<Doc>(text) : null;
+    return file && notes.withNotes(file);
+  }
+
+  /** The portfolio that another tab has open has no file of its own. */
+  private openElsewhere(name: string): Doc | null {
+    const main = this.needs.lead.leads() ? null : parsed<Doc>(this.needs.files.read(DIARY));
+    return main && name === fileOf(idOf(main)) ? this.needs.notes.withNotes(main) : null;
+  }
+
+  text(name: string): string | null {
+    if (name === PORTFOLIOS) return this.list();
+    const text = this.needs.files.read(name);
+    const noted = this.noted(name, text);
+    return noted ? JSON.stringify(noted) : text;
+  }
+
+  read(name: string): unknown {
+    if (name === PORTFOLIOS) return parsed(this.list());
+    const text = this.needs.files.read(name);
+    return this.noted(name, text) ?? parsed(text) ?? this.openElsewhere(name);
+  }
+
+  /** Only the tab that leads changes these files. */
+  write(name: string, text: string): boolean {
+    const { diary, files, host, lead } = this.needs;
+    if (!lead.leads()) return false;
+    if (name !== PORTFOLIOS) this.replaceNotes(name);
+    const written = files.write(name, text);
+    if (written && name === PORTFOLIOS && host()) files.write(COPY, text);
+    if (written) diary().changed();
+    return written;
+  }
+
+  /** What is written now holds its notes, or takes their place. */
+  private replaceNotes(name: string): void {
+    const { diary, files, notes, writeMain } = this.needs;
+    const open = diary().get();
+    const pf = ownerOf(name);
+    if (!open || !notes.has(pf)) return;
+    // Of a damaged file a copy comes back: it may lack what was noted since.
+    const text = files.read(name);
+    if (!(pf === idOf(open) ? writeMain(open) : text === null || isWhole(text))) return;
+    for (const [key, shared] of notes.taken(pf, open)) {
+      if (shared === null) files.delete(key);
+      else files.write(key, shared);
+    }
+  }
+
+  delete(name: string): void {
+    const { diary, files, host, lead } = this.needs;
+    if (!lead.leads()) return;
+    files.delete(name);
+    if (name === PORTFOLIOS && host()) files.delete(COPY);
+    diary().changed();
+  }
+
+  /** The notes of portfolios that aren't open go into their files. */
+  takeInNotes(open: Doc): void {
+    const { files, notes, shelf } = this.needs;
+    for (const pf of notes.others(open)) {
+      const name = fileOf(pf);
+      const text = files.read(name);
+      const file = this.noted(name, text);
+      // Of a damaged file a copy may come back, and this is the only place that has the entry.
+      if (text === null || file)
+        shelf.takeIn({ name, text: file && JSON.stringify(file), notes: notes.taken(pf, open) });
+    }
+  }
+}

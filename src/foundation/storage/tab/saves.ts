@@ -1,0 +1,134 @@
+/** When the open diary is written, and who hears whether it was. */
+import { pause } from '../../time/waiting';
+import type { DiaryPort } from '../ports';
+import type { Lead } from './lead';
+import type { Extent, MainFile } from './main-file';
+import type { Notes } from './notes';
+import type { HostPort, PagePort, PersonPort } from './ports';
+import type { Shelf } from './shelf';
+
+const SAVE_MS = 600;
+/** Whoever asks for a write themselves hears of its failure again after this while. */
+const AGAIN_MS = 5000;
+/** The person has entered nothing for so long: the file may take in the notes. */
+const CALM_MS = 10_000;
+
+interface Needs {
+  diary(): DiaryPort;
+  host(): HostPort | null;
+  lead: Lead;
+  main: MainFile;
+  notes: Notes;
+  page: PagePort;
+  person: PersonPort;
+  shelf: Shelf;
+}
+
+export class Saves {
+  /** What a write was asked for since the last one. */
+  private owed: 'nothing' | 'market' | 'changes' = 'nothing';
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private calmTimer: ReturnType<typeof setTimeout> | undefined;
+  /** When the person was told of a run of failures; null while writing works. */
+  private toldAt: number | null = null;
+
+  constructor(private readonly needs: Needs) {}
+
+  /** A quiet save (only live values changed) never postpones a write that waits, and isn't told to the cloud copy. */
+  save(delayMs = SAVE_MS, quiet = false): void {
+    if (quiet && this.owed !== 'nothing' && this.timer !== undefined) return;
+    if (!quiet) this.needs.diary().changed();
+    this.owed = quiet && this.owed !== 'changes' ? 'market' : 'changes';
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.attempt(false), delayMs);
+  }
+
+  /** Writes the whole file. A host has it when this answers true; a browser has only taken it: `written` waits for its disk. */
+  saveNow(): boolean {
+    return this.attempt(true, 'whole');
+  }
+
+  /** Writes what is owed: in a browser mostly a note. */
+  flush(): boolean {
+    return this.owed === 'nothing' || this.attempt(true);
+  }
+
+  /** For whoever goes on without the write: a failure that was told already isn't told again. */
+  tryFlush(): boolean {
+    return this.owed === 'nothing' || this.attempt(false);
+  }
+
+  /**
+   * Whether the diary as it is now would outlive a kill, also with what the app changed without asking for a write. The
+   * cloud copy asks, so it isn't told.
+   */
+  async isKept(): Promise<boolean> {
+    return this.attempt(false, 'changes', this.owed !== 'changes') && this.needs.shelf.settled();
+  }
+
+  /**
+   * Writes what is owed at once, and answers when the diary and the other portfolios would outlive a kill: true, or false
+   * when they couldn't be written. The person is told of that every time.
+   */
+  async written(): Promise<boolean> {
+    this.toldAt = null;
+    // In a long diary it takes a moment to find what changed: the screen shows the change first.
+    if (!this.needs.host()) await pause();
+    const ok = this.flush() && (await this.needs.shelf.settled());
+    if (!ok && this.toldAt === null) this.tellFailure();
+    return ok;
+  }
+
+  /** The file takes in the notes, if there are any. */
+  private takeIn(): void {
+    const { diary, lead, notes } = this.needs;
+    const doc = diary().get();
+    if (doc && lead.leads() && notes.heldBy(doc).length > 0) this.attempt(false, 'whole', this.owed !== 'changes');
+  }
+
+  /** What was still to be written isn't any more. */
+  forget(): void {
+    clearTimeout(this.timer);
+    clearTimeout(this.calmTimer);
+    this.timer = undefined;
+    this.owed = 'nothing';
+  }
+
+  private attempt(asked: boolean, extent?: Extent, quiet = this.owed === 'market'): boolean {
+    const { diary, host, main, shelf } = this.needs;
+    const doc = diary().get();
+    if (!doc) return false;
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    doc.updatedAt = Date.now();
+    diary().stamp(doc);
+    const ok = main.write(doc, extent ?? (quiet ? 'market' : 'changes'));
+    this.owed = ok ? 'nothing' : quiet ? 'market' : 'changes';
+    if (ok && !host()) {
+      this.takeInWhenCalm();
+      void shelf.settled().then((there) => this.report(there, asked));
+    } else this.report(ok, asked);
+    if (ok && !quiet) diary().changed();
+    return ok;
+  }
+
+  /** Notes that have gathered wait until the person does nothing. */
+  private takeInWhenCalm(): void {
+    clearTimeout(this.calmTimer);
+    if (this.needs.lead.leads() && this.needs.notes.gathered() !== 'few')
+      this.calmTimer = setTimeout(() => this.takeIn(), CALM_MS);
+  }
+
+  private tellFailure(): void {
+    if (this.needs.page.reloads()) return;
+    this.toldAt = performance.now();
+    this.needs.person.tellUnsaved();
+  }
+
+  /** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
+  private report(ok: boolean, asked: boolean): void {
+    if (ok) this.toldAt = null;
+    else if (!this.needs.person.looks()) return;
+    else if (this.toldAt === null || (asked && performance.now() - this.toldAt > AGAIN_MS)) this.tellFailure();
+  }
+}

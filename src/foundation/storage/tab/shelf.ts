@@ -1,0 +1,321 @@
+/**
+ * The diary's files in a browser: the open diary, the other portfolios, their list, and the tabs' notes.
+ *
+ * They live in the browser's database, which has room for them and is on the disk at once, but only answers later.
+ * So every tab holds them in memory as well, where they are read and changed without waiting. What one task changed
+ * is written in one transaction: a switch of portfolios or a restore outlives a kill whole or not at all. `settled`
+ * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
+ */
+import { pause } from '../../time/waiting';
+import { type Change, isMuch, Overtaken } from '../database';
+import type { Disk } from '../disk';
+import { DIARY, isNote, isSmall } from '../keys';
+import { Exchange, type News } from './exchange';
+import type { Lead } from './lead';
+import type { DiskPort, FilesPort, TabsPort } from './ports';
+import { changesOf, type TakeIn, TakeIns } from './take-ins';
+import { isNewNote, Waiting } from './waiting';
+import { WriteNumbers } from './write-numbers';
+
+/** Between two tries to open the disk. */
+const AGAIN_MS = 2000;
+
+export interface Listener {
+  /** Another tab has changed a file, which is here now. */
+  heard(name: string, text: string | null): void;
+  /** One wrote the diary's file just before this tab could: it is to be followed, and then written anew. */
+  overtaken(): unknown;
+  /** Whether these files may be refused, since what the disk holds says the same. */
+  mayRefuse(names: readonly string[], disk: FilesPort): boolean;
+}
+
+/** New notes that aren't taken away again. */
+function lastingNotes(changes: readonly Change[]): Change[] {
+  const last = new Map(changes);
+  return changes.filter((change) => isNewNote(change) && last.get(change[0]) !== null);
+}
+
+const isOfOpenDiary = ([name, text]: Change): boolean => isSmall(name) || name === DIARY || text === null;
+
+export class Shelf implements FilesPort {
+  private readonly files = new Map<string, string>();
+  private readonly waiting = new Waiting();
+  private readonly numbers = new WriteNumbers();
+  private readonly exchange = new Exchange({ take: (news) => this.take(news), readOne: () => this.disk.readOne });
+  private disk: Disk;
+  private opening: Promise<void> | null = null;
+  /** Files that were found in an older place: the first write of a tab that leads takes them along. */
+  private unwritten: string[] = [];
+  /** Files that the person has deleted: they may go even when nothing else can be written. */
+  private readonly unwanted = new Set<string>();
+  private readonly takeIns = new TakeIns();
+  private following: Promise<boolean> | null = null;
+  private transactions = 0;
+  private planned: Promise<boolean> | null = null;
+  private readonly running = new Set<Promise<boolean>>();
+  private last = Promise.resolve(true);
+  /** A write that takes seconds, as that of a restored copy. */
+  private long: Promise<unknown> | null = null;
+  /** A page that closes won't hear the disk's answer. */
+  private closing = false;
+
+  private listener: Listener = { heard() {}, overtaken() {}, mayRefuse: () => false };
+
+  constructor(
+    private readonly port: DiskPort,
+    private readonly lead: Lead,
+  ) {
+    this.disk = port.small;
+  }
+
+  async open(tabs: TabsPort, listener: Listener): Promise<void> {
+    this.listener = listener;
+    this.exchange.open(tabs);
+    tabs.whenLeft(() => {
+      this.closing = true;
+      if (!this.isSettled()) this.exchange.tell(this.waiting.all, this.lead.leads() ? this.numbers.latest : null);
+    });
+    this.opening = this.openDisk();
+    await this.opening;
+    void this.plan();
+  }
+
+  read(name: string): string | null {
+    return this.files.get(name) ?? null;
+  }
+
+  names(): string[] {
+    return [...this.files.keys()];
+  }
+
+  /** `settled` tells whether the disk took it. */
+  write(name: string, text: string): true {
+    this.change(name, text);
+    return true;
+  }
+
+  delete(name: string): void {
+    if (this.files.has(name)) this.change(name, null);
+  }
+
+  /** A file that was deleted just now makes room, also when the rest of the write is refused. */
+  giveUp(name: string): void {
+    this.unwanted.add(name);
+  }
+
+  takeIn(next: TakeIn): void {
+    this.takeIns.add(next, this.read(next.name));
+    void this.plan();
+  }
+
+  isSettled(): boolean {
+    return this.waiting.isEmpty && this.takeIns.areDone;
+  }
+
+  /** Whether everything that was changed so far is on the disk. What was refused before is tried again. */
+  async settled(): Promise<boolean> {
+    const changed = this.waiting.all;
+    if (this.isSettled()) return true;
+    if (!this.waiting.isUnderWay) void this.plan();
+    const { last } = this;
+    await Promise.all(this.running);
+    return (await last) && (!this.waiting.hasAny(changed) || this.settled());
+  }
+
+  /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
+  async caughtUp(): Promise<void> {
+    await this.opening
+      ?.then(() => this.reopened())
+      .then(() => this.readDisk())
+      .catch((error: unknown) => console.warn('database', error));
+  }
+
+  /** What another tab leads with now stands on the disk. This one's entries stay, for they are notes. */
+  async stepDown(): Promise<void> {
+    this.waiting.drop((change) => !isNewNote(change));
+    this.waiting.forgetDisk();
+    await this.readDisk();
+  }
+
+  private hold(name: string, text: string | null): void {
+    if (text === null) this.files.delete(name);
+    else this.files.set(name, text);
+  }
+
+  private change(name: string, text: string | null): void {
+    this.waiting.add([name, text], this.unwritten.includes(name) ? undefined : this.read(name));
+    this.hold(name, text);
+    void this.plan();
+  }
+
+  private take({ changes, number }: News): void {
+    const old = number !== null && this.numbers.isOld(number);
+    if (number !== null && !old) {
+      this.unwritten = [];
+      this.numbers.heard(number);
+      // Without locks files of two tabs cross: what stands on the disk then holds for both.
+      if (!this.lead.hasLocks() && this.waiting.hasFiles) return void this.followOvertaker();
+    }
+    // They were written together: nobody may act on some of them before all are here.
+    const news = changes.filter(([name]) => !old || isNote(name));
+    for (const [name, text] of news) this.hold(name, text);
+    for (const [name, text] of news) this.listener.heard(name, text);
+  }
+
+  private async readDisk(): Promise<void> {
+    await this.exchange.whileReading(async () => {
+      const found = await this.disk.read();
+      this.unwritten = found.unwritten;
+      this.numbers.read(found.number);
+      const changes = [...new Set([...this.files.keys(), ...found.files.keys()])]
+        .toSorted()
+        .map((name): Change => [name, found.files.get(name) ?? null])
+        .filter(([name, text]) => !this.waiting.has(name) && text !== this.read(name));
+      return { changes, number: null };
+    });
+  }
+
+  /** One that refuses holds the diary none the less: the start goes on as soon as it opens. */
+  private async openDisk(): Promise<void> {
+    for (;;) {
+      try {
+        this.disk = await this.port.open();
+        return await this.readDisk();
+      } catch (error) {
+        console.warn('database', error);
+        await pause(AGAIN_MS);
+      }
+    }
+  }
+
+  /** Opens a disk that was closed. Nothing is known of what it still holds, so every file is written again. */
+  private async reopened(): Promise<boolean> {
+    if (!(await this.disk.reopen())) return false;
+    this.waiting.forgetDisk();
+    this.unwritten = this.names();
+    return true;
+  }
+
+  private plan(mayReopen = true): Promise<boolean> {
+    if (this.planned) return this.planned;
+    const planned = Promise.resolve().then(() => this.writeWaiting(mayReopen));
+    this.running.add(planned);
+    void planned.finally(() => this.running.delete(planned));
+    this.planned = planned;
+    this.last = planned;
+    return planned;
+  }
+
+  /** Null when another tab has written files that this one hasn't heard of: nothing was written over them. */
+  private async taken(changes: readonly Change[], number: number | null): Promise<boolean | null> {
+    const needed = this.waiting.needed(changes, this.transactions === 0);
+    this.transactions++;
+    try {
+      await this.disk.write(needed, number, this.lead.hasLocks() ? undefined : this.numbers.knowledge());
+      this.waiting.written(changes);
+      return true;
+    } catch (error) {
+      if (error instanceof Overtaken) return null;
+      console.warn('the storage is full or closed', error);
+      return false;
+    } finally {
+      this.transactions--;
+    }
+  }
+
+  private async writeWaiting(mayReopen: boolean): Promise<boolean> {
+    // Else all that it writes would be written once more.
+    if (this.long) await this.long;
+    this.planned = null;
+    if (this.following) return this.following;
+    const leads = this.lead.leads();
+    if (leads) for (const name of this.unwritten.splice(0)) this.waiting.add([name, this.read(name)]);
+    // A file that waits itself says more.
+    const takeIns = this.takeIns.begin((name, text) => leads && !this.waiting.has(name) && this.read(name) === text);
+    const waiting = this.waiting.next(leads);
+    const changes = [...waiting, ...takeIns.flatMap(changesOf)];
+    if (changes.length === 0) return true;
+
+    const number = leads && changes.some(([name]) => !isSmall(name)) ? this.nextNumber() : null;
+    this.waiting.begun(waiting);
+    if (this.closing) this.exchange.tell(waiting, number);
+    const ok = await this.writeAll(changes, number);
+    this.takeIns.end(takeIns);
+    this.waiting.ended(waiting);
+    if (ok === null) return this.followOvertaker();
+    if (!ok && mayReopen && (await this.reopened())) return this.plan(false);
+    if (!ok && takeIns.length > 0) return this.waiting.isEmpty || this.plan();
+    if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
+    for (const takeIn of takeIns) this.tookIn(takeIn);
+    this.exchange.tell(changes, number);
+    this.waiting.drop((change) => waiting.includes(change));
+    if (this.isSettled()) this.unwanted.clear();
+    return true;
+  }
+
+  private tookIn(takeIn: TakeIn): void {
+    if (this.waiting.has(takeIn.name)) return;
+    for (const [name, text] of changesOf(takeIn)) this.hold(name, text);
+    takeIn.done?.();
+  }
+
+  private async writeAll(changes: Change[], number: number | null): Promise<boolean | null> {
+    // What may be refused because of another tab's files mustn't take the notes with it. The disk keeps the order.
+    const notes = number === null || this.lead.hasLocks() ? [] : lastingNotes(changes);
+    if (notes.length > 0) void this.taken(notes, null);
+    const writing = this.taken(changes, number);
+    if (!isMuch(changes)) return writing;
+    this.long = writing;
+    const ok = await writing;
+    if (this.long === writing) this.long = null;
+    return ok;
+  }
+
+  /** An entry rests on its note, which fits where a whole file doesn't. True when nothing is lost. */
+  private async notesFit(refused: readonly Change[]): Promise<boolean> {
+    const notes = lastingNotes(refused);
+    if (notes.length > 0 && (await this.taken(notes, null))) {
+      this.exchange.tell(notes, null);
+      this.waiting.drop((change) => notes.includes(change));
+    }
+    return this.waiting.isEmpty || this.tookBack();
+  }
+
+  /** What was refused is taken back, when the disk says the same without it: a portfolio was opened and left again. */
+  private tookBack(): boolean {
+    const refused = [...new Set(this.waiting.all.map(([name]) => name))];
+    const disk = this.transactions === 0 ? this.waiting.diskBeside(this) : null;
+    if (!disk || !this.listener.mayRefuse(refused, disk)) return false;
+    for (const name of refused) this.hold(name, disk.read(name));
+    this.waiting.drop(() => true);
+    this.waiting.forgetDisk();
+    return true;
+  }
+
+  /** Each write of files has a number of its own, also when two tabs write at the same moment. */
+  private nextNumber(): number {
+    return this.numbers.next(this.port.lastNumber(), this.lead.hasLocks());
+  }
+
+  /** Deletes what the person has given up. False when that can't help. */
+  private async madeRoom(): Promise<boolean> {
+    const gone = [...this.unwanted].filter((name) => !this.files.has(name)).map((name): Change => [name, null]);
+    this.unwanted.clear();
+    return gone.length > 0 && Boolean(await this.taken(gone, null));
+  }
+
+  /** Without locks two tabs may lead for a moment. The file that came first is followed. */
+  private followOvertaker(): Promise<boolean> {
+    this.following ??= this.follow();
+    return this.following;
+  }
+
+  /** False when portfolios were to change places: nothing of that was written. */
+  private async follow(): Promise<boolean> {
+    const followed = this.waiting.all.every(isOfOpenDiary);
+    await this.lead.without(() => this.stepDown());
+    this.following = null;
+    this.listener.overtaken();
+    return (this.isSettled() || (await this.plan())) && followed;
+  }
+}

@@ -1,0 +1,43 @@
+/**
+ * Files that are to be written anew with all that their notes say. Until the disk has one of them nothing changes here:
+ * when it is refused, all rests on the notes as before, and nobody has lost anything.
+ */
+import type { Change } from '../database';
+
+export interface TakeIn {
+  name: string;
+  /** Null for a portfolio that is gone. */
+  text: string | null;
+  /** What becomes of the notes. */
+  notes: readonly Change[];
+  /** The disk has it. */
+  done?(): void;
+}
+
+export const changesOf = ({ name, text, notes }: TakeIn): Change[] => [[name, text], ...notes];
+
+export class TakeIns {
+  /** With the text that each of them was made from. */
+  private readonly pending = new Map<string, TakeIn & { over: string | null }>();
+  private underWay = 0;
+
+  get areDone(): boolean {
+    return this.pending.size === 0 && this.underWay === 0;
+  }
+
+  add(next: TakeIn, over: string | null): void {
+    this.pending.set(next.name, { ...next, over });
+  }
+
+  /** Of a file that has changed meanwhile another one will be made. */
+  begin(isStill: (name: string, text: string | null) => boolean): TakeIn[] {
+    const begun = [...this.pending.values()].filter(({ name, over }) => isStill(name, over));
+    this.pending.clear();
+    this.underWay += begun.length;
+    return begun;
+  }
+
+  end(begun: readonly TakeIn[]): void {
+    this.underWay -= begun.length;
+  }
+}

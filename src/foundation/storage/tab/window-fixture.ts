@@ -1,0 +1,163 @@
+/** A person's window: the storage of one tab, and a diary that is only as rich as the storage has to know. */
+import { parsed } from '../parsed';
+import type { DiaryPort, Doc } from '../ports';
+import { type Browser, type Host, Page, SHORT } from './world-fixture';
+import type { HostPort, Ports } from './ports';
+import { Tab } from './tab';
+
+interface Entry {
+  id: string;
+  /** Each version of an entry has a number of its own. */
+  version: number;
+}
+
+export interface Diary {
+  pfId: string;
+  updatedAt: number;
+  settings: Record<string, unknown>;
+  ops: Entry[];
+  days: [];
+  alerts: [];
+  alertLog: [];
+  live: null;
+  long: string;
+}
+
+export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
+  const rest = { days: [], alerts: [], alertLog: [], live: null, long: 'x'.repeat(SHORT) } as const;
+  return { pfId, updatedAt: 0, settings: {}, ops, ...structuredClone(rest) } as Diary;
+}
+
+/** Behind a port a diary is one of the app's. */
+const asDoc = (diary: Diary | null): Doc | null => diary as unknown as Doc | null;
+
+export class Window {
+  readonly page = new Page();
+  readonly tab: Tab;
+  doc: Diary | null = null;
+  /** Damaged files that were put aside. */
+  readonly aside: string[] = [];
+  private readonly act: { used?: () => void; left?: () => void } = {};
+
+  constructor(
+    private readonly browser: Browser,
+    host?: Host,
+  ) {
+    this.tab = new Tab(this.ports(host?.of(this.page) ?? null));
+  }
+
+  private ports(host: HostPort | null): Ports {
+    const { browser, page } = this;
+    const diary: Partial<DiaryPort> = {
+      get: () => asDoc(this.doc),
+      followed() {},
+      filed: (doc) => doc,
+      stamp() {},
+      opened: () => this.list(),
+      ownSettings: ['name'],
+      market: () => ({}),
+      takeMarket() {},
+      changed() {},
+    };
+    return {
+      diary: () => diary as DiaryPort,
+      host: () => host,
+      tabs: browser.tabs(page, this.act),
+      disk: { small: browser.disk(page), open: async () => browser.disk(page), lastNumber: () => browser.lastNumber() },
+      person: {
+        looks: () => true,
+        tellUnsaved() {},
+        tellDamaged: (_, text) => void this.aside.push(text),
+      },
+      page: {
+        reload: () => this.kill(),
+        reloads: () => !page.alive,
+        diaryFollowed() {},
+        fileChanged() {},
+      },
+    };
+  }
+
+  async start(): Promise<this> {
+    await this.tab.open();
+    this.doc = (this.tab.load() as unknown as Diary | null) ?? emptyDiary('main');
+    return this;
+  }
+
+  get ready(): boolean {
+    return this.doc !== null && this.page.alive && !this.page.hangs;
+  }
+
+  /** The person presses something. */
+  press(): void {
+    this.page.happens(() => this.act.used?.());
+  }
+
+  /** Answers whether the person was told that it is saved. */
+  async change(make: (doc: Diary) => unknown): Promise<boolean> {
+    make(this.doc as Diary);
+    this.tab.saves.save();
+    return this.tab.saves.written();
+  }
+
+  /** As the app does when it is hidden. */
+  hide(): void {
+    this.tab.saves.flush();
+    this.tab.saves.saveNow();
+  }
+
+  kill(): void {
+    this.browser.close(this.page);
+  }
+
+  portfolio(pf: string): Diary | null {
+    return this.doc?.pfId === pf ? this.doc : (this.tab.portfolios.read(`pf-${pf}`) as Diary | null);
+  }
+
+  private list(): boolean {
+    const known = parsed<{ list: { id: string }[] }>(this.tab.portfolios.text('portfolios'));
+    return this.tab.portfolios.write(
+      'portfolios',
+      JSON.stringify({ list: known?.list ?? [], current: this.doc?.pfId }),
+    );
+  }
+
+  private putInPlace(doc: Diary): boolean {
+    const before = this.doc;
+    this.doc = doc;
+    if (this.tab.saves.saveNow()) return true;
+    this.doc = before;
+    return false;
+  }
+
+  /** A copy takes the place of all that is here; its first portfolio opens. */
+  restore([opening, ...others]: readonly [Diary, ...Diary[]]): Promise<boolean> {
+    const { portfolios, saves } = this.tab;
+    saves.save();
+    saves.tryFlush();
+    for (const doc of others) portfolios.write(`pf-${doc.pfId}`, JSON.stringify(doc));
+    this.putInPlace(opening);
+    this.list();
+    portfolios.delete(`pf-${opening.pfId}`);
+    return saves.written();
+  }
+
+  /** In the order in which the portfolios change places. */
+  switchTo(pf: string): boolean {
+    const { portfolios, saves } = this.tab;
+    const closing = this.doc;
+    if (!closing || closing.pfId === pf || !this.tab.lead.leads() || !saves.flush()) return false;
+    const opening = this.portfolio(pf);
+    if (!opening || !portfolios.write(`pf-${closing.pfId}`, JSON.stringify(closing))) return false;
+    if (!this.putInPlace(opening)) return false;
+    this.list();
+    portfolios.delete(`pf-${pf}`);
+    return true;
+  }
+
+  /** When there is no room for that, the one before is open again. */
+  async open(pf: string): Promise<void> {
+    const before = this.doc?.pfId ?? '';
+    if (this.switchTo(pf) && !(await this.tab.saves.written()) && this.doc?.pfId === pf) this.switchTo(before);
+  }
+}

@@ -1,0 +1,191 @@
+/** A browser's disk and the pages that share it, and a native host, without either. Time is Vitest's. */
+import { type Change, Overtaken } from '../database';
+import type { Disk } from '../disk';
+import type { HostPort, TabsPort } from './ports';
+
+const DISK_MS = 5;
+const MESSAGE_MS = 1;
+/** In letters: a note is shorter, a diary's file is longer. */
+export const SHORT = 700;
+
+/** What still fits onto a disk. */
+type Room = 'all' | 'notes' | 'nothing';
+
+const fits = (letters: number, room: Room): boolean => letters <= { all: Infinity, notes: SHORT, nothing: 0 }[room];
+
+type Hear = (news: unknown) => void;
+
+/** What happens to a page waits while it hangs, and never happens once it is closed. */
+export class Page {
+  alive = true;
+  private late: (() => void)[] | null = null;
+
+  happens(what: () => void): void {
+    if (this.late) this.late.push(what);
+    else if (this.alive) what();
+  }
+
+  hang(): void {
+    this.late ??= [];
+  }
+
+  wake(): void {
+    const late = this.late ?? [];
+    this.late = null;
+    // Each in a turn of its own.
+    for (const what of late) setTimeout(() => this.happens(what));
+  }
+
+  get hangs(): boolean {
+    return this.late !== null;
+  }
+}
+
+class Locks {
+  private held: { page: Page; free(): void } | null = null;
+  private queue: { page: Page; run(): void }[] = [];
+
+  next(): void {
+    if (this.held?.page.alive) return;
+    this.held = null;
+    this.queue = this.queue.filter(({ page }) => page.alive);
+    const next = this.queue.shift();
+    if (!next) return;
+    this.held = { page: next.page, free: () => {} };
+    next.page.happens(next.run);
+  }
+
+  of(page: Page): Pick<LockManager, 'request'> {
+    const request = (_: string, ...rest: unknown[]): Promise<unknown> => {
+      const work = rest.at(-1) as (lock: object | null) => unknown;
+      if (rest.length > 1 && this.held) return Promise.resolve(work(null));
+      return new Promise((done) => {
+        const run = (): void => {
+          void Promise.resolve(work({})).then((answer) => {
+            if (this.held?.page === page) this.held = null;
+            done(answer);
+            this.next();
+          });
+        };
+        this.queue.push({ page, run });
+        this.next();
+      });
+    };
+    return { request } as Pick<LockManager, 'request'>;
+  }
+}
+
+export class Browser {
+  files = new Map<string, string>();
+  room: Room = 'all';
+  private number = 0;
+  private last = Promise.resolve();
+  private readonly locks = new Locks();
+  private ears: { page: Page; name: string; hear: Hear }[] = [];
+
+  /** `secure`: the pages have locks. */
+  constructor(private readonly secure = true) {}
+
+  close(page: Page): void {
+    page.alive = false;
+    this.ears = this.ears.filter((one) => one.page !== page);
+    this.locks.next();
+  }
+
+  private tell(from: Page, name: string, news: unknown): void {
+    if (!from.alive) return;
+    const text = JSON.stringify(news);
+    setTimeout(() => {
+      for (const { page, hear } of this.ears.filter((one) => one.name === name && one.page !== from))
+        page.happens(() => hear(JSON.parse(text)));
+    }, MESSAGE_MS);
+  }
+
+  tabs(page: Page, act: { used?: () => void; left?: () => void }): TabsPort {
+    const listen = (name: string, hear: Hear): void => void this.ears.push({ page, name, hear });
+    return {
+      locks: () => (this.secure ? this.locks.of(page) : undefined),
+      channel: (name, hear) => {
+        listen(name, hear as Hear);
+        return (news) => this.tell(page, name, news);
+      },
+      lastWord: {
+        say: (text) => this.tell(page, 'last word', text),
+        hear: (act) => listen('last word', (text) => act(String(text))),
+      },
+      whenUsed: (run) => (act.used = run),
+      whenLeft: (run) => (act.left = run),
+      sight: { offerIfHidden() {}, follow() {} },
+    };
+  }
+
+  /** One after another, and none of a page that was killed meanwhile. */
+  private transaction<Answer>(page: Page, work: () => Answer): Promise<Answer> {
+    return new Promise((done, fail) => {
+      this.last = this.last.then(async () => {
+        await new Promise((pass) => setTimeout(pass, DISK_MS));
+        if (!page.alive) return;
+        try {
+          const answer = work();
+          page.happens(() => done(answer));
+        } catch (error) {
+          page.happens(() => fail(error as Error));
+        }
+      });
+    });
+  }
+
+  private put(changes: readonly Change[]): void {
+    const letters = changes.reduce(
+      (sum, [name, text]) => sum + (text === this.files.get(name) ? 0 : (text ?? '').length),
+      0,
+    );
+    if (!fits(letters, this.room)) throw new Error('full');
+    for (const [name, text] of changes) {
+      if (text === null) this.files.delete(name);
+      else this.files.set(name, text);
+    }
+  }
+
+  disk(page: Page): Disk {
+    return {
+      read: () => this.transaction(page, () => ({ files: new Map(this.files), number: this.number, unwritten: [] })),
+      readOne: (name) => this.transaction(page, () => this.files.get(name) ?? null),
+      write: (changes, number, follows) =>
+        this.transaction(page, () => {
+          if (number !== null && follows && !follows(this.number)) throw new Overtaken();
+          this.put(changes);
+          this.number = number ?? this.number;
+        }),
+      reopen: () => Promise.resolve(false),
+    };
+  }
+
+  lastNumber(): number {
+    return this.number;
+  }
+}
+
+export class Host {
+  readonly files = new Map<string, string>();
+  room: Room = 'all';
+  gives: 'all' | 'half' | 'nothing' = 'all';
+
+  private read(name: string): string | null {
+    const text = this.files.get(name) ?? null;
+    if (this.gives === 'half') return text && text.slice(0, text.length / 2);
+    return this.gives === 'all' ? text : null;
+  }
+
+  /** A page that was killed reads and writes nothing any more. */
+  of(page: Page): HostPort {
+    const write = (name: string, text: string): boolean =>
+      page.alive && fits(text.length, this.room) && Boolean(this.files.set(name, text));
+    return {
+      read: (name) => this.read(name),
+      write,
+      delete: (name) => void (page.alive && this.files.delete(name)),
+      writeListed: write,
+    };
+  }
+}

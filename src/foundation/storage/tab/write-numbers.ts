@@ -1,0 +1,36 @@
+/** Each write of the files has a number. By them a tab knows whether another one has written what it hasn't heard of. */
+export class WriteNumbers {
+  /** Of the last write that this tab knows of. */
+  latest = 0;
+  private lastRead = 0;
+  private readonly known = new Set([0]);
+
+  heard(number: number): void {
+    this.known.add(number);
+    this.latest = Math.max(this.latest, number);
+  }
+
+  /** The disk was read as this write left it. */
+  read(number: number): void {
+    this.lastRead = number;
+    this.heard(number);
+  }
+
+  /** The disk was read later than that. */
+  isOld(number: number): boolean {
+    return number <= this.lastRead;
+  }
+
+  /** Whether a write is known now, however late that is asked. */
+  knowledge(): (number: number) => boolean {
+    const known = new Set(this.known);
+    return (number) => known.has(number);
+  }
+
+  /** Its own, also when two tabs write at the same moment: then a part of it is chance. */
+  next(remembered: number, alone: boolean): number {
+    const number = Math.floor(Math.max(this.latest, remembered)) + 1 + (alone ? 0 : Math.random());
+    this.heard(number);
+    return number;
+  }
+}
