@@ -5,6 +5,7 @@
 import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { DayRecord, Diary } from '../../diary/types';
+import { store } from '../../foundation/store';
 
 const STABLES = ['USDT', 'USDC'];
 
@@ -23,6 +24,7 @@ function putBack(assets: NonNullable<DayRecord['assets']>): void {
 }
 
 export function migrateOldest(doc: Diary): void {
+  store.knowDays();
   for (const { assets } of doc.days) if (assets) putBack(assets);
   const result: ImportResult = {
     days: doc.days.filter(({ src }) => src === 'excel'),

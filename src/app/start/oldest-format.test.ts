@@ -1,0 +1,38 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { kept } from '../../diary/portfolios/kept';
+import type { Diary } from '../../diary/types';
+import { notesIn } from '../../foundation/storage/tab/notes-fixture';
+import { store } from '../../foundation/store';
+import { migrateOldest } from './oldest-format';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('days of the oldest format, put right in the first moment of a start, outlive a kill', () => {
+  vi.useFakeTimers();
+  const files = new Map<string, string>();
+  const doc = engine.newDb();
+  doc.days.push({
+    d: '2025-11-30',
+    src: 'excel',
+    usd: 150,
+    pnl: 0,
+    assets: { USDT: { q: 60, p: 1 }, 'M:Bots': { q: 40, p: null } },
+  });
+  const file = JSON.stringify(doc);
+  const start = (): [Diary, ReturnType<typeof notesIn>] => {
+    const [notes, read] = [notesIn(files, kept), JSON.parse(file) as Diary];
+    notes.remember(read);
+    return [engine.set(read), notes];
+  };
+
+  const [open, notes] = start();
+  vi.spyOn(store, 'knowDays').mockImplementation(() => notes.knowDays());
+  migrateOldest(open);
+  notes.tell(open);
+  const [again] = start();
+  expect(again.days[0]?.assets).toEqual({ USDT: { q: 100, p: 1 } });
+});
