@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { type Database, openDatabase, PATIENCE_MS } from './index';
+import { type Database, openBeside, openDatabase, PATIENCE_MS } from './index';
 import { leaveNoTrace, leaveTracesNoLonger } from './prepared';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
@@ -54,4 +54,18 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
   leaveTracesNoLonger(db);
   expect(secretIn()).toBe(false);
   db.close();
+});
+
+test('an update that writes everything anew gives the room back, and the admin’s command makes none', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'test.sqlite');
+  const first = 'CREATE TABLE notes (text); INSERT INTO notes VALUES (randomblob(1000000));';
+  const second = 'CREATE TABLE others AS SELECT * FROM notes; DROP TABLE notes;';
+  openDatabase(file, [first]).close();
+  const { size } = statSync(file);
+  expect(() => openBeside(file, [first, second])).toThrow(/start the new server first/);
+  openBeside(file, [first]).close();
+  openDatabase(file, [first, second]).close();
+  expect(statSync(file).size / size).toBeCloseTo(1, 1);
 });

@@ -10,10 +10,46 @@ export type Database = Sqlite.Database;
 /** For `npm run admin`, which writes now and then. */
 export const PATIENCE_MS = 5000;
 
-function migrate(db: Database, migrations: readonly string[]): void {
+const GIGABYTE = 1024 ** 3;
+/** A smaller one is done before anybody wonders. */
+const LARGE = GIGABYTE / 10;
+/** Of a gigabyte that is written anew, on a busy machine. */
+const MINUTES = 2;
+/** The new form, the journal of all that changes, and the old form until the end. */
+const TIMES_THE_ROOM = 3;
+
+function tellOfUpdate(db: Database): void {
+  const { size } = statSync(db.name);
+  if (size < LARGE) return;
+  const gigabytes = size / GIGABYTE;
+  console.log(
+    `The database is brought up to date before the server answers. This may take ${Math.ceil(MINUTES * gigabytes)} min, ` +
+      `and for as long ${(TIMES_THE_ROOM * gigabytes).toFixed(1)} GB more on the disk. Broken off, it begins anew.`,
+  );
+}
+
+/** What was written anew leaves the file at twice its size. */
+function giveRoomBack(db: Database): void {
+  const pages = (name: string) => Number(db.pragma(name, { simple: true }));
+  if (4 * pages('freelist_count') < pages('page_count')) return;
+  try {
+    db.exec('VACUUM');
+    db.pragma('wal_checkpoint(TRUNCATE)');
+  } catch (error) {
+    console.error(`The database keeps its free room for what comes: ${(error as Error).message}`);
+  }
+}
+
+function versionOf(db: Database, migrations: readonly string[]): number {
   const done = Number(db.pragma('user_version', { simple: true }));
-  if (done > migrations.length)
-    throw new Unusable(`${db.name} was written by a newer version of the server: install that one again`);
+  if (done <= migrations.length) return done;
+  throw new Unusable(`${db.name} was written by a newer version of the server: install that one again`);
+}
+
+function migrate(db: Database, migrations: readonly string[]): void {
+  const done = versionOf(db, migrations);
+  if (done === migrations.length) return;
+  if (done > 0) tellOfUpdate(db);
   for (const [place, steps] of migrations.entries()) {
     if (place < done) continue;
     db.transaction(() => {
@@ -21,6 +57,7 @@ function migrate(db: Database, migrations: readonly string[]): void {
       db.pragma(`user_version = ${place + 1}`);
     })();
   }
+  if (done > 0) giveRoomBack(db);
 }
 
 /** SQLite gives its journals the same rights. An owner who has let a group in may leave it so. */
@@ -32,12 +69,7 @@ function keepFromStrangers(file: string): void {
   }
 }
 
-/** Made when it is missing, brought up to date when it is old. ":memory:" lasts until it is closed. */
-export function openDatabase(file: string, migrations = MIGRATIONS): Database {
-  if (file !== ':memory:') {
-    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-    keepFromStrangers(file);
-  }
+function connect(file: string, prepare: (db: Database) => void): Database {
   const db = new Sqlite(file, { timeout: PATIENCE_MS });
   try {
     db.pragma('journal_mode = WAL');
@@ -46,10 +78,27 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
     db.pragma('foreign_keys = ON');
     // A key or a diary that was deleted must not stay readable in the file.
     db.pragma('secure_delete = ON');
-    migrate(db, migrations);
+    prepare(db);
     return db;
   } catch (error) {
     db.close();
     throw error;
   }
+}
+
+/** Made when it is missing, brought up to date when it is old. ":memory:" lasts until it is closed. */
+export function openDatabase(file: string, migrations = MIGRATIONS): Database {
+  if (file !== ':memory:') {
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    keepFromStrangers(file);
+  }
+  return connect(file, (db) => migrate(db, migrations));
+}
+
+/** Beside a running server, which may still be of the version before. */
+export function openBeside(file: string, migrations = MIGRATIONS): Database {
+  return connect(file, (db) => {
+    if (versionOf(db, migrations) === migrations.length) return;
+    throw new Unusable(`${file} is of an older version: start the new server first, which brings it up to date`);
+  });
 }
