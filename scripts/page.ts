@@ -56,6 +56,8 @@ export async function buildPage({ anew = false } = {}): Promise<void> {
   // What changes while the page is built is newer than the page.
   utimesSync(join(made, 'index.html'), began, began);
   keepLastBuild(PAGE, made);
-  rmSync(PAGE, { recursive: true, force: true });
+  const last = `${made}-last`;
+  if (existsSync(PAGE)) renameSync(PAGE, last);
   renameSync(made, PAGE);
+  rmSync(last, { recursive: true, force: true });
 }
