@@ -115,20 +115,20 @@ test('a database that the browser closes and empties in mid-session gets every p
   ]);
 });
 
-test('a database that doesn’t open stops the start, so that no new diary hides the one in it', async () => {
-  const page = await open({ expected: /^start/ });
+test('a database that refuses to open is spoken of, and the diary opens as soon as it does', async () => {
+  const page = await open();
   await write(page);
   await page.addInitScript(() => {
-    if (location.hash !== '#closed') return;
-    IDBFactory.prototype.open = () => {
-      throw new DOMException('Internal error', 'UnknownError');
+    const { open } = IDBFactory.prototype;
+    IDBFactory.prototype.open = function (...what) {
+      if (!('opens' in globalThis)) throw new DOMException('Internal error', 'UnknownError');
+      return open.apply(this, what);
     };
   });
-  await restart(page, async () => {
-    await page.goto(new URL('/#closed', page.url()).href);
-    await page.getByText('Ошибка запуска').waitFor();
-    await page.goto('about:blank');
-  });
+  await page.reload();
+  await page.getByText('Браузер не открывает ваши записи').waitFor();
+  await page.evaluate(() => Object.assign(globalThis, { opens: true }));
+  await page.waitForSelector('#view[data-view]');
   expect(await entries(page)).toBe(1);
 });
 
@@ -149,7 +149,7 @@ test('a database that says nothing is spoken of, and the diary opens when it ans
     });
   });
   await page.reload();
-  await page.getByText('Хранилище браузера не отвечает').waitFor();
+  await page.getByText('Браузер не открывает ваши записи').waitFor();
   await other.evaluate(() => Object.assign(globalThis, { released: true }));
   await page.waitForSelector('#view[data-view]');
   expect(await entries(page)).toBe(1);

@@ -22,7 +22,7 @@ afterEach(() => {
 });
 
 test.each([
-  [false, 'Хранилище браузера не отвечает'],
+  [false, 'Браузер не открывает ваши записи'],
   [true, 'Файл с записями не читается'],
 ])('a start waits for the records and says so (inside a host: %s)', async (host, title) => {
   native.available = host;

@@ -8,8 +8,8 @@ import { $, $$ } from '../../foundation/ui/elements';
 const PATIENCE_MS = 5000;
 
 function inBrowser(): Markup {
-  return html`<div class="splash-title">${T('Хранилище браузера не отвечает')}</div>
-    <p class="splash-help">${T('Приложение не может прочитать ваши записи. Закройте другие его вкладки, а если не поможет — перезапустите браузер. Когда хранилище ответит, приложение откроется само.')}</p>`;
+  return html`<div class="splash-title">${T('Браузер не открывает ваши записи')}</div>
+    <p class="splash-help">${T('Они на месте. Закройте другие вкладки приложения и освободите место на диске, а если не поможет — перезапустите браузер. Как только записи прочитаются, приложение откроется само.')}</p>`;
 }
 
 /** A file that is gone for good mustn't keep its owner out, nor an account's copy from coming back. */

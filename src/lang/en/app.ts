@@ -3,9 +3,9 @@ export default {
   'Загрузка котировок…': 'Loading quotes…',
   'Нет связи — работаем офлайн': 'No connection — working offline',
   'Ошибка запуска': 'Startup error',
-  'Хранилище браузера не отвечает': 'The browser’s storage isn’t answering',
-  'Приложение не может прочитать ваши записи. Закройте другие его вкладки, а если не поможет — перезапустите браузер. Когда хранилище ответит, приложение откроется само.':
-    'The app can’t read your entries. Close its other tabs; if that doesn’t help, restart the browser. Once the storage answers, the app will open by itself.',
+  'Браузер не открывает ваши записи': 'The browser isn’t opening your entries',
+  'Они на месте. Закройте другие вкладки приложения и освободите место на диске, а если не поможет — перезапустите браузер. Как только записи прочитаются, приложение откроется само.':
+    'They are still there. Close the app’s other tabs and free up space on the disk; if that doesn’t help, restart the browser. As soon as your entries can be read, the app will open by itself.',
   'Файл с записями не читается': 'The file with your entries can’t be read',
   'Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.':
     'The app changes nothing in it and will open by itself as soon as it has read it. If that doesn’t help, restart the device.',
