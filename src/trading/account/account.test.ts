@@ -182,7 +182,7 @@ test.each<[MarginMode, Partial<OrderRequest>]>([
   expect(account.position(KEY)?.qty ?? 0).toBeGreaterThanOrEqual(0);
 });
 
-test('what is free can be withdrawn, also a profit; then a reset leaves no deposit', () => {
+test('what is free can be withdrawn: won money first, and a reset brings back what is left of the deposit', () => {
   const account = new Account({ ...blank(0), fee: 0 });
   expect([trade(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
     true,
@@ -194,9 +194,10 @@ test('what is free can be withdrawn, also a profit; then a reset leaves no depos
   trade(account, 'sell', 0.5, 300);
   expect(account.deposit(-150.01).error).toContain('150,00');
   expect(account.deposit(-150).ok).toBe(true);
-  expect(account.summary()).toMatchObject({ start: -50, cash: 50, pnl: 100, pnlPct: 0 });
+  expect(account.summary()).toMatchObject({ start: 50, cash: 50, pnl: 100, pnlPct: 2 });
   account.reset();
-  expect(account.d).toMatchObject({ start: 0, cash: 0, funded: false, moves: [] });
+  expect(account.d).toMatchObject({ start: 50, cash: 50, funded: true });
+  expect(account.summary()).toMatchObject({ start: 50, pnl: 0 });
 });
 
 test('listeners that change the account in turn are told four deep', () => {

@@ -8,16 +8,17 @@ import { afford, free, isBounded, liqPrice, resultAt, summary, used } from './ma
 import { tell } from './notices';
 import { type Brackets, entryOrder, quantity, setBrackets, wrongSide } from './orders';
 import {
+  depositOf,
   finite,
   isLeverage,
   levOf,
   modeOf,
+  moveMoney,
   noteMove,
   openOrders,
   positionOf,
   positions,
   positive,
-  round8,
 } from './record';
 import { type Outcome, type Stretch, tick } from './tick';
 import { unpaidText } from './texts';
@@ -67,6 +68,11 @@ export class Account {
 
   funded(): boolean {
     return this.d.funded !== false;
+  }
+
+  /** The deposit. */
+  paidIn(): number {
+    return depositOf(this.d);
   }
 
   /** Of the next trades; a position keeps its own. */
@@ -149,18 +155,18 @@ export class Account {
     const most = this.free(priceOf);
     if (-amount > most + NO_MONEY)
       return refuse(T('Можно вывести не больше свободных средств: {v}', { v: moneyText(most) }));
-    d.cash = round8(d.cash + amount);
-    d.start = round8(d.start + amount);
+    moveMoney(d, amount);
     noteMove(d, amount > 0 ? 'in' : 'out', Math.abs(amount));
     return this.changed('deposit');
   }
 
   /** With the same deposit unless another is given; fee, leverage and margin mode stay. */
   reset(start?: number): void {
-    const deposit = start === 0 || positive(start) ? start : Math.max(0, this.d.start);
+    const deposit = start === 0 || positive(start) ? start : this.paidIn();
     const anew = { start: deposit, cash: deposit, funded: deposit > 0, pos: {}, orders: [], fills: [], moves: [] };
     Object.assign(this.d, anew);
     delete this.d.earlier;
+    delete this.d.taken;
     if (deposit > 0) noteMove(this.d, 'fund', deposit);
     this.changed('reset');
   }

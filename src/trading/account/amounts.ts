@@ -41,7 +41,7 @@ export function quantityOf(amount: number | null, unit: Unit, deal: Deal): numbe
   const { account, price } = deal;
   if (!positive(amount)) return 0;
   if (unit === 'qty') return amount;
-  const margin = unit === 'usd' ? amount : (amount / 100) * account.d.start;
+  const margin = unit === 'usd' ? amount : (amount / 100) * account.paidIn();
   if (!positive(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
   const limit = most(deal, price);
@@ -57,7 +57,7 @@ export function inUnit(qty: number, unit: Unit, { account, price }: Deal): numbe
   if (unit === 'qty') return significant(qty, 6);
   const margin = positive(price) ? (qty * price) / account.lev() : 0;
   if (unit === 'usd') return round(margin, 2);
-  return account.d.start > 0 ? round((margin / account.d.start) * 100, 2) : 0;
+  return account.paidIn() > 0 ? round((margin / account.paidIn()) * 100, 2) : 0;
 }
 
 /** So many per cent of the free money, with room left for the fee. */

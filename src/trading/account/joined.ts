@@ -5,7 +5,7 @@
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/untrusted';
 import { fill, MAX_FILLS } from './fill';
-import { closingSide, MAX_MOVES, positionOf, round8 } from './record';
+import { closingSide, MAX_MOVES, moveMoney, positionOf } from './record';
 import { repaired } from './repair';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
@@ -86,7 +86,8 @@ class Joining {
     // Both devices may have made the first deposit.
     if ((move.kind === 'fund' && d.funded) || !isNew(d.moves)(move)) return;
     const change = move.kind === 'out' ? -move.v : move.v;
-    Object.assign(d, { cash: round8(d.cash + change), start: round8(d.start + change), funded: true });
+    moveMoney(d, change);
+    d.funded = true;
     d.moves = [move, ...(d.moves ?? [])];
   }
 

@@ -3,7 +3,7 @@ import { NO_MONEY } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { moneyText } from '../../foundation/text/money';
-import { levOf, modeOf, positionOf, positions, positive, signOf } from './record';
+import { depositOf, levOf, modeOf, positionOf, positions, positive, signOf } from './record';
 import type { PaperRecord, Position, Price, PriceOf, Side, Summary } from './types';
 
 /** The maintenance margin, as a share of a position's value. */
@@ -101,9 +101,10 @@ export function liqPrice(d: PaperRecord, key: string, priceOf?: PriceOf): number
 }
 
 export function summary(d: PaperRecord, priceOf?: PriceOf): Summary {
-  const { start, cash } = d;
+  const { cash } = d;
+  const start = depositOf(d);
   const open = unrealized(d, priceOf);
-  const pnl = cash + open - start;
+  const pnl = cash + open - d.start;
   return {
     start,
     cash,

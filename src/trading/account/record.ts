@@ -55,6 +55,20 @@ export function blank(start: number, defaults: { lev?: unknown; mode?: unknown }
   };
 }
 
+/** What was paid in, and not taken out again. Shares of a trade count from it. */
+export function depositOf({ start, taken = 0 }: Pick<PaperRecord, 'start' | 'taken'>): number {
+  return Math.max(0, round8(start + taken));
+}
+
+/** Won money leaves first: the deposit stays what it was as long as there is any. */
+export function moveMoney(d: PaperRecord, change: number): void {
+  const deposit = depositOf(d);
+  const won = Math.min(-change, Math.max(d.cash - deposit, -change - deposit));
+  if (won > 0) d.taken = round8((d.taken ?? 0) + won);
+  d.cash = round8(d.cash + change);
+  d.start = round8(d.start + change);
+}
+
 export function noteMove(d: PaperRecord, kind: MoneyMove['kind'], v: number): void {
   d.moves = [{ id: uid(), kind, v, at: Date.now() }, ...(d.moves ?? [])].slice(0, MAX_MOVES);
 }

@@ -38,6 +38,15 @@ test('a record from before deposits keeps its money only when it was used', () =
   expect(repaired({ ...BARE, pos: { [KEY]: { qty: 1, avg: 1 } } })).toMatchObject({ funded: true, cash: 500 });
 });
 
+test('a deposit that an earlier version counted below nothing is there again', () => {
+  const moves = [
+    { id: 'b', kind: 'out', v: 1500, at: 2 },
+    { id: 'a', kind: 'fund', v: 1000, at: 1 },
+  ];
+  const account = new Account(repaired({ ...BARE, start: -500, cash: 1459, funded: true, moves }));
+  expect(account.summary()).toMatchObject({ start: 1000, pnl: 1959 });
+});
+
 function places(value: unknown): [Record<string, unknown>, string][] {
   if (typeof value !== 'object' || !value) return [];
   return Object.entries(value).flatMap(([name, inner]) => [[value as Record<string, unknown>, name], ...places(inner)]);

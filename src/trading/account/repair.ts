@@ -1,7 +1,8 @@
 /** A stored record may be old or damaged. Numbers in text become numbers, and an entry that can't be read goes alone. */
 import { uid } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
 import { isRecord } from '../../foundation/untrusted';
-import { blank, finite, isLeverage, positions, positive } from './record';
+import { blank, finite, isLeverage, positions, positive, round8 } from './record';
 import type { PaperRecord } from './types';
 
 type Loose = Record<string, unknown>;
@@ -89,12 +90,20 @@ function judgeByUse(d: PaperRecord): void {
   if (!d.funded) d.start = d.cash = 0;
 }
 
+/** An earlier version took won money for the deposit, which then fell below nothing. */
+function withWonMoney(d: PaperRecord): void {
+  if (d.start >= 0 || d.taken !== undefined) return;
+  const moves = d.moves ?? [];
+  const paid = sum(moves, ({ kind, v }) => (kind === 'out' ? 0 : v));
+  d.taken = round8((moves.some(({ kind }) => kind === 'fund') ? paid : Math.max(0, d.cash)) - d.start);
+}
+
 /** The same object, mended in place; an unfunded blank in place of what is no record at all. */
 export function repaired(stored: unknown): PaperRecord {
   if (!isRecord(stored)) return blank(0);
   const { pos, orders, earlier } = stored;
   if (stored['cash'] === null) stored['cash'] = 0;
-  numbers(stored, 'cash start fee byHand');
+  numbers(stored, 'cash start taken fee byHand');
   if (!('cash' in stored) || !isRecord(pos) || !Array.isArray(orders)) return blank(0);
   for (const [key, entry] of Object.entries(pos))
     if (key in {} || !isRecord(entry) || !position(entry)) delete pos[key];
@@ -108,5 +117,6 @@ export function repaired(stored: unknown): PaperRecord {
   const d = stored as unknown as PaperRecord;
   if (d.fee !== undefined && (d.fee < 0 || d.fee > 1)) delete d.fee;
   if (typeof d.funded !== 'boolean') judgeByUse(d);
+  withWonMoney(d);
   return d;
 }

@@ -87,8 +87,10 @@ export interface Totals {
 }
 
 export interface PaperRecord {
-  /** The deposit: all that was paid in, less all that was taken out. */
+  /** All that was paid in, less all that was taken out. */
   start: number;
+  /** What of the latter was won money: the deposit is as much larger. */
+  taken?: number;
   /** The deposit plus results less fees. */
   cash: number;
   /** Per cent of a trade's value. */
@@ -139,6 +141,7 @@ export interface Result {
 export type Fills = Fill[] & { cancelled?: number; unpaid?: string[] };
 
 export interface Summary {
+  /** The deposit. */
   start: number;
   cash: number;
   equity: number;

@@ -14,7 +14,7 @@ export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
   const body = el(html`<div class="pp-deposit"></div>`);
   const numbers = new NumberFields(body, draw);
   const sum = numbers.add(null);
-  const v = moneyText(out ? account.free(priceOf) : account.d.start);
+  const v = moneyText(out ? account.free(priceOf) : account.paidIn());
   const note = out
     ? T('Свободно для вывода: {v}. Средства под маржей открытых позиций вывести нельзя.', { v })
     : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });

@@ -163,7 +163,7 @@ export class Panel {
 
   private async reset(): Promise<void> {
     const { account } = this.desk;
-    const v = moneyText(Math.max(0, account.d.start));
+    const v = moneyText(account.paidIn());
     const text = T('Позиции, ордера и сделки будут удалены, баланс снова станет {v}.', { v });
     const sure = await askToConfirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
     // The question was about the account shown then; a replay may have ended meanwhile.

@@ -25,7 +25,7 @@ const FIRST_SPEED = 1000;
 /** A new start has the deposit and the margin of the one before, and none of its trades. */
 function accountAfter(old: Account | undefined): Account {
   if (!old?.funded()) return old ?? newAccount();
-  const account = newAccount(Math.max(0, old.d.start));
+  const account = newAccount(old.paidIn());
   account.setMargin(old.lev(), old.mode());
   return account;
 }
@@ -182,7 +182,7 @@ export class Player implements ReplayPlayer, Guest {
     const { widget, session } = this;
     if (widget.chart.dead) return;
     const picking = widget.chart.picking !== null;
-    const state = `${session ? 'r' : ''}${picking ? 'p' : ''}${session?.acct.d.start ?? ''}`;
+    const state = `${session ? 'r' : ''}${picking ? 'p' : ''}${session?.acct.paidIn() ?? ''}`;
     if (state !== this.told.state) this.tell(state);
     if (this.active) (this.bar ??= new ReplayBar(widget)).draw(session);
     else {

@@ -152,7 +152,7 @@ export class TradeWindow {
   private nextUnit(): void {
     const { trader } = this;
     const next = NEXT_UNIT[trader.state.unit];
-    const unit = next === 'pct' && trader.account.d.start <= 0 ? 'qty' : next;
+    const unit = next === 'pct' && trader.account.paidIn() <= 0 ? 'qty' : next;
     const price = trader.draftPrice();
     const amount = price ? inUnit(trader.qtyAt(price), unit, trader.deal(price)) : 0;
     if (amount > 0) trader.write('qty', amount);
@@ -161,7 +161,7 @@ export class TradeWindow {
 
   private takeShare(share: string): void {
     const { trader } = this;
-    if (trader.account.d.start <= 0) return trader.needFund();
+    if (trader.account.paidIn() <= 0) return trader.needFund();
     Object.assign(trader.state, { qty: share, own: true });
     this.setUnit('pct');
   }
