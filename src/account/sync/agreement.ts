@@ -1,5 +1,6 @@
 /** The two ends of a job: both sides hold the same revision, or the person must choose. */
 import { counts, type Copy, isEmpty } from '../merge/copy';
+import { handprint } from '../merge/user-data';
 import { CloudError } from './errors';
 import { joinedMarks, marksOf } from './lineage';
 import type { Job, Session } from './session';
@@ -35,6 +36,7 @@ export async function agree(
     at,
     size,
     hash,
+    hand: handprint(obj),
     dirty,
     savedAt: session.ports.clock.now(),
     hasHistory: !isEmpty(obj),

@@ -4,6 +4,8 @@ import type { Meta, SyncState } from './state';
 
 export interface Diary {
   hash: string;
+  /** Only the app has changed it since the agreement. */
+  asLeft(): boolean;
   /** No days and no operations. */
   empty(): boolean;
   /** Nothing but choices and settings. */
@@ -46,14 +48,15 @@ export function firstStep(
 }
 
 /**
- * Once the account's copy is here. 'adopt' keeps the diary where the account has none. 'publish' and 'join' follow a server that was put back to an older day: its copy is
- * one that this device has gone on from, or others have gone on from it without what was agreed here.
+ * Once the account's copy is here. 'adopt' keeps the diary where the account has none, and 'yield' the account's where
+ * this one is as it was. 'publish' and 'join' follow a server that was put back to an older day: its copy is one that this
+ * device has gone on from, or others have gone on from it without what was agreed here.
  */
 export function withCopy(
   state: SyncState,
   remote: AccountCopy,
   diary: Diary,
-): 'agree' | 'take' | 'merge' | 'publish' | 'join' | 'unite' | 'adopt' | 'conflict' {
+): 'agree' | 'take' | 'merge' | 'publish' | 'join' | 'unite' | 'adopt' | 'yield' | 'conflict' {
   if (diary.hash === remote.hash) return 'agree';
   const { marks = [] } = state;
   const isClean = diary.hash === state.hash;
@@ -64,6 +67,7 @@ export function withCopy(
   if (state.unrelated || !state.hash) {
     if (!state.unrelated && diary.bare()) return 'take';
     if (remote.bare()) return 'adopt';
+    if (isNext && diary.asLeft()) return 'yield';
     return remote.alike() ? 'unite' : 'conflict';
   }
   if (!isClean && isEmptied(state, diary)) return 'conflict';

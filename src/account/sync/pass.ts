@@ -17,8 +17,14 @@ type Outcome = 'again' | void;
 
 const MOST_ROUNDS = 3;
 
-function diaryOf({ session }: Job, hash: string): Diary {
-  return { hash, empty: () => isEmpty(session.local.view()), bare: () => !hasDiary(session.local.view()) };
+function diaryOf({ session, state }: Job, hash: string): Diary {
+  const { local } = session;
+  return {
+    hash,
+    asLeft: () => Boolean(state.hand) && handprint(local.view()) === state.hand,
+    empty: () => isEmpty(local.view()),
+    bare: () => !hasDiary(local.view()),
+  };
 }
 
 /** Both sides hold the same. A base copy that couldn't be written is made of the diary itself. */
@@ -81,6 +87,7 @@ async function follow(job: Job): Promise<Outcome> {
   if (step === 'publish') return publish(job, remote.rev);
   const local = session.local.copy();
   if (step === 'adopt') return become(job, joinedBy(local, remote.obj), remote, before);
+  if (step === 'yield') return become(job, joinedBy(remote.obj, local), remote, before);
   const base = isClean || step === 'unite' ? local : agreed;
   if (step === 'conflict' || !base) return markConflict(session, remote);
   // What a copy lacks that didn't grow out of the base was never deleted.

@@ -32,6 +32,8 @@ export interface SyncState extends Partial<Meta> {
   protocol?: number;
   /** The fingerprint of the agreed copy. */
   hash?: string | null;
+  /** The same of what persons put into it. */
+  hand?: string | null;
   /** From an older protocol: the next difference is the person's to decide. */
   legacy?: boolean;
   /** When the last agreement was, by this device's clock. */

@@ -99,19 +99,26 @@ test('an account in which things were only chosen takes the device’s diary una
   expect([empty.ops, empty.docs[0]?.settings.lang]).toEqual([['own'], 'ru']);
 });
 
-test('after a forgotten password, when nothing from before can be opened, the other devices follow unasked', async () => {
-  account.revisions = [];
-  for (const device of [here, there]) {
-    device.token = '';
-    device.shelf.clear();
-  }
-  expect(await finished(here.signIn())).toBe('uploaded');
-  here.add('c');
-  here.remove('b');
-  await here.check();
-  expect(await finished(there.signIn())).toBe('none');
-  expect([there.ops, there.sync.status()]).toMatchObject([['a', 'c', 'z'], { conflict: null, dirty: false }]);
-});
+test.each([false, true])(
+  'after a forgotten password, when nothing from before can be opened, the other devices follow unasked (a day was closed since: %s)',
+  async (closed) => {
+    account.revisions = [];
+    for (const device of [here, there]) {
+      device.token = '';
+      device.shelf.clear();
+    }
+    expect(await finished(here.signIn())).toBe('uploaded');
+    here.add('c');
+    here.remove('b');
+    await here.check();
+    if (closed) there.edit(closeDay);
+    if (closed) there.edit(({ alerts }) => alerts.push({ id: 'own' }));
+    expect(await finished(there.signIn())).toBe('none');
+    await pass(5000);
+    expect([there.ops, there.sync.status()]).toMatchObject([['a', 'c', 'z'], { conflict: null, dirty: false }]);
+    expect(there.docs[0]?.alerts.length).toBe(Number(closed));
+  },
+);
 
 test('a locked device follows the account, but merges no entries of its own unseen', async () => {
   here.world.locked = true;

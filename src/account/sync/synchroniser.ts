@@ -36,6 +36,7 @@ export type SignInResult = 'restored' | 'ask' | 'uploaded' | 'none';
 const UNKNOWN: SyncState = {
   rev: 0,
   hash: null,
+  hand: null,
   conflict: null,
   newer: null,
   dirty: false,
@@ -193,8 +194,8 @@ export class Synchroniser {
     // The same account again, with the same key: the two sides still have what they agreed on.
     const goesOn = session.state.hash && (await session.base.agreed());
     // With another key nothing of that can be opened, but the diary still tells whether a copy grew out of it.
-    const { hash = null, marks = [] } = session.state;
-    if (!goesOn) session.update({ ...UNKNOWN, hash, marks, initialized: true });
+    const { hash = null, hand = null, marks = [] } = session.state;
+    if (!goesOn) session.update({ ...UNKNOWN, hash, hand, marks, initialized: true });
     const hasData = hasDiary(session.local.view());
     if (goesOn || (hasData && account.rev > 0)) {
       // Without an agreement, what both sides hold alike is no question.
