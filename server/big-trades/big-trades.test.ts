@@ -36,7 +36,8 @@ function record(): FuturesTrades {
   return new FuturesTrades(db, async (address) => {
     if (!reachable) throw new Error('ECONNREFUSED');
     const query = new URL(address).searchParams;
-    if (query.get('symbol') !== 'BTCUSDT') throw Object.assign(new Error('Invalid symbol.'), { status: 400 });
+    if (!/^(?:BTC|C\d+)USDT$/.test(query.get('symbol') ?? ''))
+      throw Object.assign(new Error('Invalid symbol.'), { status: 400 });
     const limit = Number(query.get('limit'));
     const from = Number(query.get('fromId') ?? Math.max(0, traded.length - limit));
     return traded.slice(from, from + limit).map((one, i) => ({ a: from + i, f: from + i, l: from + i, ...one }));
@@ -111,6 +112,20 @@ test('after a long break it begins anew and says so; what was written stays, for
   trade(-5, 800_000);
   trade(0, 1);
   expect(sizes((await ask(source, 'sym=BTC')).items)).toEqual([[800_000, 1]]);
+});
+
+test('who asks for many other coins loses the first of those, and not what others follow', async () => {
+  const source = record();
+  const since = await source.since('BTC', '198.51.100.1');
+  vi.setSystemTime(NOON + 9000);
+  for (let i = 0; i < 40; i++) await source.since(`C${i}`, '198.51.100.2');
+  vi.setSystemTime(NOON + 18_000);
+  traded = [];
+  trade(-1, 1);
+  trade(0, 1);
+  expect(await source.since('BTC', '198.51.100.3')).toBe(since);
+  expect(await source.since('C39', '198.51.100.2')).toBe(since);
+  expect(await source.since('C0', '198.51.100.2')).toBeGreaterThan(since ?? 0);
 });
 
 test('a coin without futures has nothing, and a silent exchange is no empty list', async () => {

@@ -15,6 +15,8 @@ const ASK_MS = 8000;
 const PACE_MS = 1000;
 const EVERY_MS = 5000;
 const COINS_AT_MOST = 20;
+/** Of one address. Once all places are taken, a further coin of its takes one of these. */
+const COINS_OF_ONE = 5;
 /** A coin that nobody asked for since then is no longer followed. */
 const LATELY_MS = 3 * DAY;
 /** What was missed in a longer break is not caught up. */
@@ -30,6 +32,8 @@ export class FuturesTrades implements TradeRecord {
   private readonly coins: Map<string, Followed>;
   /** Shares the beginning of a coin, and remembers those without futures. */
   private readonly beginnings = new Recent<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
+  /** Who brought a coin, until somebody else asks for it too. */
+  private readonly broughtBy = new Map<string, string>();
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
 
@@ -57,10 +61,12 @@ export class FuturesTrades implements TradeRecord {
     this.store.save(this.coins);
   }
 
-  async since(coin: string): Promise<number | null> {
+  async since(coin: string, network: string): Promise<number | null> {
     const now = Date.now();
     const known = this.coins.get(coin);
-    if (!known || now - known.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
+    if (!known) return this.beginnings.get(coin, () => this.follow(coin, network));
+    if (this.broughtBy.get(coin) !== network) this.broughtBy.delete(coin);
+    if (now - known.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
     known.askedAt = now;
     return known.since;
   }
@@ -80,6 +86,19 @@ export class FuturesTrades implements TradeRecord {
     else this.take(coin, followed, await this.page(coin, followed.next));
   }
 
+  private async follow(coin: string, network: string): Promise<number | null> {
+    const since = await this.begin(coin);
+    if (since === null) return null;
+    this.broughtBy.set(coin, network);
+    if (this.coins.size <= COINS_AT_MOST) return since;
+    const brought = [...this.coins].filter(([other]) => this.broughtBy.get(other) === network);
+    const [idle] = (brought.length > COINS_OF_ONE ? brought : [...this.coins]).toSorted(
+      ([, a], [, b]) => a.askedAt - b.askedAt,
+    );
+    if (idle) this.coins.delete(idle[0]);
+    return since;
+  }
+
   /** From the latest trades on. Null when the coin has no futures there. */
   private async begin(coin: string, askedAt = Date.now()): Promise<number | null> {
     const fills = await this.page(coin);
@@ -90,8 +109,6 @@ export class FuturesTrades implements TradeRecord {
     }
     const followed: Followed = { askedAt, since: first.t + 1, next: Number(first.id), readTo: Date.now() };
     this.coins.set(coin, followed);
-    const [idle] = [...this.coins].toSorted(([, a], [, b]) => a.askedAt - b.askedAt);
-    if (idle && this.coins.size > COINS_AT_MOST) this.coins.delete(idle[0]);
     // The first order may have begun before the list does.
     this.take(
       coin,
