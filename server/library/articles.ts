@@ -1,6 +1,7 @@
 /** The library's articles as they are stored. */
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
+import { withoutWaiting } from '../database/prepared';
 import type { Store } from '../database/store';
 import { REPEAT_MS } from '../requests/repeats';
 
@@ -100,7 +101,8 @@ export class Articles {
   }
 
   countView(id: string): void {
-    this.store.sql('UPDATE articles SET views = views + 1 WHERE id = ?').run(id);
+    const count = this.store.sql('UPDATE articles SET views = views + 1 WHERE id = ?');
+    withoutWaiting(this.store.db, () => count.run(id));
   }
 
   /** With its files and its task. */

@@ -3,6 +3,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { LibraryPage } from '../../src/community/rules/articles';
 import { DAY } from '../../src/foundation/time/durations';
+import { siteOf } from '../requests/caller';
 import { asked } from '../requests/query';
 import { Recent } from '../recent';
 import { gone } from '../requests/refusal';
@@ -46,7 +47,7 @@ export function reading(shelf: Shelf): FastifyPluginAsyncTypebox {
       const viewer = people.visitor(request)?.account;
       if (people.isAdmin(viewer)) return wholeArticle(shelf, id);
       if (status !== 'published') throw gone();
-      await readers.get(`${id} ${viewer?.id ?? request.ip}`, async () => articles.countView(id));
+      await readers.get(`${id} ${viewer?.id ?? siteOf(request.ip)}`, async () => articles.countView(id));
       return wholeArticle(shelf, id);
     });
   };
