@@ -34,7 +34,7 @@ export function accountPaths(office: Office): FastifyPluginAsync {
   const tidy = async () => {
     sessions.endUnused();
     codes.sweep();
-    const erased = accounts.eraseDue();
+    const erased = await accounts.eraseDue();
     await copies.clear();
     if (erased) leaveNoTrace(db);
     else leaveTracesNoLonger(db);

@@ -72,8 +72,8 @@ export class People {
     this.userFields.push(fields);
   }
 
-  /** For what `ON DELETE CASCADE` can't do, as files. Called just before the account's rows go. */
-  onErased(listener: (account: Account) => void): void {
+  /** For what `ON DELETE CASCADE` would do too slowly, as files. Awaited just before the account's rows go. */
+  onErased(listener: (account: Account) => Promise<void>): void {
     this.accounts.beforeErasing.push(listener);
   }
 }

@@ -30,8 +30,8 @@ export interface Password {
 const ACCOUNT = 'SELECT id, mail, created, delete_at AS deleteAt, session_days AS sessionDays FROM accounts';
 
 export class Accounts {
-  /** Each is called in the erasing transaction, while the account's rows still stand. */
-  readonly beforeErasing: ((account: Account) => void)[] = [];
+  /** Each is awaited while the account's rows still stand. */
+  readonly beforeErasing: ((account: Account) => Promise<void>)[] = [];
 
   constructor(
     private readonly db: Database,
@@ -107,13 +107,12 @@ export class Accounts {
   }
 
   /** Every table that names an account loses its rows with it. Answers whether there were any; then follow it like that. */
-  eraseDue(): boolean {
+  async eraseDue(): Promise<boolean> {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());
     for (const account of due) {
-      this.db.transaction(() => {
-        for (const tell of this.beforeErasing) tell(account);
-        this.sql('DELETE FROM accounts WHERE id = ?').run(account.id);
-      })();
+      for (const prepare of this.beforeErasing) await prepare(account);
+      if (this.db.open)
+        this.sql('DELETE FROM accounts WHERE id = ? AND delete_at = ?').run(account.id, account.deleteAt);
     }
     return due.length > 0;
   }

@@ -25,6 +25,7 @@ export const COMMUNITY_FEATURES = {
 export function community(office: Office, tickets: Tickets): FastifyPluginAsync {
   const desk = openDesk(office);
   office.people.addToUser((account) => lookOf(desk.profiles.of(account.id), account));
+  office.people.onErased((account) => desk.files.empty({ account: account.id }));
   return async (api) => {
     await api.register(writing(desk, tickets));
     await api.register(async (open) => {

@@ -52,7 +52,7 @@ function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFi
 }
 
 export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
-  const { people, articles, tasks, post } = shelf;
+  const { people, articles, files, tasks, post } = shelf;
   return async (api) => {
     api.post('/library', ARTICLE, async (request) => {
       const author = people.admin(request).account.id;
@@ -75,7 +75,9 @@ export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
     });
 
     api.post('/library/:id/delete', async (request) => {
-      articles.remove(articleAt(shelf, request).id);
+      const { id } = articleAt(shelf, request);
+      await files.empty({ article: id });
+      articles.remove(id);
       return {};
     });
 

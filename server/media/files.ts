@@ -1,4 +1,6 @@
 /** Pictures and videos. They lie in the database, in parts, and so come and go with what they belong to. */
+import { pace } from '../database/pace';
+import { withoutWaiting } from '../database/prepared';
 import { atOnce, type Store } from '../database/store';
 import { randomText } from '../secrets';
 import type { Jpeg } from './jpeg';
@@ -107,11 +109,34 @@ export class Files {
     }
   }
 
+  /** Leaves the rest to whatever deletes the owner. */
+  empty(owner: Owner | { account: string }): Promise<void> {
+    const [column] = Object.keys(owner);
+    const ofAccount = `SELECT files.id FROM records JOIN files ON record = records.id WHERE account = @account
+      UNION ALL SELECT files.id FROM articles JOIN files ON article = articles.id WHERE account = @account
+      UNION ALL SELECT id FROM files WHERE profile = @account`;
+    const files = column === 'account' ? ofAccount : `SELECT id FROM files WHERE ${column} = @${column}`;
+    return this.overwrite(this.store.sql<{ id: string }>(files).all(owner));
+  }
+
+  /** Part by part: hundreds of megabytes in one step would hold everybody up. */
+  private async overwrite(files: readonly { id: string }[]): Promise<void> {
+    const { db, sql } = this.store;
+    const first = 'SELECT min(start) FROM file_parts WHERE file = @id';
+    const letOthersIn = pace();
+    for (const { id } of files) {
+      const next = () => sql(`DELETE FROM file_parts WHERE file = @id AND start = (${first})`).run({ id });
+      while (db.open && withoutWaiting(db, next).changes > 0) await letOthersIn();
+    }
+  }
+
   remove(id: string): void {
     this.store.sql('DELETE FROM files WHERE id = ?').run(id);
   }
 
-  dropUnfinished(begunBefore: number): void {
-    this.store.sql('DELETE FROM files WHERE article NOT NULL AND type IS NULL AND at < ?').run(begunBefore);
+  async dropUnfinished(begunBefore: number): Promise<void> {
+    const unfinished = 'files WHERE article NOT NULL AND type IS NULL AND at < ?';
+    await this.overwrite(this.store.sql<{ id: string }>(`SELECT id FROM ${unfinished}`).all(begunBefore));
+    if (this.store.db.open) this.store.sql(`DELETE FROM ${unfinished}`).run(begunBefore);
   }
 }

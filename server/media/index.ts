@@ -51,7 +51,7 @@ export function media(files: Files): FastifyPluginAsync {
     api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>
       sendFile(files, files.shown(params.id), reply),
     );
-    api.addHook('onReady', async () => tidy());
+    api.addHook('onReady', tidy);
     every(api, HOUR, tidy);
   };
 }
