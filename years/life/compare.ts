@@ -1,6 +1,7 @@
 /** Finds the first figure in which the app and the truth differ. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
+import { type Counted, counted, moneyOf, type View } from './counted';
 import type { Unknown } from './unknown';
 import type { Measure } from './waiting';
 
@@ -11,14 +12,13 @@ export interface Difference {
   truth: unknown;
 }
 
-type Engine = NonNullable<Device['app']['QZ']['engine']>;
-type View = Pick<ReturnType<Engine['views']>[number], 'a' | 'usd' | 'flow' | 'pnl' | 'fx'>;
-type Stored = NonNullable<ReturnType<Engine['get']>>['days'][number];
-
 /** Of a price: exchanges stand a little apart, so their average is no single one's price. */
 const SAME = 0.0015;
 /** Of a share in a third currency: its rate is the bank's in one place and the market's in another. */
 const SAME_ABROAD = 0.015;
+
+/** Of a price of now: it may be some seconds old. */
+const SAME_NOW = 0.005;
 
 class Comparison {
   first: Difference | null = null;
@@ -26,44 +26,21 @@ class Comparison {
   constructor(
     private readonly day: string,
     private readonly measure: Measure,
+    readonly same: number,
   ) {}
 
   /** `scale`: what the figure is a part of, where it may be near nothing itself. */
-  figure(figure: string, app: number | null | undefined, truth: number, same = SAME, scale = Math.abs(truth)): void {
+  figure(
+    figure: string,
+    app: number | null | undefined,
+    truth: number,
+    same = this.same,
+    scale = Math.abs(truth),
+  ): void {
     if (Math.abs((app ?? 0) - truth) <= same * scale + 1e-9 || this.first) return;
     if (!this.measure.counts(figure)) return;
     this.first = { day: this.day, figure, app, truth };
   }
-}
-
-/** A true day in dollars. */
-interface Counted {
-  day: string;
-  units: TrueDay['units'];
-  prices: Readonly<Record<string, number>>;
-  worth: number;
-  money: number;
-  roubles: number;
-}
-
-function worthOf(units: TrueDay['units'], prices: Counted['prices']): number {
-  return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
-}
-
-function nearest(prices: readonly number[], told: number): number {
-  return prices.reduce((best, price) => (Math.abs(price - told) < Math.abs(best - told) ? price : best));
-}
-
-/** With the app's own price where it says that it doesn't know the true one yet. */
-function counted(day: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): Counted {
-  const prices: Record<string, number> = {};
-  for (const [asset, all] of Object.entries(day.prices)) {
-    const told = view.a?.[asset]?.p ?? 0;
-    const known = asset === 'USDT' || (stored?.assets?.[asset]?.p && !stored.awaits?.includes(asset));
-    prices[asset] = known || !unknown.mayBe(`${asset} ${day.day}`) ? nearest(all, told) : told;
-  }
-  const money = day.money + worthOf(day.unpriced, prices);
-  return { ...day, prices, money, worth: worthOf(day.units, prices), roubles: nearest(day.roubles, view.fx ?? 0) };
 }
 
 function holdings(found: Comparison, view: View, { units, prices }: Counted): void {
@@ -71,7 +48,7 @@ function holdings(found: Comparison, view: View, { units, prices }: Counted): vo
     const told = view.a?.[asset];
     found.figure(`units of ${asset}`, told?.q, held, 1e-6, Math.abs(held) + 1);
     if (Math.abs(held) > 1e-6)
-      found.figure(`price of ${asset}`, told?.p, prices[asset] ?? 0, asset === 'SHEL' ? SAME_ABROAD : SAME);
+      found.figure(`price of ${asset}`, told?.p, prices[asset] ?? 0, asset === 'SHEL' ? SAME_ABROAD : found.same);
   }
 }
 
@@ -96,18 +73,12 @@ export class Comparer {
       if (!view) {
         if (one.day === today || !this.mayBeOpen(one.day))
           return { day: one.day, figure: 'the day itself', app: 'missing', truth: 'known' };
-        if (before)
-          money +=
-            one.money +
-            worthOf(
-              one.unpriced,
-              Object.fromEntries(Object.entries(one.prices).map(([asset, [price = 0]]) => [asset, price])),
-            );
+        if (before) money += moneyOf(one);
         continue;
       }
       const day = counted(one, view, stored.get(one.day), this.unknown);
       if (before) money += day.money;
-      const found = new Comparison(day.day, this.measure);
+      const found = new Comparison(day.day, this.measure, day.day === today ? SAME_NOW : SAME);
       this.compare(found, view, day, before, money);
       if (found.first) return found.first;
       before = day;
@@ -124,11 +95,10 @@ export class Comparer {
     const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;
     holdings(found, view, day);
-    found.figure('worth', view.usd, day.worth, SAME, scale);
-    if (this.measure.holds(57) && (view.fx || !this.unknown.mayBe(`roubles ${day.day}`)))
-      found.figure('roubles for a dollar', view.fx, day.roubles);
+    found.figure('worth', view.usd, day.worth, found.same, scale);
+    if (this.measure.holds(57)) found.figure('roubles for a dollar', view.fx, day.roubles);
     if (!before) return;
-    found.figure('money brought in', view.flow, money, SAME, scale);
-    found.figure('income', view.pnl, day.worth - before.worth - money, SAME, scale);
+    found.figure('money brought in', view.flow, money, found.same, scale);
+    found.figure('income', view.pnl, day.worth - before.worth - money, found.same, scale);
   }
 }

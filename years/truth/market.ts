@@ -5,20 +5,27 @@ import { dayOf, endsOf } from './days';
 
 export class Market {
   private readonly zones = new Set<string>();
-  private readonly heard = new Map<string, number>();
+  private readonly heard = new Map<string, number[]>();
+  /** Of each day, every rate that could be reckoned so far: once told, it stays. */
+  private readonly reckoned = new Map<string, Set<number>>();
 
   constructor(private readonly now: () => number) {}
 
   /** The person looks into the app. */
   look(devices: readonly { zone: string; online: boolean }[], exchangersAnswer: boolean): void {
     for (const { zone } of devices) this.zones.add(zone);
-    if (exchangersAnswer && devices.some(({ online }) => online))
-      this.heard.set(dayOf(this.now()), roublesAt(this.now()));
+    if (!exchangersAnswer || !devices.some(({ online }) => online)) return;
+    const today = dayOf(this.now());
+    this.heard.set(today, [...(this.heard.get(today) ?? []), roublesAt(this.now())]);
   }
 
   /** For a dollar. */
   roubles(day: string): number[] {
-    return this.heard.size > 0 ? roublesOn(day, this.heard) : [roublesAt(this.now())];
+    const rates = this.reckoned.get(day) ?? new Set();
+    this.reckoned.set(day, rates);
+    const now = this.heard.size > 0 ? roublesOn(day, this.heard) : [roublesAt(this.now())];
+    for (const rate of now) rates.add(rate);
+    return [...rates];
   }
 
   /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */

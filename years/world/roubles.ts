@@ -22,12 +22,11 @@ export function roublesAt(moment: number): number {
  * Of a whole day, for somebody who heard the exchangers on certain days: any other day is as far from the bank's rate as
  * the nearest of them. Two may be as near.
  */
-export function roublesOn(day: string, heard: ReadonlyMap<string, number>): number[] {
+export function roublesOn(day: string, heard: ReadonlyMap<string, readonly number[]>): readonly number[] {
   const own = heard.get(day);
-  if (own) return [own];
+  if (own) return own;
   const away = (other: string): number => Math.abs(Date.parse(other) - Date.parse(day));
   const least = Math.min(...[...heard.keys()].map(away));
-  return [...heard]
-    .filter(([other]) => away(other) === least)
-    .map(([other, rate]) => (atBank(day) * rate) / atBank(other));
+  const nearest = [...heard].filter(([other]) => away(other) === least);
+  return nearest.flatMap(([other, rates]) => rates.map((rate) => (atBank(day) * rate) / atBank(other)));
 }

@@ -1,0 +1,60 @@
+/** A true day in dollars, with the app's own figure wherever it says that it doesn't know the true one yet. */
+import type { Device } from '../device/device';
+import type { TrueDay } from '../truth/ledger';
+import { SHARES } from '../world/shares';
+import type { Unknown } from './unknown';
+
+type Engine = NonNullable<Device['app']['QZ']['engine']>;
+type DayView = ReturnType<Engine['views']>[number];
+type Live = NonNullable<ReturnType<Engine['liveView']>>;
+export type View = Pick<DayView, 'usd' | 'flow' | 'pnl' | 'fx'> & { a?: DayView['a'] | Live['a'] };
+/** A closed day as the diary keeps it; today has none. */
+export type Stored = NonNullable<ReturnType<Engine['get']>>['days'][number];
+
+export interface Counted {
+  day: string;
+  units: TrueDay['units'];
+  prices: Readonly<Record<string, number>>;
+  worth: number;
+  money: number;
+  roubles: number;
+}
+
+function worthOf(units: TrueDay['units'], prices: Counted['prices']): number {
+  return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
+}
+
+/** Of a day that the app hasn't closed. */
+export function moneyOf({ money, unpriced, prices }: TrueDay): number {
+  return (
+    money + worthOf(unpriced, Object.fromEntries(Object.entries(prices).map(([asset, [price = 0]]) => [asset, price])))
+  );
+}
+
+function nearest(prices: readonly number[], told: number): number {
+  return prices.reduce((best, price) => (Math.abs(price - told) < Math.abs(best - told) ? price : best));
+}
+
+function tellsPrice(asset: string, view: View, stored: Stored | undefined): boolean {
+  if (!stored) return Boolean((view.a?.[asset] as { live?: boolean } | undefined)?.live);
+  if (SHARES[asset]?.cur === 'RUB' && !stored.fx) return false;
+  return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
+}
+
+export function counted(day: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): Counted {
+  const prices: Record<string, number> = {};
+  for (const [asset, all] of Object.entries(day.prices)) {
+    const told = view.a?.[asset]?.p ?? 0;
+    const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
+    prices[asset] = open && unknown.mayBe(`${asset} ${day.day}`) ? told : nearest(all, told);
+  }
+  const rate = view.fx ?? 0;
+  const openRate = stored ? !stored.fx : !unknown.answered;
+  return {
+    ...day,
+    prices,
+    money: day.money + worthOf(day.unpriced, prices),
+    worth: worthOf(day.units, prices),
+    roubles: openRate && unknown.mayBe(`roubles ${day.day}`) ? rate : nearest(day.roubles, rate),
+  };
+}
