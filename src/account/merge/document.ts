@@ -1,5 +1,6 @@
 /** The merge of one portfolio's document. */
 import { recordOr } from '../../foundation/untrusted';
+import { bestDay } from './closed-days';
 import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
@@ -21,7 +22,7 @@ import {
   whole,
 } from './rules';
 import { mergeSettings } from './settings';
-import { alertData, assetData, isImported, linkData, opData, stakeData } from './user-data';
+import { alertData, assetData, linkData, opData, stakeData } from './user-data';
 
 const idOf = field('id');
 const dayOf = field('d');
@@ -50,7 +51,6 @@ const readOnEither = changedSide((_, local, remote) => ({
   read: Boolean(recordOr(local)['read'] || recordOr(remote)['read']),
 }));
 
-const reportFirst = changedSide((_, local, remote) => (isImported(remote) && !isImported(local) ? remote : local));
 const usual = orDeleted(nested(2));
 
 /** What each device read from the same account is the account's word, and no edit. */
@@ -66,7 +66,6 @@ const OF_BOTH: Readonly<Record<string, Rule>> = {
   stakes: listBy(idOf, personFirst(stakeData)),
   categories: listBy(field('name')),
   formerCats: sorted(listBy(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
-  days: sorted(listBy(dayOf, { both: reportFirst }), byDay),
   alertLog: sorted(listBy(logKey, { both: readOnEither }), (a, b) => momentOf(b) - momentOf(a)),
   // Its day, units and their owners are one statement.
   baseline: whole,
@@ -83,7 +82,11 @@ const RULES = new Map<string, Rule>([
 export function mergeDocuments(agreed: unknown, here: Loose, there: Loose): Loose {
   const [base, local, remote] = underOneName([recordOr(agreed), here, there]);
   const isLinked = local['api'] && remote['api'];
-  const ruleOf = (key: string): Rule => (key === 'ops' && isLinked ? opsOfAccount : (RULES.get(key) ?? usual));
+  const days = orDeleted(sorted(listBy(dayOf, { both: changedSide(bestDay(local, remote)) }), byDay));
+  const ruleOf = (key: string): Rule => {
+    if (key === 'days') return days;
+    return key === 'ops' && isLinked ? opsOfAccount : (RULES.get(key) ?? usual);
+  };
   const merged = mergeKeys(base, local, remote, ruleOf);
   const withAssets = withNamedAssets(deletedOnce(merged, base, local, remote), local, remote);
   return underNewNames(withUsedCategories(withAssets, local, remote));

@@ -39,11 +39,11 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     },
   ],
   'a record without a key stays only here': [{}, { ops: [{ qty: 1 }] }, { ops: [{ qty: 2 }] }, { ops: [{ qty: 1 }] }],
-  'days in order, this device’s close, and a report before any close': [
+  'days in order, the account’s close, and a report before any close': [
     {},
     { days: [closed('2026-03-02', 7), closed('2026-03-03')] },
     { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
-    { days: [closed('2026-03-01'), closed('2026-03-02', 7), report('2026-03-03')] },
+    { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
   ],
   'the alerts’ history, newest first': [
     {},

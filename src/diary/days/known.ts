@@ -77,8 +77,9 @@ export function improveRate(day: DayRecord, code: string, { rate, buy }: KnownRa
   return true;
 }
 
-function copied({ assets = {}, ...day }: DayRecord): DayRecord {
-  const copy = Object.create(null) as NonNullable<DayRecord['assets']>;
+function copied({ assets, ...day }: DayRecord): DayRecord {
+  if (!assets) return day;
+  const copy = Object.create(null) as typeof assets;
   for (const [id, asset] of Object.entries(assets)) copy[id] = { ...asset };
   return { ...day, assets: copy };
 }
@@ -98,7 +99,7 @@ export function bestOf(first: DayRecord, other: DayRecord, quotedIn: QuotedIn): 
     const known = knownPrice(other, id);
     if (known) improve(best, id, { ...known, p: known.p * (factors.get(id) ?? 1) });
   }
-  best.btcPx ??= other.btcPx ?? null;
+  if (other.btcPx) best.btcPx ??= other.btcPx;
   if (other.ohlc) best.ohlc ??= other.ohlc;
   return best;
 }

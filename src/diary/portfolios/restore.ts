@@ -93,9 +93,15 @@ export function* preparing(backup: Backup, { replace, preserveCurrent }: Restore
   return { incoming, unusable, opening };
 }
 
-function planFor({ incoming, unusable, opening }: Prepared, replace: boolean, open: Diary): Plan {
+function planFor(
+  { incoming, unusable, opening }: Prepared,
+  { replace = false, preserveCurrent = false }: RestoreOptions,
+  open: Diary,
+): Plan {
   // The address of the server and this device's id are no part of a copy.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
+  // What this device has seen goes on waiting for its days, whoever closes them.
+  if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
@@ -194,14 +200,14 @@ function carryOutNoted(plan: Plan): () => void {
  * Completes when the set is on the disk, with the diary that is open now; the caller draws the screens. Fails when it
  * couldn't be written, and all is as it was.
  */
-export async function restorePrepared(prepared: Prepared, { replace = false }: RestoreOptions = {}): Promise<Diary> {
+export async function restorePrepared(prepared: Prepared, options: RestoreOptions = {}): Promise<Diary> {
   const open = get();
   if (!open) throw new Error('No diary is open');
   hold(store.leads());
   // A copy may be the way out of a full storage: it doesn't wait for the diary that it replaces.
   store.save();
   store.tryFlush();
-  const undo = carryOutNoted(planFor(prepared, replace, open));
+  const undo = carryOutNoted(planFor(prepared, options, open));
   const restored = get() ?? open;
   const written = await store.written();
   if (!written) {

@@ -1,6 +1,7 @@
 /** A portfolio that adds others up: one ordinary diary, put together from its members each time it opens. */
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
+import { quotedIn } from '../days/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
 import { isSum, underived } from '../registry/filed-sum';
 import { joinInflowEdits, joinSubPlans, opsOf, stakesOf } from './journal';
@@ -32,7 +33,10 @@ export function build(sum: Diary, load?: Loader): Diary {
     stakes: members.flatMap(stakesOf),
     inflowEdits: joinInflowEdits(members),
     baseline: start ? joinBaselines(members, start) : null,
-    days: [...(start ? summedDays(members, start) : []), ...closedDays(members, deepCopy(own), start)],
+    days: [
+      ...(start ? summedDays(members, start) : []),
+      ...closedDays(members, deepCopy(own), start, quotedIn({ assets })),
+    ],
     sum: {
       created: sum.createdAt,
       ...sum.sum,

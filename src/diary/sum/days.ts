@@ -1,7 +1,10 @@
 /** The members' days, added up. */
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
+import { bestOf, knownPrice, type QuotedIn } from '../days/known';
+import { DocIndex } from '../document/doc-index';
 import { flowsSince, stateAt } from '../ledger/ledger';
+import { Sweep } from '../ledger/sweep';
 import { lastUpTo } from '../document/last-up-to';
 import { addedUp } from './journal';
 import type { Member, NamedMember, Names } from './member';
@@ -85,44 +88,48 @@ export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline
   return { d, q, alloc, flow: sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
 }
 
-type Prices = NonNullable<DayRecord['assets']>;
-
-function addPrices(day: DayRecord, from: DayRecord, nameOf: (id: string) => string): void {
-  const prices: Prices = (day.assets ??= Object.create(null) as Prices);
-  for (const id in from.assets) {
-    const p = from.assets[id]?.p;
-    if (p) prices[nameOf(id)] ??= { p };
+/** A member's day under the sum's names. `ids`: those of its assets whose prices count. */
+function named(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): DayRecord {
+  const assets = Object.create(null) as NonNullable<DayRecord['assets']>;
+  const awaits: string[] = [];
+  for (const id of ids) {
+    const known = knownPrice(day, id);
+    if (!known) continue;
+    assets[nameOf(id)] ??= { p: known.p };
+    if (!known.final) awaits.push(nameOf(id));
   }
+  const { d, src = 'close', fx, fxBuy, fxs, fxb, btcPx } = day;
+  const rates = Object.entries({ fx, fxBuy, fxs, fxb, btcPx, ...(awaits.length > 0 && { awaits }) });
+  return { d, src, m: 1, assets, ...Object.fromEntries(rates.filter(([, value]) => value != null)) };
 }
 
 /**
- * The days that a member or the sum itself closed after the baseline. A price or rate that several know
- * is the first member's; the sum's own days only add what the members lack.
+ * The days that a member or the sum itself closed after the baseline, each with the best that anybody knows. Who held an
+ * asset is heard first: earlier versions carried the price of a sale on. The sum's own days only add what the members lack.
  */
-export function closedDays(members: readonly NamedMember[], own: readonly DayRecord[], after: Day): DayRecord[] {
+export function closedDays(
+  members: readonly NamedMember[],
+  own: readonly DayRecord[],
+  after: Day,
+  shares: QuotedIn,
+): DayRecord[] {
   const days = new Map<Day, DayRecord>();
-  for (const {
-    doc,
-    names: { asset },
-  } of members) {
-    for (const closed of doc.days) {
-      if (isReport(closed) || closed.d <= after) continue;
-      const day: DayRecord = days.get(closed.d) ?? { d: closed.d, src: closed.src ?? 'close', m: 1 };
-      days.set(closed.d, day);
-      addPrices(day, closed, asset);
-      addRates(day, closed);
+  const join = (day: DayRecord): void => {
+    const known = days.get(day.d);
+    days.set(day.d, known ? { ...bestOf(known, day, shares), m: 1 } : day);
+  };
+  const others: DayRecord[] = [];
+  for (const { doc, walk, names } of members) {
+    const held = new Sweep(new DocIndex(doc), walk.base, walk.steps);
+    for (const day of doc.days) {
+      if (isReport(day) || day.d <= after) continue;
+      held.moveTo(day.d);
+      const ids = new Set(held.ids.filter((_, place) => held.units[place]));
+      join(named(day, [...ids], names.asset));
+      const rest = Object.keys(day.assets ?? {}).filter((id) => !ids.has(id));
+      if (rest.length > 0) others.push(named(day, rest, names.asset));
     }
   }
-  for (const closed of own) {
-    if (closed.d <= after) continue;
-    const day = days.get(closed.d);
-    if (!day) {
-      days.set(closed.d, closed);
-      continue;
-    }
-    addPrices(day, closed, (id) => id);
-    addRates(day, closed);
-    if (closed.ohlc) day.ohlc = closed.ohlc;
-  }
+  for (const day of [...others, ...own.filter(({ d }) => d > after)]) join(day);
   return [...days.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }

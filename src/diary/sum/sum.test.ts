@@ -125,6 +125,19 @@ describe('a sum of portfolios', () => {
     expect(views[2]?.a?.['BTC']).toEqual({ q: 1, p: 750, v: 750 });
   });
 
+  it('takes a day’s price from who held the coin then: who had sold it may have kept that of the sale', () => {
+    const sold = diary({
+      ops: [
+        op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 10 }),
+        op('2024-03-02', 'sell', { asset: 'BTC', qty: 1, price: 10, fund: 'USDT' }),
+      ],
+      days: ['01', '02', '03', '04'].map((n) => closed(`2024-03-${n}`, { BTC: 10 })),
+    });
+    const keeping = { ...holding(1), days: [closed('2024-03-03', { BTC: 8 })] };
+    const { days } = sumOf([sold, keeping]);
+    expect(days.map(({ assets }) => assets?.['BTC']?.p)).toEqual([10, 10, 8, 10]);
+  });
+
   it('finds a member’s prices also where its file has the days out of their order', () => {
     const days = [3, 4, 5, 1, 2].map((n) => closed(`2024-03-0${n}`, { BTC: 10 * n }));
     const ops = [op('2024-03-01', 'withdraw', { asset: 'BTC', qty: 1 })];

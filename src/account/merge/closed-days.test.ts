@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import type { DayRecord } from '../../diary/types';
+import { mergeDocuments } from './document';
+
+const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
+const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({
+  d: '2026-03-02',
+  src: 'auto',
+  assets: Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }])),
+  ...(prices['BTC'] && { btcPx: prices['BTC'] }),
+  ...more,
+});
+
+/** What both agreed on, this device's, the account's, and the day that comes of them. */
+test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
+  [
+    'a close before what was seen, any price before none, and of two equals the account’s',
+    null,
+    day({ BTC: 5, ETH: 2, SOL: 7, TON: 1 }, { awaits: ['ETH', 'TON'] }),
+    day({ BTC: 4, ETH: 3, TON: 2 }, { awaits: ['BTC', 'TON'] }),
+    day({ BTC: 5, ETH: 3, TON: 2, SOL: 7 }, { awaits: ['TON'] }),
+  ],
+  [
+    'what the exchangers said before a reckoned rate; a rouble share keeps its price in roubles',
+    null,
+    day({ BTC: 5 }, { fx: 100, fxBuy: 101 }),
+    day({ SBER: 3 }, { fx: 50 }),
+    day({ SBER: 1.5, BTC: 5 }, { fx: 100, fxBuy: 101 }),
+  ],
+  [
+    'a correction of what both had agreed on, on whichever side',
+    day({ BTC: 5, ETH: 2 }),
+    day({ BTC: 6, ETH: 2 }),
+    day({ BTC: 5, ETH: 3 }),
+    day({ ETH: 3, BTC: 6 }),
+  ],
+])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
+  const doc = (one: DayRecord | null) => ({ assets: [SHARE], days: one ? [one] : [] });
+  const merged = mergeDocuments(doc(base), doc(local), doc(remote));
+  expect(merged['days']).toEqual([expected]);
+});
