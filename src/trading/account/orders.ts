@@ -3,7 +3,18 @@ import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { addBracket, ROLES } from './fill';
 import { afford, free } from './margin';
-import { bracketsOf, cancelAll, finite, levOf, positionOf, positive, round8, significant, signOf } from './record';
+import {
+  bracketsOf,
+  cancelAll,
+  finite,
+  isLeverage,
+  levOf,
+  positionOf,
+  positive,
+  round8,
+  significant,
+  signOf,
+} from './record';
 import type { Order, OrderRequest, PaperRecord, Price, Role } from './types';
 
 export type Brackets = Partial<Record<Role, Price>>;
@@ -44,13 +55,14 @@ export function entryOrder(d: PaperRecord, request: OrderRequest, at: number): O
   const { key, side, usd, tp, sl, mkt, priceOf = (of) => (of === key ? mkt : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
   const price = type === 'market' ? mkt : request.price;
-  const lev = levOf(d);
+  const lev = isLeverage(request.lev) ? request.lev : levOf(d);
   const bySum = !positive(request.qty) && positive(usd) && positive(price);
   const qty = quantity(bySum ? significant((usd * lev) / price, 8) : request.qty);
   if (qty === 0) return T('Введите количество больше нуля');
   if (side !== 'buy' && side !== 'sell') return 'side';
   if (!positive(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
-  const refusal = firstRefusal(request, signOf(side), price) || afford(d, { key, side, qty, price }, free(d, priceOf));
+  const refusal =
+    firstRefusal(request, signOf(side), price) || afford(d, { key, side, qty, price, lev }, free(d, priceOf));
   if (refusal) return refusal;
   return {
     id: uid(),

@@ -118,6 +118,8 @@ export interface OrderRequest {
   qty?: number | null;
   /** The margin to commit, in place of a quantity. */
   usd?: number | null;
+  /** Of this order alone; the account's when not given. */
+  lev?: number;
   price?: Price;
   tp?: Price;
   sl?: Price;

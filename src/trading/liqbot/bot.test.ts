@@ -173,8 +173,7 @@ describe('in the simulator', () => {
     const [trade] = bot.res?.trades ?? [];
     expect(widget.tradeAccount().d).toMatchObject({
       start: 1000,
-      lev: 25,
-      fills: [{ price: trade?.exit }, { price: trade?.entry }],
+      fills: [{ price: trade?.exit }, { price: trade?.entry, lev: 25 }],
     });
   });
 
@@ -249,9 +248,9 @@ describe('live', () => {
     expect(polls).toEqual([null, '7', '900', '40', '41', '99']);
   });
 
-  it("takes the live price under a replay, and leaves the person's cross margin alone", async () => {
+  it("takes the live price under a replay, and trades from a purse of its own: the person's margin stays as it was", async () => {
     const demo = paper.demo();
-    demo.fund(1000);
+    demo.fund(100_000);
     demo.setMargin(10, 'cross');
     demo.place({ key: 'aggregate:ETHUSDT', side: 'buy', type: 'market', qty: 1, mkt: 100 });
     feeds = [{ last: 1 }, { items: [event(2, 5000, 'short')], last: 2 }];
@@ -259,7 +258,9 @@ describe('live', () => {
     await settle();
     widget.replayAt(NOW - 5 * HOUR);
     await settle(5000);
-    expect([demo.mode(), demo.d.fills[0]]).toMatchObject(['cross', { side: 'sell', price: 200 }]);
+    // A fifth of the bot's own 1000 $, five times.
+    const [made] = demo.d.fills;
+    expect([demo.mode(), demo.lev(), made]).toMatchObject(['cross', 10, { side: 'sell', price: 200, qty: 5, lev: 5 }]);
   });
 
   it("doesn't wait for the liquidations of a share, nor of seconds", async () => {

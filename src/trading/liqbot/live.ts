@@ -109,7 +109,7 @@ export class LiveBot {
       const side = !candle.fired && signal(candle, cfg);
       if (side && price) {
         candle.fired = true;
-        if (enter(account, widget, side, price, now, cfg, say).ok) this.openAt = now;
+        if (enter(account, widget, side, price, now, cfg, say, termsOf(cfg).deposit).ok) this.openAt = now;
       }
     }
     const sums = { l: dollars(candle.l), s: dollars(candle.s), t: dollars(cfg.thr) };

@@ -25,6 +25,7 @@ export function dollars(value: number, sign = false): string {
   return moneyText(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
 }
 
+/** On an account that others trade on, the bot's `purse` bounds what its share is taken of. */
 export function enter(
   account: Account,
   widget: Pick<AssetChart, 'paperKey' | 'tradeCtx'>,
@@ -33,15 +34,14 @@ export function enter(
   t: number,
   settings: Partial<BotSettings>,
   log: Log,
+  purse = Infinity,
 ): Result {
   const key = widget.paperKey();
   const { leverage, size, stop, take } = termsOf(settings);
   const lev = LEVERAGES.findLast((allowed) => allowed <= Math.round(leverage)) ?? 1;
-  // The mode is the whole account's: a change would move the liquidation price of the person's own positions.
-  account.setMargin(lev, account.positions().length === 0 ? 'isolated' : null);
 
   const priceOf = (other: string) => (other === key ? price : livePrice(other));
-  const qty = significant((account.free(priceOf) * size * lev) / price, 6);
+  const qty = significant((Math.min(purse, account.free(priceOf)) * size * lev) / price, 6);
   const level = (away: number): number => away && significant(price * (1 + signOf(side) * away), 10);
   const title = widget.tradeCtx().title();
   const result = account.place({
@@ -50,6 +50,7 @@ export function enter(
     side,
     type: 'market',
     qty,
+    lev,
     mkt: price,
     t,
     tp: level(take),
