@@ -128,3 +128,20 @@ test('a session begins as the last one was set', async () => {
   expect(paper.session().d).toMatchObject({ cash: 5000, lev: 10, mode: 'cross', moves: [{ kind: 'fund', v: 5000 }] });
   expect(paper.session(0).d).toMatchObject({ funded: false, lev: 10 });
 });
+
+test('what is only asked for now and then trades at a price asked for after the press, and at none without an answer', async () => {
+  const { app, paper } = await opened();
+  const { Desk } = await import('./desk');
+  const { livePrice } = await import('./prices');
+  const { tv } = await import('../../market/shares/tv');
+  const key = 'tv:CME:BTC1!';
+  const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } }) as never;
+  Object.assign(app.tvq, told(100));
+  const quotes = vi.spyOn(tv, 'quotes').mockResolvedValueOnce(told(110)).mockResolvedValue({});
+  const desk = new Desk({ account: paper.demo, key: () => key, title: () => 'Bitcoin', price: () => livePrice(key) });
+  const buy = (): Promise<void> => desk.trade(key, () => void desk.send({ side: 'buy', type: 'market', qty: 1 }));
+  await Promise.all([buy(), buy()]);
+  await buy();
+  expect(quotes).toHaveBeenCalledTimes(2);
+  expect(paper.demo().d.fills).toMatchObject([{ price: 110 }]);
+});

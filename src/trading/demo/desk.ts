@@ -1,17 +1,22 @@
 /** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
 import { isTradable } from '../../charts/widgets/asset/running-candle';
 import type { TradeContext } from '../../charts/widgets/asset/types';
+import { T } from '../../foundation/i18n';
 import { usdText } from '../../foundation/text/money';
 import { fmtPrice } from '../../foundation/text/numbers';
+import { toast } from '../../foundation/ui/toasts';
 import type { Account } from '../account/account';
 import type { Deal } from '../account/amounts';
 import { positive } from '../account/record';
 import type { OrderRequest, Price, Result, Side } from '../account/types';
+import { askAnew, isPolled } from './polled-prices';
 import { livePrice, quoteOf, splitKey } from './prices';
 
 export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
 export class Desk {
+  private asking = false;
+
   constructor(private readonly context: TradeContext) {}
 
   get account(): Account {
@@ -71,6 +76,20 @@ export class Desk {
 
   deal(price: Price, side?: Side): Deal {
     return { account: this.account, key: this.key, priceOf: this.priceOf, price, side };
+  }
+
+  /** Has something traded at the price of this moment: at once, or when it has been asked for. A press meanwhile is the same one. */
+  async trade(key: string, act: () => void): Promise<void> {
+    const { account } = this;
+    if (account.kind === 'replay' || !isPolled(key)) return act();
+    if (this.asking) return;
+    this.asking = true;
+    const answered = await askAnew(key).catch(() => false);
+    this.asking = false;
+    // A replay may have begun on the chart.
+    if (this.account !== account) return;
+    if (answered) act();
+    else toast(T('Нет текущей цены'), 'err');
   }
 
   send(wish: Wish): Result {

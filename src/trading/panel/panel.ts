@@ -118,8 +118,7 @@ export class Panel {
   private submit(event: SubmitEvent): void {
     event.preventDefault();
     if (!this.desk.account.funded()) this.fund();
-    else if (this.ticket.submit()) this.changed();
-    else this.refresh();
+    else void this.desk.trade(this.desk.key, () => (this.ticket.submit() ? this.changed() : this.refresh()));
   }
 
   private offerDeposit(sum: number): void {
@@ -151,9 +150,11 @@ export class Panel {
   }
 
   private close(key: string): void {
-    const { account, time } = this.desk;
-    toastClosing(account, account.close(key, this.desk.mktOf(key), time));
-    this.changed();
+    void this.desk.trade(key, () => {
+      const { account, time } = this.desk;
+      toastClosing(account, account.close(key, this.desk.mktOf(key), time));
+      this.changed();
+    });
   }
 
   private cancel(id: string): void {

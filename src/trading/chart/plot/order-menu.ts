@@ -95,7 +95,10 @@ export class OrderMenu {
     haptic();
     if (!choice) trader.widget.kit?.drawings.addLine(price);
     else if ('role' in choice) trader.bracket(choice.role, price, line);
-    else trader.place({ side: choice.side, type: choice.type, price, draw: line });
+    else {
+      const { side, type } = choice;
+      void trader.trade(trader.key, () => trader.place({ side, type, price, draw: line }));
+    }
   }
 
   /** At the crosshair's height; null where it isn't wanted. Under the pointer, and while its menu is open, it stays as it is. */

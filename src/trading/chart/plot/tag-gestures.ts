@@ -116,10 +116,14 @@ export class TagGestures {
     event.stopPropagation();
     haptic();
     const { trader } = this;
-    const { account, key, mkt, time, state } = trader;
+    const { account, key, state } = trader;
+    const close = (): void => {
+      toastClosing(account, account.close(key, trader.mkt, trader.time));
+      trader.changed();
+    };
     if (line.field) state[line.field] = '';
     else if (line.order) account.cancel(line.id);
-    else toastClosing(account, account.close(key, mkt, time));
+    else return void trader.trade(key, close);
     if (line.field === 'price') state.type = 'market';
     trader.changed();
   }

@@ -184,10 +184,14 @@ export class TradeWindow {
   }
 
   private trade(side: Side): void {
+    haptic();
+    void this.trader.trade(this.trader.key, () => this.place(side));
+  }
+
+  private place(side: Side): void {
     const { trader } = this;
     const { type } = trader.state;
     const price = type === 'market' ? null : trader.typed('price');
-    haptic();
     if (!trader.place({ side, type, price, tp: trader.typed('tp'), sl: trader.typed('sl') }).ok) return;
     Object.assign(trader.state, { tp: '', sl: '' }, type !== 'market' && { price: '', type: 'market' });
     trader.show();
