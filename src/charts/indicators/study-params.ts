@@ -73,6 +73,12 @@ export function studyKind(id: string): StudyKind | 'under' | undefined {
   return id === 'volume' && studyParams(id).overlay ? 'under' : study(id)?.kind;
 }
 
+/** So many candles lie between the first one and its first value. */
+export function reachOf(id: string): number {
+  const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = studyParams(id);
+  return Math.max(period, slow) + signal + smooth + (ma ? maPeriod : 0);
+}
+
 export function studyName(id: string): string {
   const entry = study(id);
   if (!entry) return '';

@@ -149,6 +149,18 @@ describe('loading', () => {
     refreshStudies();
     expect(vi.mocked(candles.range).mock.calls.map(([, , from]) => from % DAY === 0)).toEqual([false, true]);
   });
+
+  it('reaches back by the longest average, which then begins where the picture does', async () => {
+    const { setStudies } = await import('../../indicators/switched-on');
+    const { refreshStudies } = await import('../../indicators/refresh');
+    setStudies([]);
+    open({ fullscreen: true, bare: true });
+    await answer(upTo(NOW));
+    setStudies(['sma20', 'sma200']);
+    refreshStudies();
+    const [first, second] = vi.mocked(candles.range).mock.calls.map(([, , from]) => from / MINUTE);
+    expect((first ?? 0) - (second ?? 0)).toBeCloseTo(200, 0);
+  });
 });
 
 describe('live prices', () => {

@@ -11,6 +11,7 @@ import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
+import { reachOf } from '../../indicators/study-params';
 import { attach, type Kit } from '../../kit/kit';
 import { chartSettings } from '../../model/settings';
 import type { Candle, Chart, Format, Mark, PriceType, RefLine } from '../../model/types';
@@ -344,6 +345,10 @@ export class AssetChart implements Stage {
 
   countsFromMidnight(): boolean {
     return this.kit?.studies().includes('vwap') ?? false;
+  }
+
+  reach(): number {
+    return Math.max(0, ...(this.kit?.studies() ?? []).map(reachOf));
   }
 
   marks(): Mark[] {

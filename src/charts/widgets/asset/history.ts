@@ -15,7 +15,7 @@ import type { Candle, ViewOptions } from '../../model/types';
 import { dailyPrices } from './daily-prices';
 import { recall, remember } from './memory';
 import { closedAt, corrected, isCurrent, liesIn } from './running-candle';
-import { firstMoment, openingView, stretchEnd } from './spans';
+import { firstMoment, openingView, type Past, stretchEnd } from './spans';
 import type { Stage } from './types';
 import { reasonOf } from '../../../foundation/helpers';
 
@@ -34,7 +34,7 @@ export class History {
   /** The load that is under way; the answer of any other is void. */
   private request: object | null = null;
   private loadedAt = 0;
-  private wholeDays = false;
+  private past: Past = { reach: 0, wholeDays: false };
   private ended = false;
   /** The first candle that ended on the chart and that the source hasn't confirmed. */
   private unconfirmed: number | null = null;
@@ -73,8 +73,8 @@ export class History {
   }
 
   private start(): number {
-    this.wholeDays = this.stage.countsFromMidnight();
-    return firstMoment(this.tf, Math.min(Date.now(), this.stage.replay?.moment ?? Infinity), this.wholeDays);
+    this.past = this.wanted();
+    return firstMoment(this.tf, Math.min(Date.now(), this.stage.replay?.moment ?? Infinity), this.past);
   }
 
   /** After a sleep or a failure; the view stays. */
@@ -84,7 +84,15 @@ export class History {
 
   /** An indicator was switched on that needs more than was loaded. */
   complete(): void {
-    if (!this.wholeDays && this.stage.countsFromMidnight()) void this.load();
+    const { reach, wholeDays } = this.wanted();
+    if (reach > this.past.reach || (wholeDays && !this.past.wholeDays)) void this.load();
+  }
+
+  private wanted(): Past {
+    const { stage, inst, bar } = this;
+    // Nights and weekends have no candles of a market with sessions.
+    const sessions = !isTradingView(inst) ? 1 : bar < DAY ? 5 : 1.5;
+    return { reach: Math.ceil(stage.reach() * sessions), wholeDays: stage.countsFromMidnight() };
   }
 
   async load(): Promise<void> {

@@ -10,11 +10,17 @@ import { TF_VIEW } from '../timeframes';
 const SPARSE = 0.35;
 const STRETCH = 500;
 
-/** A little more than is shown before `end`. `wholeDays`: an indicator counts from midnight UTC. */
-export function firstMoment(tf: ChartTimeframe, end: number, wholeDays: boolean): number {
+/** What the indicators ask of the past: so many candles before the first one in sight, or all since midnight UTC. */
+export interface Past {
+  reach: number;
+  wholeDays: boolean;
+}
+
+/** A little more than is shown before `end`, and what the indicators need. */
+export function firstMoment(tf: ChartTimeframe, end: number, { reach, wholeDays }: Past): number {
   const { ms, cal, live } = TF[tf];
   if (cal) return CAL_FROM;
-  const from = end - ms * clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700);
+  const from = end - ms * (clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700) + reach);
   return wholeDays && !live && ms < DAY ? align(from, '1D') : from;
 }
 

@@ -128,6 +128,8 @@ export interface Stage {
   marks(): Mark[];
   /** An indicator is shown that begins anew each day. */
   countsFromMidnight(): boolean;
+  /** So many candles before the first one in sight go into the indicators that are shown. */
+  reach(): number;
   /** Writes the line under the chart. */
   foot(text: string, offer?: 'offerWidget'): void;
   footSource(): void;
