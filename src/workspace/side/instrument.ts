@@ -12,9 +12,10 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
+import { onRunningPrice } from '../../market/ticks/running-price';
 import type { Life } from '../kit/life';
 import { ownedSheet } from '../kit/owned-sheet';
-import { type Meta, meta as metaOf, priceOf } from '../tabs/meta';
+import { type Meta, meta as metaOf, runningPriceOf } from '../tabs/meta';
 import type { Cell } from '../tabs/types';
 import type { StartMode } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
@@ -35,7 +36,7 @@ function heading({ title, name }: Meta, category?: string): Markup {
 }
 
 function quoteBox(meta: Meta): Markup {
-  const { text, ch } = priceOf(meta);
+  const { text, ch } = runningPriceOf(meta);
   const at = meta.quote && quotedAt(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
     <p class="sub">${meta.src}${at ? ` · ${relTime(at)}` : ''}</p>${meta.quote && dayRange(meta.quote)}`;
@@ -51,6 +52,7 @@ function drawQuote({ host, life, close }: Place, meta: Meta): void {
   const box = partOf(host, '.quote-head');
   const draw = (): unknown => renew(box, quoteBox(meta));
   for (const tick of ['live', 'quotes'] as const) life.add(QZ.on(tick, draw));
+  life.add(onRunningPrice((key) => key === meta.inst.key && draw()));
   draw();
   partOf(host, '.ts-add').addEventListener('click', () => {
     haptic();

@@ -14,10 +14,14 @@ import type { Markup } from '../../foundation/text/markup';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { marketQuote } from '../../market/archive/price-changes';
 import { tv } from '../../market/shares/tv';
+import { runningPrice } from '../../market/ticks/running-price';
 import type { Instrument, QuoteItem } from '../../market/types';
 import { keyOf } from './layouts';
 import type { OpenRequest } from './types';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
 import { usdText } from '../../foundation/text/money';
 
 /** Where something is quoted: "tv" and a ticker, or an exchange and its pair. */
@@ -104,6 +108,15 @@ export function meta(cell: OpenRequest): Meta | null {
   if (!described) return null;
   const source = market.src === 'tv' ? 'TradingView' : ex.name(described.inst.src);
   return { ...described, key: keyOf(cell), market, src: `${source} · ${market.sym}` };
+}
+
+/** The same at the price that an open chart has reached since its market was last asked. */
+export function runningPriceOf(meta: Meta): ReturnType<typeof priceOf> {
+  const shown = priceOf(meta);
+  const { now } = runningPrice(meta.inst);
+  const last = marketQuote(meta.inst)?.p;
+  if (meta.market.src === 'tv' || !now || !last || longAgo(now.ts, MINUTE)) return shown;
+  return { text: meta.fmt(now.p), ch: shown.ch === null ? null : ((1 + shown.ch) * now.p) / last - 1 };
 }
 
 /** The price as it is shown, and the change of the day as a fraction. */

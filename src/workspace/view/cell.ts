@@ -10,12 +10,13 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { itemMenu } from '../../foundation/ui/menus/menus';
 import { TF_LIST } from '../../market/bars/timeframes';
+import { onRunningPrice } from '../../market/ticks/running-price';
 import type { QuoteItem } from '../../market/types';
 import { fromSpec } from '../favourites/record';
 import { star } from '../favourites/star';
 import { changeShown } from '../kit/change';
 import { Figure } from '../kit/figure';
-import { type Meta, priceOf } from '../tabs/meta';
+import { type Meta, runningPriceOf } from '../tabs/meta';
 import { hasWatchlist, saveWorkspace } from '../tabs/state';
 import type { Cell } from '../tabs/types';
 import { $$, el } from '../../foundation/ui/elements';
@@ -38,6 +39,8 @@ export class ShownCell {
   private figures: Figure[] = [];
   /** The source that the head names; another may have stood in for it since. */
   private source = '';
+  private headTf = '';
+  private readonly unhear: () => void;
   /** As the cell asked for it last: a bot may have turned the chart to another. */
   private tf: string;
 
@@ -75,6 +78,9 @@ export class ShownCell {
       noWidget: true,
     });
     this.drawHead();
+    this.unhear = onRunningPrice((key) => {
+      if (key === this.meta.inst.key && this.element.isConnected && !document.hidden) this.writePrice();
+    });
   }
 
   /** Off the page, with all that runs on the chart. */
@@ -96,6 +102,7 @@ export class ShownCell {
 
   destroy(): void {
     closePopOf(this.element);
+    this.unhear();
     this.widget.destroy();
   }
 
@@ -109,7 +116,8 @@ export class ShownCell {
 
   live(): void {
     this.widget.live();
-    if (this.widget.sourceLabel() === this.source) this.writePrice();
+    // A bot may have turned the chart to its own timeframe.
+    if (this.widget.sourceLabel() === this.source && this.widget.state.tf === this.headTf) this.writePrice();
     else this.drawHead();
   }
 
@@ -119,6 +127,7 @@ export class ShownCell {
 
   drawHead(): void {
     this.source = this.widget.sourceLabel();
+    this.headTf = this.widget.state.tf;
     renew(this.element.firstElementChild, this.head());
     this.figures = $$('.tc-price > *', this.element).map((place) => new Figure(place));
     this.writePrice();
@@ -126,7 +135,7 @@ export class ShownCell {
 
   private writePrice(): void {
     const [price, change] = this.figures;
-    const { text, ch } = priceOf(this.meta);
+    const { text, ch } = runningPriceOf(this.meta);
     price?.write(text, 'num');
     change?.write(...changeShown(ch));
   }
