@@ -2,6 +2,7 @@
 import { IDBFactory } from 'fake-indexeddb';
 import type { Clock } from '../life/clock';
 import { type AppModules, appOf } from './bundle';
+import { Connections } from './database';
 import { Line, type Network } from './line';
 import { globalsOf, NAMES, type Page } from './page';
 import { Shelf } from './shelf';
@@ -53,7 +54,8 @@ export class Device {
   private async start(): Promise<void> {
     app ??= appOf(NAMES);
     const begin = await app;
-    const { clock, said, stored, database } = this;
+    const { clock, said, stored } = this;
+    const database = new Connections(this.database);
     const { chance, network } = this.owned;
     const enter = (): void => {
       if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
@@ -93,7 +95,10 @@ export class Device {
 
   /** Killed, without a word. */
   close(): void {
-    if (this.running) this.clock.end(this.running.page);
+    if (!this.running) return;
+    const { page } = this.running;
+    this.clock.end(page);
+    page.database.end();
     this.running = null;
   }
 }

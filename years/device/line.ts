@@ -8,11 +8,14 @@ export interface Request {
   body: string;
 }
 
+/** Answers whether anybody is still there. */
+export type Hear = (text: string) => boolean;
+
 export interface Answer {
   status: number;
   text: string;
   /** The line stays open, and this tells what comes on it. */
-  events?: (hear: (text: string) => void) => void;
+  events?: (hear: Hear) => void;
 }
 
 /** Fails like a line that is dead. */
@@ -54,9 +57,10 @@ export class Line {
     return new ReadableStream({
       start(line) {
         // Whoever sleeps hears it afterwards.
-        const hear = (text: string): void => {
+        const hear: Hear = (text) => {
           const arrive = () => !signal?.aborted && page.isOnline() && line.enqueue(new TextEncoder().encode(text));
           page.clock.set(page, arrive);
+          return !page.ended && !signal?.aborted;
         };
         signal?.addEventListener('abort', () => line.error(signal.reason));
         events(hear);

@@ -2,6 +2,7 @@
 import type { Clock, Runner } from '../life/clock';
 import { datesOf } from '../life/outer-time';
 import { cryptoBy } from './crypto';
+import type { Connections } from './database';
 import type { Line } from './line';
 import { nothing } from './no-page';
 import { Shelf } from './shelf';
@@ -11,7 +12,7 @@ export interface Page extends Runner {
   readonly clock: Clock;
   readonly chance: () => number;
   readonly stored: Shelf;
-  readonly database: IDBFactory;
+  readonly database: Connections;
   /** What the page is told. */
   readonly heard: EventTarget;
   readonly isOnline: () => boolean;
@@ -79,7 +80,7 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     crypto: cryptoBy(page.chance, clock),
     localStorage: page.stored.asStorage(),
     sessionStorage: new Shelf().asStorage(),
-    indexedDB: page.database,
+    indexedDB: page.database.asFactory(),
     fetch: line.fetch,
     Date: datesOf(clock),
     Math: Object.create(Math, { random: { value: page.chance } }) as object,

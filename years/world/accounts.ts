@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { createServer } from '../../server/app';
 import { lastCode } from '../../tests/letters';
-import type { Answer, Request } from '../device/line';
+import type { Answer, Hear, Request } from '../device/line';
 
 const MAIL = 'somebody@mail.example';
 const random = (bytes: number): string => randomBytes(bytes).toString('base64url');
@@ -27,7 +27,7 @@ export class Accounts {
   };
   private readonly dataKey = random(32);
   /** Devices that listen for new copies. */
-  private readonly lines: ((event: string) => void)[] = [];
+  private lines: Hear[] = [];
   private known = false;
 
   private constructor(
@@ -51,10 +51,13 @@ export class Accounts {
     if (pathname === '/v1/sync/events') return { status: 200, text: '', events: (hear) => void this.lines.push(hear) };
     const asked = { method: method as 'GET', url: pathname + search, headers, ...(body && { payload: body }) };
     const { statusCode, body: text } = await this.server.inject(asked);
-    if (method === 'PUT' && pathname === '/v1/sync/backup' && statusCode === 200)
-      for (const hear of this.lines)
-        hear(`event: backup\ndata: ${JSON.stringify({ size: 1, ...JSON.parse(text) })}\n\n`);
+    if (method === 'PUT' && pathname === '/v1/sync/backup' && statusCode === 200) this.tell(text);
     return { status: statusCode, text };
+  }
+
+  private tell(revision: string): void {
+    const event = `event: backup\ndata: ${JSON.stringify({ size: 1, ...JSON.parse(revision) })}\n\n`;
+    this.lines = this.lines.filter((hear) => hear(event));
   }
 
   private async post(path: string, payload: object): Promise<object> {
