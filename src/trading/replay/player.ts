@@ -174,8 +174,8 @@ export class Player implements ReplayPlayer, Guest {
     widget.chart.cancelPick();
     this.drop();
     this.refresh();
+    widget.refreshLines();
     if (session) widget.load();
-    else widget.refreshLines();
   }
 
   refresh(): void {

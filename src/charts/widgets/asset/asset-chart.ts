@@ -248,6 +248,7 @@ export class AssetChart implements Stage {
   }
 
   replayUi(): void {
+    writeAverage(this);
     this.player?.refresh();
   }
 

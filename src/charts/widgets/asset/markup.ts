@@ -28,10 +28,10 @@ export function controls(widget: AssetChart, guests: readonly (Markup | undefine
   return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
 }
 
-/** The average price on its button; what was never bought has none. */
-export function writeAverage({ avgFn, fmt, host }: AssetChart): void {
+/** The average price on its button. What was never bought has none, and neither has a replay: its purchases are today's. */
+export function writeAverage({ avgFn, fmt, host, replay }: AssetChart): void {
   const button = $('[data-aavg]', host);
-  const average = avgFn?.() ?? 0;
+  const average = (!replay && avgFn?.()) || 0;
   if (!button) return;
   button.hidden = !(average > 0);
   if (average > 0) setText($('b', button), fmt(average));
