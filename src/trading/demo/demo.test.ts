@@ -129,13 +129,14 @@ test('a session begins as the last one was set', async () => {
   expect(paper.session(0).d).toMatchObject({ funded: false, lev: 10 });
 });
 
+const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } }) as never;
+
 test('what is only asked for now and then trades at a price asked for after the press, and at none without an answer', async () => {
   const { app, paper } = await opened();
   const { Desk } = await import('./desk');
   const { livePrice } = await import('./prices');
   const { tv } = await import('../../market/shares/tv');
   const key = 'tv:CME:BTC1!';
-  const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } }) as never;
   Object.assign(app.tvq, told(100));
   const quotes = vi.spyOn(tv, 'quotes').mockResolvedValueOnce(told(110)).mockResolvedValue({});
   const desk = new Desk({ account: paper.demo, key: () => key, title: () => 'Bitcoin', price: () => livePrice(key) });

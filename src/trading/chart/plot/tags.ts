@@ -12,6 +12,10 @@ import { el } from '../../../foundation/ui/elements';
 const NEAR = 25;
 const GAP = 6;
 const TIGHT = 620;
+/** Of a tag's height. */
+const HALF = 12;
+/** Less is room for no tag. */
+const LEAST_ROOM = 150;
 
 interface Tag {
   element: HTMLElement;
@@ -31,6 +35,41 @@ function content({ kind, text, val, cls }: TradeLine): Markup {
   const tp = html`<button type="button" data-role="tp" title="${T('Тейк-профит: потяните или нажмите')}">TP</button>`;
   const sl = html`<button type="button" data-role="sl" title="${T('Стоп-лосс: потяните или нажмите')}">SL</button>`;
   return html`${words}${tp}${sl}${cross(T('Закрыть позицию'))}`;
+}
+
+/** In the chart. */
+export interface Box {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+function widthOf(tag: Tag): number {
+  return (tag.width ??= tag.element.offsetWidth);
+}
+
+/** Between which places tags can be seen at a height: beside the window, on the scale's side of it if there is room. */
+function roomAt(y: number, { padL, plotW }: Layout, covered: Box | null): { from: number; to: number } {
+  const to = padL + plotW - 8;
+  if (!covered || y + HALF < covered.top || y - HALF > covered.bottom) return { from: padL, to };
+  const beside = covered.right + GAP;
+  return to - beside >= LEAST_ROOM ? { from: beside, to } : { from: padL, to: Math.min(to, covered.left - GAP) };
+}
+
+/** Tags that stand side by side; `to` is where the last one ends. */
+interface Row {
+  y: number;
+  from: number;
+  to: number;
+  last: Tag;
+}
+
+function nextIn(row: Row, tag: Tag, layout: Layout, covered: Box | null): Row {
+  const to = row.to - widthOf(row.last) - GAP;
+  if (to - widthOf(tag) >= row.from) return { ...row, to, last: tag };
+  const y = row.y + NEAR;
+  return { y, last: tag, ...roomAt(y, layout, covered) };
 }
 
 export class Tags {
@@ -53,7 +92,8 @@ export class Tags {
     return tag;
   }
 
-  show(lines: readonly TradeLine[], layout: Layout): void {
+  /** `covered`: by the trading window. */
+  show(lines: readonly TradeLine[], layout: Layout, covered: Box | null): void {
     const tight = layout.plotW < TIGHT;
     const resized = this.layer.classList.contains('tight') !== tight;
     if (resized) this.layer.classList.toggle('tight');
@@ -66,15 +106,20 @@ export class Tags {
     const all = lines.map((line) => ({ tag: this.update(line), y: layout.Y(line.price) }));
     for (const { tag, y } of all) tag.element.toggleAttribute('hidden', !inPlot(layout, y, 2));
 
-    let above: { tag: Tag; y: number } | null = null;
-    let shift = 0;
-    for (const { tag, y } of all.filter((one) => !one.tag.element.hidden).toSorted((a, b) => a.y - b.y)) {
-      shift = above && y - above.y < NEAR ? shift + (above.tag.width ??= above.tag.element.offsetWidth) + GAP : 0;
-      if (shift > layout.plotW * 0.7) shift = 0;
-      // In a narrow chart a tag rather covers a part of its neighbour than leaves the plot.
-      const least = shift > 0 ? layout.padL + (tag.width ??= tag.element.offsetWidth) : 0;
-      moveTo(tag.element, Math.max(least, layout.padL + layout.plotW - 8 - shift), y - 12);
-      above = { tag, y };
+    this.place(
+      all.filter(({ tag }) => !tag.element.hidden),
+      layout,
+      covered,
+    );
+  }
+
+  /** Near ones stand in a row, from the scale as far as there is room, and the rest in another row under it. */
+  private place(shown: readonly { tag: Tag; y: number }[], layout: Layout, covered: Box | null): void {
+    let row: Row | null = null;
+    for (const { tag, y } of shown.toSorted((a, b) => a.y - b.y)) {
+      row =
+        row && y - row.y < NEAR ? nextIn(row, tag, layout, covered) : { y, last: tag, ...roomAt(y, layout, covered) };
+      moveTo(tag.element, row.to, Math.max(row.y, y) - HALF);
     }
   }
 }

@@ -7,6 +7,7 @@ import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { inUnit, type Unit, usualAmount } from '../../account/amounts';
 import type { OrderType, Side } from '../../account/types';
 import type { PricePick } from '../plot/price-pick';
+import type { Box } from '../plot/tags';
 import type { PriceField, Trader } from '../trader';
 import { windowMarkup } from './markup';
 import { remember, remembered } from './memory';
@@ -36,7 +37,8 @@ export class TradeWindow {
   private readonly life = new AbortController();
   private minimised = remembered().min;
   /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
-  private readonly resizes = new ResizeObserver(() => this.keepInside());
+  private readonly resizes = new ResizeObserver(() => this.resized());
+  private size = { w: 0, h: 0 };
   private readonly chartResizes = new ResizeObserver(() => this.seat());
 
   constructor(
@@ -102,8 +104,16 @@ export class TradeWindow {
     seat(this.el, taken);
   }
 
-  private keepInside(): void {
+  private resized(): void {
+    this.size = { w: this.el.offsetWidth, h: this.el.offsetHeight };
     putAt(this.el, this.el.offsetLeft, this.el.offsetTop);
+    this.trader.widget.chart.draw();
+  }
+
+  /** What it covers of the chart. Asked in every frame, so the page is never measured for it. */
+  box(): Box {
+    const [left = 0, top = 0] = [this.el.style.left, this.el.style.top].map((px) => Number.parseFloat(px) || 0);
+    return { left, top, right: left + this.size.w, bottom: top + this.size.h };
   }
 
   remove(): void {
