@@ -21,7 +21,7 @@ test.each<[string, () => unknown]>([
   ['a start', () => here.restart()],
   ['a sleep, of which nobody told', () => vi.setSystemTime(Date.now() + 90_000)],
   ['a return to the screen', () => here.sync.firstLook.again()],
-  ['a sign-in', () => (here.token = 'another')],
+  ['a sign-in', () => void here.signIn()],
 ])('after %s the app acts by itself once it has what others did', async (_, comeBack) => {
   expect(mayAct()).toBe(true);
   comeBack();

@@ -10,7 +10,9 @@ const LONGEST = 5 * SECOND;
 const ASLEEP = MINUTE;
 
 export class FirstLook {
-  private turn = { of: '', since: 0, begun: false, over: false };
+  private turn = { since: 0, begun: false, over: false };
+  /** Null before the first question of this run. */
+  private session: string | null = null;
   private askedAt = 0;
 
   constructor(
@@ -18,24 +20,34 @@ export class FirstLook {
     private readonly look: () => Promise<unknown>,
   ) {}
 
+  private begin(begun: boolean): void {
+    this.turn = { since: this.ports.clock.now(), begun, over: false };
+  }
+
   /** The app was away, or the device had no connection. */
   again(): void {
-    this.turn.of = '';
+    this.begin(false);
+  }
+
+  /** A sign-in has looked by itself. */
+  end(): void {
+    this.session = this.ports.account.identity();
+    this.begin(true);
+    this.turn.over = true;
   }
 
   /** Whether the app may act by itself. The first who asks has the look begin. */
   isOver(): boolean {
     const { account, clock } = this.ports;
-    const [of, now] = [account.identity(), clock.now()];
-    const slept = Math.abs(now - this.askedAt) > ASLEEP;
-    this.askedAt = now;
-    if (!of) return true;
-    if (slept || this.turn.of !== of) this.turn = { of, since: now, begun: false, over: false };
+    const [session, now] = [account.identity(), clock.now()];
+    if (Math.abs(now - this.askedAt) > ASLEEP) this.begin(false);
+    if (this.session !== null && this.session !== session) this.begin(true);
+    Object.assign(this, { session, askedAt: now });
     const { turn } = this;
-    if (!turn.begun && account.leads()) {
+    if (session && !turn.begun && account.leads() && account.state().initialized) {
       turn.begun = true;
       void this.look().finally(() => (turn.over = true));
     }
-    return turn.over || Math.abs(now - turn.since) > LONGEST;
+    return !session || turn.over || Math.abs(now - turn.since) > LONGEST;
   }
 }

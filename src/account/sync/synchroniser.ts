@@ -188,7 +188,11 @@ export class Synchroniser {
   }
 
   /** `backup` is the account's copy as the sign-in named it. */
-  async afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+  afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+    return this.settleSignIn(backup).finally(() => this.firstLook.end());
+  }
+
+  private async settleSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
     const { session } = this;
     const account = metaOf(backup);
     // The same account again, with the same key: the two sides still have what they agreed on.
