@@ -46,6 +46,7 @@ import type { Settings } from './settings';
 import type { Asset, Day, DayView, Diary, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
 import { closedTooEarly } from './days/rebuild';
+import { worthOn } from './days/worth';
 import { store } from '../foundation/store';
 import { dayNow } from '../foundation/time/days';
 
@@ -117,7 +118,9 @@ const days = {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
     trackLive: (book: Book, live: LiveView, prices: PriceTable) => trackLive(book, live, prices, Date.now()),
     lastPrice: ({ index }: Book, id: string) => index.lastPrice(id) || undefined,
-    dayPrice: ({ index }: Book, id: string, day: Day) => index.dayPrice(id, day),
+    worthOn,
+    /** Whether the day itself has a price of it. */
+    isPriced: ({ index }: Book, id: string, day: Day) => index.closes(id).some(({ d }) => d === day),
     assetEx: ({ index }: Book, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
     exHoldings: (book: Book, id: string) => exHoldings(book, id, dayNow()),
     primaryEx: (book: Book, id: string) => primaryEx(book, id, dayNow()),

@@ -527,9 +527,9 @@ export interface LedgerWalk {
   marks: LedgerState[];
   /** The one that was asked for last. */
   asked: { steps: number; state: LedgerState } | null;
-  /** The latest day whose price an operation took from the closed days. */
-  pricedTo: Day;
-  /** The first day of an operation that no price of its time was known for. */
+  /** What operations took the latest known price of: with the next close they count anew. */
+  open: ReadonlySet<string>;
+  /** The first day of an operation on something that no day knows a price of. */
   unpriced: Day;
   /** The first day that is another one than in the walk that this one goes on from. */
   since: Day;

@@ -12,6 +12,8 @@ const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): Day
 });
 
 /** What both agreed on, this device's, the account's, and the day that comes of them. */
+const doc = (day: DayRecord | null) => ({ assets: [SHARE], days: day ? [day] : [] });
+
 test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
   [
     'a close before what was seen, any price before none, and of two equals the account’s',
@@ -35,7 +37,6 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
     day({ ETH: 3, BTC: 6 }),
   ],
 ])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
-  const doc = (one: DayRecord | null) => ({ assets: [SHARE], days: one ? [one] : [] });
   const merged = mergeDocuments(doc(base), doc(local), doc(remote));
   expect(merged['days']).toEqual([expected]);
 });

@@ -5,7 +5,7 @@ import { passedThrough } from '../ledger/day-return';
 import { ratesOf, startsAnew } from './day-views';
 import { flowOn, flowsSince, unitsHeldAt } from '../ledger/ledger';
 import type { Sweep } from '../ledger/sweep';
-import { tradePrice } from './trade-prices';
+import { worthOn } from './worth';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
 import { diffDays } from '../../foundation/time/days';
 
@@ -17,9 +17,8 @@ function ownPrice({ assets }: DayRecord, id: string, cash: boolean | undefined):
   return asset ? Number(asset.p) || 0 : 0;
 }
 
-/** The latest price before the day, else what operations paid. */
-function guessPrice(book: Book, day: DayRecord, id: string): number {
-  return book.index.asset(id) ? book.index.dayPrice(id, day.d) || tradePrice(book, id, day.d) : 0;
+function guessPrice(book: Book, { d }: DayRecord, id: string): number {
+  return book.index.asset(id) ? worthOn(book, id, d) : 0;
 }
 
 /** The day's prices by the places of the sweep. They hold until the next day's are asked for. */
@@ -29,9 +28,10 @@ function pricesOn(book: Book, day: DayRecord, { ids, units, cash, prices, cats }
     const own = ownPrice(day, id, cash[place]);
     prices[place] = own;
     if (own) continue;
-    if (units[place]) book.guessed.push({ d: day.d, id });
     // What nobody holds any more needs no price.
-    if (units[place] || cats.some((cat) => cat.units[place])) prices[place] = guessPrice(book, day, id);
+    if (!units[place] && !cats.some((cat) => cat.units[place])) continue;
+    book.guessed.push({ d: day.d, id });
+    prices[place] = guessPrice(book, day, id);
   }
   return prices;
 }

@@ -89,7 +89,8 @@ describe('closing a day', () => {
     });
     const book = close(bookOf(doc, TODAY), '2024-03-03', {});
     expect(book.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
-    expect(book.viewByDate.get('2024-03-03')?.usd).toBe(1000);
+    // On the way from 1000 to 5000, as far on each of the seven days.
+    expect(book.viewByDate.get('2024-03-03')?.usd).toBeCloseTo(1000 * 5 ** (2 / 7));
   });
 
   it('leaves nothing behind of a purchase that was dated wrongly', () => {

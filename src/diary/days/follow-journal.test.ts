@@ -75,8 +75,13 @@ const journal = record({
     const d = '2024-03-06';
     doc.formerCats = [{ name: 'Трейдинг', d, t: dayStartMs(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
   }
-  // Then a day takes what an operation paid for the coin, perhaps a later one.
-  if (unquoted) for (const { assets } of doc.days) delete assets?.['ETH'];
+  // Then days lie on the way between others, and what operations paid, perhaps later ones.
+  if (unquoted) {
+    for (const [place, { assets }] of doc.days.entries()) {
+      delete assets?.['ETH'];
+      if (place % 2) delete assets?.['BTC'];
+    }
+  }
   return doc;
 });
 

@@ -9,7 +9,7 @@ import type { MarketNow } from '../rates/market-now';
 import { curSteps } from '../rates/rates';
 import { fxNow, offersSince, rateBuy, ratesNow } from '../rates/now';
 import { ROUBLE_RATE } from './seen';
-import { tradePrice } from './trade-prices';
+import { worthOn } from './worth';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
 import { sum } from '../../foundation/lists';
 import { dayStartMs, diffDays } from '../../foundation/time/days';
@@ -17,9 +17,9 @@ import { dayStartMs, diffDays } from '../../foundation/time/days';
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
 
-/** The live price; where there is none that of the last close, and before any close what was paid. */
+/** The live price; where there is none what is known last. */
 function priceNow(book: Book, prices: PriceTable, id: string, day: Day): number {
-  return book.index.isCash(id) ? 1 : prices[id]?.p || book.index.lastPrice(id) || tradePrice(book, id, day);
+  return book.index.isCash(id) ? 1 : prices[id]?.p || worthOn(book, id, day);
 }
 
 /** What is held now. */

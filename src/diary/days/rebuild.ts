@@ -3,10 +3,11 @@ import { ClosedView } from './closed-view';
 import { curCodes } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
 import { isReport, reportView } from './day-views';
-import { DocIndex, NEVER } from '../document/doc-index';
+import { DocIndex } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import { kept } from '../document/per-revision';
 import { walkLedger } from '../ledger/ledger';
+import { firstRevalued, tellsOfEarlier } from './worth';
 import type { MarketNow } from '../rates/market-now';
 import { backFill, curSteps } from '../rates/rates';
 import { rate } from '../rates/now';
@@ -72,7 +73,6 @@ function newBook(doc: Diary, index: DocIndex, walk: LedgerWalk, market: MarketNo
     views: [],
     viewByDate: new Map(),
     guessed: [],
-    hindsight: NEVER,
     codes: curCodes(doc.settings),
     stakeDay: today,
     memo: new Map(),
@@ -107,7 +107,9 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
   const index = new DocIndex(doc, book.index);
   if (index.days !== book.index.days) return rebuildBook(doc, market, today);
   const walk = walkLedger(index, today, book.walk);
-  const since = walk.since < book.hindsight ? walk.since : book.hindsight;
+  const before = { ...book };
+  const revalued = firstRevalued(before, { ...book, index, walk, memo: new Map() });
+  const since = revalued && revalued < walk.since ? revalued : walk.since;
   const views = book.views.slice(0, countBefore(book.views, since));
   const last = views.at(-1);
   // A day without the rate of a currency has taken over that of a later one, which the next day mustn't count with.
@@ -120,14 +122,12 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
     return newBook(doc, index, walk, market, today);
   }
 
-  const before = { ...book };
   Object.assign(book, {
     index,
     walk,
     views,
     viewByDate: new Map(views.map((view) => [view.d, view])),
     guessed: book.guessed.filter(({ d }) => d < since),
-    hindsight: NEVER,
     memo: new Map(),
     former: { memo: book.memo, since },
   } satisfies Partial<Book>);
@@ -148,7 +148,8 @@ function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day):
     prev !== undefined &&
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
-    walk.pricedTo < day.d &&
+    !Object.keys(day.assets ?? {}).some((id) => walk.open.has(id)) &&
+    !tellsOfEarlier(book, day) &&
     stakeDay === today &&
     String(codes) === String(curCodes(doc.settings)) &&
     !bringsFirstRate(book, prev, market, day)

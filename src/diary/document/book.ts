@@ -15,8 +15,6 @@ export interface Book {
   viewByDate: Map<Day, DayView>;
   /** What was held on closed days that have no price of it. */
   guessed: { d: Day; id: string }[];
-  /** The first closed day that is valued by what an operation paid later, or that nothing tells the value of. */
-  hindsight: Day;
   /** The currencies whose days are counted on their own. */
   codes: string[];
   /** The calendar day of the last rebuild: a new one may bring staking rewards. */

@@ -1,14 +1,9 @@
 import { isStable } from './assets';
 import { fundName, isManualCat } from './categories';
-import { lastUpTo } from './last-up-to';
+import { type DayPrice, onTheWay } from './on-the-way';
 import { type Roles, rolesBefore } from './roles';
 import type { Asset, Day, DayRecord, Diary, Op } from '../types';
 import { areSame } from '../../foundation/lists';
-
-interface DayPrice {
-  d: Day;
-  p: number;
-}
 
 /** Later than any day. */
 export const NEVER = '~';
@@ -31,9 +26,9 @@ export class DocIndex implements Roles {
   readonly days: DayRecord[];
   private readonly series: Map<string, DayPrice[]>;
   private readonly newest: Map<string, number>;
-  /** The latest day whose price an operation asked for; beyond all days when it had to do with a later one. */
-  pricedTo: Day = '';
-  /** The first day of an operation that found no price of its time: the next replay may find another one. */
+  /** What operations took the latest known price of: the next close tells what it was worth meanwhile. */
+  readonly open = new Set<string>();
+  /** The first day of an operation on something that no day knows a price of: it takes that of the moment. */
   unpriced: Day = NEVER;
   /** What was looked for in vain. */
   readonly unknown = new Set<string>();
@@ -81,12 +76,6 @@ export class DocIndex implements Roles {
     return id === 'USDT' || isStable(this.asset(id));
   }
 
-  /** The price on the latest day that has one, up to a day; 0 when there is none. */
-  dayPrice(id: string, day: Day): number {
-    const prices = this.pricesOf(id);
-    return prices[lastUpTo(prices, day)]?.p ?? 0;
-  }
-
   /** The newest price over all days; 0 when there is none. */
   lastPrice(id: string): number {
     let price = this.newest.get(id);
@@ -99,13 +88,18 @@ export class DocIndex implements Roles {
     return price;
   }
 
-  /** What an operation takes for an asset when it names no price itself: that of its day, else the nearest known. */
+  /** What an operation takes for an asset when it names no price itself: what closed days tell of its day. */
   priceFor(id: string, day: Day): number {
-    const price = this.dayPrice(id, day);
-    const asked = price ? day : NEVER;
-    if (asked > this.pricedTo) this.pricedTo = asked;
+    const closes = this.closes(id);
+    if ((closes.at(-1)?.d ?? '') < day) this.open.add(id);
+    const price = onTheWay(closes, day);
     if (!price && day < this.unpriced) this.unpriced = day;
-    return price || Math.max(0, Number(this.doc.live?.prices[id]) || 0) || this.lastPrice(id);
+    return price || this.priceNow(id);
+  }
+
+  /** As it was heard last; 0 when it never was. */
+  priceNow(id: string): number {
+    return Math.max(0, Number(this.doc.live?.prices[id]) || 0);
   }
 
   /** A day joined the others at their end. */
@@ -115,7 +109,8 @@ export class DocIndex implements Roles {
     this.newest.clear();
   }
 
-  private pricesOf(id: string): DayPrice[] {
+  /** In day order. */
+  closes(id: string): readonly DayPrice[] {
     let prices = this.series.get(id);
     if (!prices) {
       prices = [];

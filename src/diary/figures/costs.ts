@@ -192,8 +192,7 @@ class CostWalk implements Costs {
       this.applyOwnPrices(d, -Infinity);
       for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
         const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
-        if (change > 0)
-          this.bringIn(id, change, Number(assets[id]?.p) || index.dayPrice(id, d) || index.lastPrice(id), d);
+        if (change > 0) this.bringIn(id, change, Number(assets[id]?.p) || index.priceFor(id, d), d);
         else if (change < 0) this.takeOut(id, -change, true);
       }
       before = assets;

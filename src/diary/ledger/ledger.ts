@@ -72,7 +72,7 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
       steps: [],
       marks: [],
       final: copyState(base),
-      pricedTo: '',
+      open: new Set(),
       unpriced: NEVER,
       since: '',
       asked: null,
@@ -85,7 +85,7 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
     steps,
     marks: earlier.marks.slice(0, Math.floor(steps.length / STEPS_PER_MARK)),
     final: copyState(stateAfter(earlier, steps.length)),
-    pricedTo: earlier.pricedTo < since ? earlier.pricedTo : addDays(since, -1),
+    open: earlier.open,
     unpriced: NEVER,
     since,
     asked: null,
@@ -113,7 +113,7 @@ export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): L
     steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
     if (steps.length % STEPS_PER_MARK === 0) marks.push(copyState(final));
   }
-  if (index.pricedTo > walk.pricedTo) walk.pricedTo = index.pricedTo;
+  walk.open = new Set([...walk.open, ...index.open]);
   walk.unpriced = index.unpriced;
   return walk;
 }

@@ -11,7 +11,7 @@ const closes = new Map<string, number | null>();
 
 function marketOf(id: string | undefined, day: Day): string | null {
   const asset = engine.asset(id);
-  return asset && onExchange(asset) && day < dayNow() && !engine.dayPrice(asset.id, day) ? engine.mk(asset) : null;
+  return asset && onExchange(asset) && day < dayNow() && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
 }
 
 export function pastClose(id: string | undefined, day: Day): number | null {
@@ -20,7 +20,7 @@ export function pastClose(id: string | undefined, day: Day): number | null {
 
 /** Whether the price of that day is known, not only that of another. */
 export function isPriceOfDay(id: string | undefined, day: Day): boolean {
-  return Boolean(id && (engine.dayPrice(id, day) || pastClose(id, day)));
+  return Boolean(id && (engine.isPriced(id, day) || pastClose(id, day)));
 }
 
 /** Asks once; true when it was found. */

@@ -1,0 +1,86 @@
+/**
+ * "What was a unit of this worth on that day?" Everybody who asks gets this answer: the day's close, else a price on the
+ * way between those that are known. What operations paid is known too, but tells nothing to other operations: a change
+ * of one would change what another one brought in.
+ */
+import type { Book } from '../document/book';
+import { countBefore } from '../document/last-up-to';
+import { type DayPrice, onTheWay } from '../document/on-the-way';
+import { kept } from '../document/per-revision';
+import type { Day, DayRecord, LedgerEntry, OpType } from '../types';
+
+/** Whether `price` says what the asset cost then. */
+const PRICED: Record<OpType, boolean> = {
+  buy: true,
+  sell: true,
+  deposit: true,
+  withdraw: true,
+  transfer: false,
+  realloc: false,
+  income: true,
+  loss: true,
+  valuation: false,
+  compose: false,
+  adjust: true,
+  note: false,
+};
+
+/** What came or went without a price was counted at some price, too. */
+function priceIn({ op, flow }: LedgerEntry): number {
+  const counted = op.type === 'deposit' || op.type === 'withdraw' ? Math.abs(flow / Number(op.qty)) : 0;
+  return Number(op.price) || counted;
+}
+
+function paidPrices({ walk }: Book): ReadonlyMap<string, DayPrice[]> {
+  const paid = new Map<string, DayPrice[]>();
+  for (const { d, entries } of walk.steps) {
+    for (const entry of entries) {
+      const { asset, type } = entry.op;
+      const p = asset && PRICED[type] ? priceIn(entry) : 0;
+      if (!asset || !(p > 0 && p < Infinity)) continue;
+      const known = paid.get(asset);
+      const last = known?.at(-1);
+      if (last?.d === d) last.p = p;
+      else if (known) known.push({ d, p });
+      else paid.set(asset, [{ d, p }]);
+    }
+  }
+  return paid;
+}
+
+function knownPrices(book: Book, id: string): readonly DayPrice[] {
+  const closes = book.index.closes(id);
+  const paid = kept(book, 'paid', () => paidPrices(book)).get(id);
+  if (!paid) return closes;
+  const closed = new Set(closes.map(({ d }) => d));
+  return [...closes, ...paid.filter(({ d }) => !closed.has(d))].toSorted((a, b) => (a.d < b.d ? -1 : 1));
+}
+
+const pricesOf = (book: Book, id: string): readonly DayPrice[] =>
+  kept(book, `prices of ${id}`, () => knownPrices(book, id));
+
+/** Dollars for a unit; 0 when nobody ever knew. */
+export function worthOn(book: Book, id: string, day: Day): number {
+  return book.index.isCash(id) ? 1 : onTheWay(pricesOf(book, id), day) || book.index.priceNow(id);
+}
+
+/** The first day that a change of the journal values by other prices. `before`: the book as it was. */
+export function firstRevalued(before: Book, now: Book): Day | undefined {
+  const changed = new Map<string, Day>();
+  for (const id of new Set(before.guessed.map((one) => one.id))) {
+    const [old, fresh] = [pricesOf(before, id), pricesOf(now, id)];
+    const same = old.findIndex(({ d, p }, place) => fresh[place]?.d !== d || fresh[place].p !== p);
+    if (same < 0 && old.length > 0 && old.length === fresh.length) continue;
+    changed.set(id, old[(same < 0 ? old.length : same) - 1]?.d ?? '');
+  }
+  return before.guessed.find(({ d, id }) => d > (changed.get(id) ?? '~'))?.d;
+}
+
+/** Whether the closes of a day that joins the others tell what earlier ones were worth: until now nothing was known between. */
+export function tellsOfEarlier(book: Book, day: DayRecord): boolean {
+  return book.guessed.some(({ d, id }) => {
+    const known = pricesOf(book, id);
+    if (known.length === 0 && book.index.priceNow(id) > 0) return true;
+    return Boolean(day.assets?.[id]) && d > (known[countBefore(known, day.d) - 1]?.d ?? '');
+  });
+}

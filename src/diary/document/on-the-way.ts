@@ -1,0 +1,19 @@
+import { diffDays } from '../../foundation/time/days';
+import type { Day } from '../types';
+import { lastUpTo } from './last-up-to';
+
+export interface DayPrice {
+  d: Day;
+  p: number;
+}
+
+/**
+ * What something was worth on a day. Between two days with a known price it went its way evenly, so that no single day has
+ * the gain of a year; before them all it was worth the first, and after them the last. 0 when none is known.
+ */
+export function onTheWay(known: readonly DayPrice[], day: Day): number {
+  const place = lastUpTo(known, day);
+  const [before, after] = [known[place], known[place + 1]];
+  if (!before || !after || before.d === day) return (before ?? after)?.p ?? 0;
+  return before.p * (after.p / before.p) ** (diffDays(before.d, day) / diffDays(before.d, after.d));
+}
