@@ -46,7 +46,7 @@ import type { Settings } from './settings';
 import type { Asset, Day, DayView, Diary, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
 import { closedTooEarly } from './days/rebuild';
-import { worthOn } from './days/worth';
+import { getsFirstPrice, worthOn } from './days/worth';
 import { store } from '../foundation/store';
 import { dayNow } from '../foundation/time/days';
 
@@ -116,7 +116,13 @@ const days = {
   mk,
   ...withSubject(openBook, {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
-    trackLive: (book: Book, live: LiveView, prices: PriceTable) => trackLive(book, live, prices, Date.now()),
+    /** Answers whether past days count anew: something that they hold has got its first price. */
+    trackLive(book: Book, live: LiveView, prices: PriceTable): boolean {
+      const isNew = getsFirstPrice(book, prices);
+      trackLive(book, live, prices, Date.now());
+      if (isNew) rebuild();
+      return isNew;
+    },
     lastPrice: ({ index }: Book, id: string) => index.lastPrice(id) || undefined,
     worthOn,
     /** Whether the day itself has a price of it. */

@@ -2,10 +2,11 @@
  * The change of the day. It counts from the midnight at which the diary closes its days, and for what is held from that
  * very close: the same coin stands in quotes, over charts and among the assets, and has changed by one figure today.
  */
+import { knownPrice } from '../../diary/days/known';
 import { kept } from '../../diary/document/per-revision';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
-import type { DayView, Ms } from '../../diary/types';
+import type { DayRecord, Ms } from '../../diary/types';
 import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { positiveOrNull } from '../../foundation/untrusted';
@@ -23,19 +24,19 @@ export function lastMidnight(): Ms {
   return dayStartMs(dayNow());
 }
 
-/** The prices at which a day closed what was held, by market. Every tick asks for all of them. */
-function closesOf({ a = {} }: DayView): ReadonlyMap<MarketKey | null, number | null> {
+/** The prices that a closed day knows, by market: one that is only worked out tells nothing of today. Every tick asks for all. */
+function closesOf(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> {
   const closes = new Map<MarketKey | null, number | null>();
   for (const asset of openBook().doc.assets) {
     const key = engine.mk(asset);
-    const held = a[asset.id];
-    if (held && !closes.has(key)) closes.set(key, positiveOrNull(held.p));
+    const known = knownPrice(day, asset.id);
+    if (known && !closes.has(key)) closes.set(key, known.p);
   }
   return closes;
 }
 
 function closedAt(key: MarketKey): number | null {
-  const last = engine.get() && engine.lastClosed();
+  const last = engine.get()?.days.at(-1);
   if (last?.d !== addDays(dayNow(), -1)) return null;
   return kept(openBook(), 'closes-by-market', () => closesOf(last)).get(key) ?? null;
 }

@@ -419,6 +419,21 @@ it('finds the closes of a purchase dated back', async () => {
   expect(await app.fillDayPrices()).toBe(0);
 });
 
+it('a gift dated back without a price is no gain, neither until its coin is quoted nor until its closes come', async () => {
+  vi.setSystemTime(at('2024-03-07T09:00'));
+  const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, {}));
+  const doc = holding([deposit, op('2024-03-05', 'note', { asset: 'ETH' })], { days });
+  const { app, engine, market } = await startApp(doc);
+  market.delay = 60_000;
+  const incomes = () => [...engine.views().slice(1), app.live].map((view) => view?.pnl);
+  engine.addOp(op('2024-03-05', 'deposit', { asset: 'ETH', qty: 1 }));
+  app.refreshLive();
+  expect(incomes()).toEqual([0, 0, 0]);
+  app.prices['ETH'] = { p: 2000 };
+  app.refreshLive();
+  expect([incomes(), engine.view('2024-03-05')?.flow]).toEqual([[0, 0, 0], 2000]);
+});
+
 /** The share closed at 200 and the day of the month, from Monday the 4th to Friday the 8th. */
 async function archived(doc: Diary, syncedAt: string) {
   vi.setSystemTime(at('2024-03-11T09:00'));

@@ -20,12 +20,15 @@ const SAVE_IN = 2000;
 
 let savedAt = 0;
 
-function track(live: LiveView): void {
-  if (Object.keys(state.prices).length === 0) return;
-  engine.trackLive(live, state.prices);
-  if (!longAgo(savedAt, SAVE_EVERY)) return;
-  savedAt = Date.now();
-  store.save(SAVE_IN, true);
+/** Answers the view that holds. */
+function tracked(live: LiveView): LiveView {
+  if (Object.keys(state.prices).length === 0) return live;
+  const anew = engine.trackLive(live, state.prices);
+  if (longAgo(savedAt, SAVE_EVERY)) {
+    savedAt = Date.now();
+    store.save(SAVE_IN, true);
+  }
+  return anew ? engine.liveView(state.prices, live.d) : live;
 }
 
 function show(live: LiveView, noView: boolean): void {
@@ -36,10 +39,9 @@ function show(live: LiveView, noView: boolean): void {
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const live = isEmpty(doc) ? null : engine.liveView(state.prices, dayNow());
+  const live = isEmpty(doc) ? null : tracked(engine.liveView(state.prices, dayNow()));
   state.live = live;
   state.catchingUp = isCatchingUp();
-  if (live) track(live);
   updateStatus();
   QZ.emit('live', live);
   if (document.hidden || background()) return;

@@ -7,7 +7,7 @@ import type { Book } from '../document/book';
 import { countBefore } from '../document/last-up-to';
 import { type DayPrice, onTheWay } from '../document/on-the-way';
 import { kept } from '../document/per-revision';
-import type { Day, DayRecord, LedgerEntry, OpType } from '../types';
+import type { Day, DayRecord, LedgerEntry, OpType, PriceTable } from '../types';
 
 /** Whether `price` says what the asset cost then. */
 const PRICED: Record<OpType, boolean> = {
@@ -62,6 +62,14 @@ const pricesOf = (book: Book, id: string): readonly DayPrice[] =>
 /** Dollars for a unit; 0 when nobody ever knew. */
 export function worthOn(book: Book, id: string, day: Day): number {
   return book.index.isCash(id) ? 1 : onTheWay(pricesOf(book, id), day) || book.index.priceNow(id);
+}
+
+/** Until then what came without a price counts for nothing: a coin that was entered a moment ago. */
+export function getsFirstPrice({ doc, index, walk, guessed }: Book, prices: PriceTable): boolean {
+  return Object.keys(prices).some((id) => {
+    if (!prices[id]?.p || doc.live?.prices[id] || index.closes(id).length > 0) return false;
+    return walk.open.has(id) || guessed.some((one) => one.id === id);
+  });
 }
 
 /** The first day that a change of the journal values by other prices. `before`: the book as it was. */

@@ -22,6 +22,8 @@ export interface HeldDiary {
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
+  /** Dollars for a unit on a day. */
+  worthOn(id: string, day: Day): number;
 }
 
 /** The market at the moment of the valuation. */
@@ -111,7 +113,7 @@ export class Valuation {
   /** What an asset without candles counts on a day. */
   private fixedPrice(id: string, day: Day): number {
     const live = day >= this.today ? this.market.prices[id]?.p : 0;
-    return live || this.diary.view(day)?.a?.[id]?.p || this.lastPrice(id);
+    return live || this.diary.worthOn(id, day);
   }
 
   private split(units: Readonly<Amounts>, day: Day): Holdings {
