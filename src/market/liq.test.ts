@@ -107,7 +107,7 @@ it('takes for a rule only what fits it, and tells several liquidations by their 
 
   const three = [event(1, { usd: 2e6 }), event(2, { usd: 5e6, sym: 'ETH' }), event(3, { usd: 5e6 })];
   expect(Object.values(liq.alertText({}, three)).map(plain)).toEqual([
-    'Рынок: 3 ликвидаций на 12,00 млн $',
+    'Рынок: 3 ликвидации на 12,00 млн $',
     'Крупнейшая: ETH лонг 5,00 млн $ · OKX',
   ]);
 });
