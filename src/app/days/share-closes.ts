@@ -147,6 +147,16 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<Kno
   return (await Promise.all(codes.map(inDollars))).flat();
 }
 
+/** What a share cost at the end of a day, in dollars and units of that day: a later split hadn't happened. */
+export async function closeThen(share: Asset, day: Day): Promise<number | null> {
+  const stored = archivedClose(share, day);
+  const close = stored ? { p: stored.p, splits: candles.splits(keyOf(share)) } : await closeBeforeArchive(share, day);
+  if (!close) return null;
+  const { p, cur } = tv.inWhole(close.p, share.cur);
+  const rate = (await ratesOn(cur, [day]))(day);
+  return rate ? (p * unitsOn(close.splits, day)) / rate : null;
+}
+
 /** The diary and its splits when their closes were last looked through, and when a rate was missing then. */
 let looked: { at: string; missedAt?: Ms } = { at: '' };
 

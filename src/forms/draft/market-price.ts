@@ -1,6 +1,6 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Amounts, Day, Op } from '../../diary/types';
+import type { Amounts, Day } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { pastClose } from './past-price';
 import { dayNow } from '../../foundation/time/days';
@@ -25,8 +25,7 @@ export function lacksQuote(id: string | null | undefined): boolean {
 /** The dollar price on a day. Only a stablecoin may be taken for a dollar when there is none. */
 export function priceOn(day: Day, id: string): number | null {
   const stable = engine.isStable(engine.asset(id)) ? 1 : null;
-  const asked: Op = { id: '', t: 0, type: 'note', d: day };
-  const closed = day < dayNow() && !isBuiltin(id) ? pastClose(id, day) || engine.opPrice(asked, id) : 0;
+  const closed = day < dayNow() && !isBuiltin(id) ? pastClose(id, day) || engine.worthOn(id, day) : 0;
   return closed || livePrice(id) || stable;
 }
 

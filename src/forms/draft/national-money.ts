@@ -1,10 +1,14 @@
 /** A deposit made in the money of a country: what was paid, at which rate, and what came of it. */
 import { app } from '../../app/app';
+import { pastRates } from '../../app/rates/past-rates';
+import { knownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
+import type { Day } from '../../diary/types';
+import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
-import { livePrice } from './market-price';
+import { priceOn } from './market-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
 
@@ -51,9 +55,16 @@ export function fxOf(code: string): number | null {
   return engine.rate(code);
 }
 
-/** What a coin costs in a currency now; null when nobody knows. */
-export function marketRate(id: string | undefined, code: string): number | null {
-  const perDollar = engine.rateBuy(code) || engine.rate(code);
-  const dollars = engine.isStable(engine.asset(id)) ? 1 : livePrice(id);
+async function perDollarOn(code: string, day: Day): Promise<number | null> {
+  if (day >= dayNow()) return engine.rateBuy(code) || engine.rate(code);
+  const record = engine.get()?.days.find(({ d }) => d === day);
+  const known = record && knownRate(record, code);
+  return known?.buy || known?.rate || ((await pastRates(code, [day])).get(day) ?? null);
+}
+
+/** What a coin cost in a currency on a day; null when nobody knows. */
+export async function marketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
+  const perDollar = await perDollarOn(code, day);
+  const dollars = engine.isStable(engine.asset(id)) ? 1 : priceOn(day, id ?? '');
   return perDollar && dollars ? perDollar * dollars : null;
 }

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
 import { dayStartMs } from '../../foundation/time/days';
+import { archive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
 import { priceOn } from './market-price';
+import { marketRate } from './national-money';
 import { findPastClose, isPriceOfDay } from './past-price';
 
 beforeEach(() => {
@@ -44,4 +46,15 @@ it('a silent market is asked again after a while', async () => {
   vi.advanceTimersByTime(60_000);
   await findPastClose('ETH', '2024-04-01');
   expect(asked).toHaveBeenCalledTimes(2);
+});
+
+it('a share cost what it cost before its split, at the rate of that day; and so did a dollar', async () => {
+  const day = '2024-03-05';
+  const doc = diary({ days: [closed(day, {}, { fx: 80, fxBuy: 81 })] });
+  doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
+  engine.set(doc);
+  archive.merge('tv:MOEX:SBER', '1D', [[Date.parse(day), 24, 24, 24, 24]]);
+  Object.assign(archive.series('tv:MOEX:SBER', '1D'), { sync: Date.now(), splits: [[Date.parse('2024-07-01'), 10]] });
+  expect(await findPastClose('SBER', day)).toBe(true);
+  expect([priceOn(day, 'SBER'), await marketRate('USDT', 'RUB', day)]).toEqual([3, 81]);
 });

@@ -1,7 +1,8 @@
-/** What a coin closed at on a day that the diary has no price of, because the coin wasn't held then. */
+/** What something closed at on a day that the diary can't tell of: it wasn't held then, or counts in other units since. */
+import { closeThen } from '../../app/days/share-closes';
 import { onExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
-import type { Day } from '../../diary/types';
+import type { Asset, Day } from '../../diary/types';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
@@ -9,13 +10,26 @@ import { ex } from '../../market/ex';
 /** By market and day; null while it is asked for, and for a while after nobody answered. */
 const closes = new Map<string, number | null>();
 
-function marketOf(id: string | undefined, day: Day): string | null {
-  const asset = engine.asset(id);
-  return asset && onExchange(asset) && day < dayNow() && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
+async function lastHour(market: string, day: Day): Promise<number | null> {
+  const hours = await ex.klinesRange(market, '60m', dayStartMs(day), dayEndMs(day)).catch(() => []);
+  return hours.at(-1)?.c ?? null;
+}
+
+interface Question {
+  name: string;
+  ask(): Promise<number | null>;
+}
+
+function questionOf(asset: Asset | null, day: Day): Question | null {
+  if (!asset || day >= dayNow()) return null;
+  // Before a split a share cost another price than its closes say today.
+  if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => closeThen(asset, day) };
+  const market = onExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
+  return market ? { name: `${market} ${day}`, ask: () => lastHour(market, day) } : null;
 }
 
 export function pastClose(id: string | undefined, day: Day): number | null {
-  return closes.get(`${marketOf(id, day)} ${day}`) ?? null;
+  return closes.get(questionOf(engine.asset(id), day)?.name ?? '') ?? null;
 }
 
 /** Whether the price of that day is known, not only that of another. */
@@ -25,13 +39,11 @@ export function isPriceOfDay(id: string | undefined, day: Day): boolean {
 
 /** Asks once; true when it was found. */
 export async function findPastClose(id: string | undefined, day: Day): Promise<boolean> {
-  const market = marketOf(id, day);
-  const key = `${market} ${day}`;
-  if (!market || closes.has(key)) return false;
-  closes.set(key, null);
-  const hours = await ex.klinesRange(market, '60m', dayStartMs(day), dayEndMs(day)).catch(() => []);
-  const close = hours.at(-1)?.c;
-  if (close) closes.set(key, close);
-  else setTimeout(() => closes.delete(key), MINUTE);
+  const question = questionOf(engine.asset(id), day);
+  if (!question || closes.has(question.name)) return false;
+  closes.set(question.name, null);
+  const close = await question.ask();
+  if (close) closes.set(question.name, close);
+  else setTimeout(() => closes.delete(question.name), MINUTE);
   return Boolean(close);
 }

@@ -17,6 +17,17 @@ function nothingKnown(): void {
   toast(T('Нет котировки для этого актива'), 'err');
 }
 
+/** A bank may have to be asked for a past day. */
+async function askRate(editor: OperationEditor): Promise<void> {
+  const { asset, cur = 'RUB', d } = editor.shown();
+  const rate = await marketRate(asset, cur, d);
+  const { typed } = editor.entry;
+  if (typed.d !== d || (typed.cur ?? 'RUB') !== cur) return;
+  if (rate) typed.rubRate = round(rate, 4) || rate;
+  else nothingKnown();
+  editor.draw();
+}
+
 const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
   Object.entries({
     market(editor: OperationEditor) {
@@ -24,12 +35,7 @@ const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
       if (price) editor.entry.setMarketPrice(price);
       else nothingKnown();
     },
-    rate(editor: OperationEditor) {
-      const { asset, cur } = editor.shown();
-      const rate = marketRate(asset, cur ?? 'RUB');
-      if (rate) editor.entry.typed.rubRate = round(rate, 4) || rate;
-      else nothingKnown();
-    },
+    rate: (editor: OperationEditor) => void askRate(editor),
     all(editor: OperationEditor) {
       const draft = editor.shown();
       const units =
