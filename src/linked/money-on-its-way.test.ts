@@ -1,5 +1,5 @@
 /**
- * Random histories of an account whose deposits wait and whose withdrawals are refused, with interest in between,
+ * Random histories of an account whose deposits wait and whose withdrawals are refused, with gains and losses in between,
  * read by two devices and now and then from its beginning. Each day's inflow and result must be those of a plain reckoning.
  */
 import * as fc from 'fast-check';
@@ -23,7 +23,7 @@ const worth = (coin: string, units: number): number => units * (PRICES[coin] ?? 
 
 /** What changes the balance from one moment on. */
 interface Event {
-  is: 'deposit' | 'withdrawal' | 'interest' | 'p2p' | 'trade';
+  is: 'deposit' | 'withdrawal' | 'earned' | 'p2p' | 'trade';
   id: number;
   coin: string;
   units: number;
@@ -51,7 +51,11 @@ class Account {
   readonly readings: number[] = [];
   private made = 0;
 
-  constructor(private readonly ex: 'okx' | 'binance') {}
+  constructor(
+    private readonly ex: 'okx' | 'binance',
+    /** How much of the account the results are at most, in turn. */
+    private readonly luck: readonly number[],
+  ) {}
 
   get units(): Record<string, number> {
     const held: Record<string, number> = { ...OPENING };
@@ -64,12 +68,12 @@ class Account {
     return held;
   }
 
-  /** Two amounts differ by more than an interest, so none is taken for another. */
+  /** No two amounts are alike, so none undoes another unseen. */
   happen({ is: wanted, coin, share, takes, refused }: Happening): void {
     // Binance doesn't tell of such orders.
     const is = wanted === 'p2p' && this.ex === 'binance' ? 'deposit' : wanted;
     const id = ++this.made;
-    const part = (this.units[coin] ?? 0) * (share + id / 499) * (is === 'interest' ? 0.002 : 1);
+    const part = (this.units[coin] ?? 0) * (share + id / 499) * (is === 'earned' ? (this.luck[id % 2] ?? 0) : 1);
     const units = is === 'trade' ? ((id % 2 ? 1 : -1) * Math.min(this.units['USDT'] ?? 0, 100)) / 250 : part;
     const waits = is === 'deposit' || is === 'withdrawal' ? takes : 0;
     const ends = this.now + waits;
@@ -179,7 +183,7 @@ class Account {
       if (is === 'deposit' || (is === 'p2p' && !isForgotten)) days.add(isoAt(ts), worth(coin, units), 0);
       if (is === 'withdrawal') days.add(isoAt(ts), -worth(coin, units), -worth(coin, units * FEE));
       // Nobody but the next reading tells when it came.
-      if (is !== 'interest' && !isForgotten) continue;
+      if (is !== 'earned' && !isForgotten) continue;
       const dollars = worth(coin, units);
       if (seen <= first) days.add(OPENED, dollars, 0);
       else if (this.ex === 'binance') days.add(isoAt(seen), dollars, 0);
@@ -236,7 +240,7 @@ async function sync(doc: LinkedDiary, account: Account, history = false): Promis
 
 const wait = fc.constantFrom(HOUR, 7 * HOUR, DAY, 2 * DAY, 12 * DAY);
 const happening = fc.record({
-  is: fc.constantFrom<Event['is'][]>('deposit', 'deposit', 'withdrawal', 'withdrawal', 'interest', 'p2p', 'trade'),
+  is: fc.constantFrom<Event['is'][]>('deposit', 'deposit', 'withdrawal', 'withdrawal', 'earned', 'p2p', 'trade'),
   coin: fc.constantFrom('USDT', 'BTC'),
   share: fc.integer({ min: 1, max: 6 }).map((tenths) => tenths / 10),
   takes: fc.constantFrom(MINUTE, 5 * HOUR, 20 * HOUR, 3 * DAY, 6 * DAY),
@@ -258,10 +262,14 @@ test.each([
 ] as const)('%s on %s: money on its way is no result, and what was earned stays earned', async (ex, _, areTwo) => {
   await fc.assert(
     fc.asyncProperty(before, after, async (earlier, steps) => {
-      const account = new Account(ex);
+      // Where two devices meet, a result as large as a deposit may be taken for one that the other didn't know.
+      const account = new Account(ex, areTwo ? [0.002, 0.002] : [0.08, -0.08]);
+      // Binance is asked about moves only when a coin has moved, so a device never hears what another one had to take back.
+      const mayRefuse = ex === 'okx' || !areTwo;
+      const happen = (one: Happening): void => account.happen({ ...one, refused: one.refused && mayRefuse });
       for (const { wait: ms, event } of earlier) {
         account.now += ms;
-        account.happen(event);
+        happen(event);
       }
       let agreed = { ...linked(ex), pfId: 'main' } as LinkedDiary;
       await sync(agreed, account);
@@ -286,9 +294,7 @@ test.each([
         // Nobody leaves an account, or a device, alone for a month.
         if (account.now - (account.readings.at(-1) ?? 0) > 14 * DAY) await read(0);
         if (account.now - met > 14 * DAY) meet(0);
-        // Binance is asked about moves only when a coin has moved, so a device never hears what another one had to take back.
-        const mayRefuse = ex === 'okx' || !areTwo;
-        if ('is' in what) account.happen({ ...what, refused: what.refused && mayRefuse });
+        if ('is' in what) happen(what);
         else if ('history' in what) await read(what.device, what.history);
         else meet(what.device);
       }

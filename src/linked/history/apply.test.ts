@@ -180,6 +180,7 @@ describe('a whole history', () => {
       id: 'api-okx-dep-d',
       t: deposit.ts,
     });
+    for (const correction of tagged(doc, 'adjust')) delete correction.qty;
     const results = () => [...findingsOf(doc).found.values()];
     expect(results()).toEqual([-999, 1001]);
     after(doc, whole(day(60), { USDT: 1502 }, { moves: [deposit] }));
@@ -262,6 +263,13 @@ describe('corrections', () => {
     ]);
     expect(units(doc)).toEqual({ BTC: 5, USDT: 422 });
     expect(doc.api.marks?.map(([moment]) => moment)).toEqual([day(0), at]);
+  });
+
+  test('a loss as large as a deposit, and the gain after it, are no money on its way', () => {
+    const moves = [move('d', day(1) - HOUR, 'USDT', 1000)];
+    const doc = after('okx', whole(day(0), { USDT: 1000 }));
+    for (const [n, USDT] of [2000, 1000, 2000].entries()) after(doc, snap(day(n + 1), { USDT }, { moves }));
+    expect([...findingsOf(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
   test('a deposit that is credited late is not counted twice', () => {

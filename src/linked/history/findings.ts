@@ -45,3 +45,15 @@ export function withFindings(doc: Diary, ops: Op[], found: Findings): Op[] {
   });
   return ops.map((op) => anew.get(op) ?? op);
 }
+
+/**
+ * A correction also says what it has found, so that a journal which another device has changed meanwhile can be told from
+ * a real difference. An earlier version's doesn't.
+ */
+export function agreed(ops: Op[], found: Findings): Op[] {
+  return ops.map((op) => {
+    const qty = found.get(op.id);
+    if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= dustOf(qty)) return op;
+    return { ...op, qty };
+  });
+}

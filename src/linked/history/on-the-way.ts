@@ -8,7 +8,7 @@ import { dustOf } from '../link/coins';
 import { positive } from '../link/fields';
 import { LONGEST_WAY } from '../link/link';
 import { type Account, opId } from './account';
-import { type Findings, findingsOf, isCorrection, withFindings } from './findings';
+import { agreed, type Findings, findingsOf, isCorrection, withFindings } from './findings';
 
 /** Stands for the correction that this reading would make. */
 const NOW = 'now';
@@ -22,6 +22,8 @@ interface Transit {
   units: number;
   /** Those of a refused withdrawal: once its money is back, they go. */
   ops: readonly Op[];
+  /** This reading is the first to tell of it. */
+  isNew?: boolean;
 }
 
 /** The readings that missed the money and found it, and how much nearer to nothing both come without it. */
@@ -32,14 +34,20 @@ interface Explained {
   nearer: number;
 }
 
+/** An earlier version's correction doesn't say what it had found then: only nearly the same amount counts. */
+const NEARLY = 0.05;
+
+/** How much nearer to nothing a finding comes with so many units less. */
+const gain = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
+
 class Readings {
-  private readonly corrections: Op[];
+  private readonly corrections: ReadonlyMap<string, Op>;
 
   constructor(
     ops: readonly Op[],
     private readonly found: Findings,
   ) {
-    this.corrections = ops.filter(isCorrection);
+    this.corrections = new Map(ops.filter(isCorrection).map((op) => [op.id, op]));
   }
 
   private units(id: string): number {
@@ -48,32 +56,43 @@ class Readings {
 
   /** The readings after a moment that corrected a coin, and this one, when it counts. */
   private after(asset: string | undefined, moment: Ms): string[] {
-    const later = this.corrections.filter((op) => op.asset === asset && op.t >= moment).toSorted((a, b) => a.t - b.t);
+    const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
+    const later = all.toSorted((a, b) => a.t - b.t);
     // Money that came at last was found by the next reading, whenever that was.
     const last = later.findIndex(({ t }) => t > moment + LONGEST_WAY);
     const ids = last < 0 ? [...later.map(({ id }) => id), NOW + asset] : later.slice(0, last + 1).map(({ id }) => id);
     return ids.filter((id) => this.found.has(id));
   }
 
-  /** How much nearer to nothing a finding comes with so many units less. */
-  private gain(id: string, units: number): number {
+  /**
+   * Whether units are in a finding that don't belong there. What a reading had found in its time does: only what has
+   * changed since, as two devices met, can be money that one of them didn't know.
+   */
+  private stray(id: string, units: number): number {
     const found = this.units(id);
-    return Math.abs(found) - Math.abs(found - units);
+    const correction = this.corrections.get(id);
+    if (!correction) return gain(found, units);
+    if (correction.qty !== undefined) return gain(found - correction.qty, units);
+    return Math.abs(found - units) <= NEARLY * Math.abs(units) ? gain(found, units) : 0;
   }
 
   /** The reading that has most likely missed the money, and the later one that found it. Null when none has. */
   private explain(transit: Transit): Explained | null {
-    const { asset, from, units, ops } = transit;
+    const { asset, from, units, ops, isNew } = transit;
+    const ids = this.after(asset, from);
+    const [first = ''] = ids;
     // The operations of a refused withdrawal have taken its money already: no reading missed it.
     const isTaken = ops.length > 0;
-    let missed: { id?: string; gain: number } = { gain: isTaken ? 0 : -Infinity };
+    const least = isNew ? 0 : Math.abs(units);
+    let missed: { id?: string; gain: number } = { gain: isTaken ? Math.abs(units) : -Infinity };
     let best: Explained | null = null;
-    for (const id of this.after(asset, from)) {
-      const nearer = missed.gain + this.gain(id, units);
-      if (nearer > (best?.nearer ?? Math.abs(units) / (isTaken ? 2 : 1)))
-        best = { transit, missed: missed.id, found: id, nearer };
-      const gain = this.gain(id, -units);
-      if (!isTaken && gain > missed.gain) missed = { id, gain };
+    for (const id of ids) {
+      const nearer = missed.gain + this.stray(id, units);
+      if (nearer > (best?.nearer ?? least)) best = { transit, missed: missed.id, found: id, nearer };
+      if (isTaken || (isNew && id !== first)) continue;
+      // This reading is the first to put it before them: either they have missed it, or the first of them had found it.
+      const miss = isNew ? gain(this.units(id), -units) : this.stray(id, -units);
+      if (miss > missed.gain) missed = { id, gain: miss };
     }
     return best;
   }
@@ -89,7 +108,9 @@ class Readings {
       if (missed) this.found.set(missed, this.units(missed) + transit.units);
       this.found.set(found, this.units(found) - transit.units);
       gone.push(...transit.ops);
-      left = explained.flatMap((one) => (one === best ? [] : one.transit));
+      // Another device may have missed the money of a refused withdrawal, too.
+      const again = transit.ops.length > 0 ? [{ ...transit, ops: [] }] : [];
+      left = [...again, ...explained.flatMap((one) => (one === best ? [] : one.transit))];
     }
   }
 
@@ -97,11 +118,12 @@ class Readings {
    * A correction from another device's history may have set its quantity against other operations: then the next reading
    * found the opposite, and takes both.
    */
-  contradicts({ id, asset, t }: Op): boolean {
+  contradicts({ id, asset, t, qty }: Op): boolean {
     const ids = this.after(asset, t);
     const next = ids[ids.indexOf(id) + 1] ?? '';
     const [units, opposite] = [this.units(id), this.units(next)];
-    if (units * opposite >= 0 || Math.abs(opposite) < Math.abs(units) / 2) return false;
+    const isAsFound = qty !== undefined && Math.abs(units - qty) <= NEARLY * Math.abs(qty);
+    if (isAsFound || units * opposite >= 0 || Math.abs(opposite) < Math.abs(units) / 2) return false;
     this.found.set(next, opposite + units);
     return true;
   }
@@ -139,15 +161,21 @@ function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] 
   const readings = new Readings(ops, found);
   // What comes late has been on its way. The others were only for another device that didn't know them yet.
   const late = new Set(come?.map(({ id }) => id));
-  const gone = new Set(
-    [true, false].flatMap((isLate) => readings.settle(transits.filter(({ id }) => late.has(id) === isLate))),
-  );
+  const news = transits.filter(({ id }) => late.has(id)).map((transit) => ({ ...transit, isNew: true }));
+  const gone = new Set([...readings.settle(news), ...readings.settle(transits.filter(({ id }) => !late.has(id)))]);
   for (const op of corrections) {
     const isIdle = Math.abs(found.get(op.id) ?? 0) <= dustOf(Number(op.value));
     if (isIdle || (isForeign(op) && readings.contradicts(op))) gone.add(op);
   }
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
-  return isSame ? ops : withFindings(account.doc, gone.size > 0 ? ops.filter((op) => !gone.has(op)) : ops, found);
+  const left = isSame
+    ? ops
+    : withFindings(
+        account.doc,
+        ops.filter((op) => !gone.has(op)),
+        found,
+      );
+  return come ? agreed(left, found) : left;
 }
 
 export function withNews(account: Account, stay: Op[], come: readonly Op[]): Op[] {

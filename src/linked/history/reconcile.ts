@@ -43,13 +43,15 @@ export function reconcile(account: Account, ops: Op[]): Op[] {
   const asFlow = ex(link.ex)?.flow ?? false;
   return account.coins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.held(code), account.pxNow(code)];
-    const difference = Math.abs(value - (have[asset] ?? 0));
-    if (difference <= dustOf(value) || (price > 0 && difference * price < HALF_A_CENT)) return [];
+    const qty = value - (have[asset] ?? 0);
+    if (Math.abs(qty) <= dustOf(value) || (price > 0 && Math.abs(qty) * price < HALF_A_CENT)) return [];
     const id = opId(link, 'adj', `${asset}-${snapshot.at}`);
     const note = noteOf(link, asFlow);
-    const fresh = stamp({ id, type: 'adjust', asset, value, price, asFlow, api: 'adjust', note }, snapshot.at);
+    const fresh = stamp({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
     const earlier = last.get(asset);
     const sameDay = earlier?.api === 'adjust' && earlier.d === fresh.d && Boolean(earlier.asFlow) === asFlow;
-    return sameDay ? stamp({ ...earlier, value, price: price || earlier.price }, snapshot.at) : fresh;
+    if (!sameDay) return fresh;
+    const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
+    return stamp({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
   });
 }
