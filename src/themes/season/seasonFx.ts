@@ -5,6 +5,7 @@ import { createAct } from '../stage/act';
 import type { Stage } from '../stage/painter';
 import { themeSettings } from '../stage/settings';
 import { thumb } from './thumbs';
+import './season.css';
 
 const IDS = ['spring', 'summer'] as const;
 let season: (typeof IDS)[number] | null = null;
