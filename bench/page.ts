@@ -32,6 +32,7 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
     pageDir: join(folder, 'page'),
     simulated: true,
     marketRate: 1000,
+    unlimited: true,
   });
   const address = await server.listen({ port: 0, host: '127.0.0.1' });
   const browser = await chromium.launch({ executablePath: findChromium() ?? installChromium() });

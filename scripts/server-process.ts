@@ -2,7 +2,9 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import type { Source } from '../server/outside/source';
 import type { Settings } from '../server/settings';
 
 const SELF = fileURLToPath(import.meta.url);
@@ -39,11 +41,23 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
   };
 }
 
+/** As a real exchange: some way off, and with lists of megabytes. */
+function farAway(market: Source): Source {
+  const list = Buffer.alloc(4e6, '[1,2],');
+  return async (request) => {
+    await sleep(100);
+    if (request.url.includes('/exchangeInfo?long='))
+      return { status: 200, type: 'application/json', body: Buffer.from(list) };
+    return market(request);
+  };
+}
+
 if (process.argv[1] === SELF) {
   const { createServer } = await import('../server/app');
+  const { simulatedMarket } = await import('../server/simulated');
   const [, , dataDir = '', own = '{}'] = process.argv;
   const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
-  const server = await createServer(settings);
+  const server = await createServer(settings, farAway(simulatedMarket()));
   process.on('disconnect', () => process.exit());
   const delay = monitorEventLoopDelay({ resolution: 5 });
   delay.enable();
@@ -53,5 +67,5 @@ if (process.argv[1] === SELF) {
     delay.reset();
     process.send?.({ cpuMs: (user + system) / 1000, megabytes: process.memoryUsage.rss() / 2 ** 20, heldMs });
   });
-  process.send?.(await server.listen({ port: settings.port, host: settings.host }));
+  process.send?.(await server.listen({ port: settings.port, host: settings.host, backlog: 4096 }));
 }

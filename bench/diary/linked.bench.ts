@@ -3,7 +3,7 @@ import { rebuildBook } from '../../src/diary/days/rebuild';
 import { NO_MARKET } from '../../src/diary/rates/market-now';
 import { day, linked, move, trade, whole } from '../../src/linked/fixture';
 import { applySnapshot } from '../../src/linked/history/apply';
-import { measure, measured } from '../measure';
+import { lastUsual, measure } from '../measure';
 
 const TRADES = 10_000;
 const TIMES_THE_REBUILD = 10;
@@ -30,5 +30,5 @@ function applied() {
 const result = applied();
 await measure('rebuild of 10,000 trades', () => rebuildBook(result, NO_MARKET));
 await measure('an account’s history of 10,000 trades', applied, {
-  limit: TIMES_THE_REBUILD * (measured.at(-1)?.usual ?? 0),
+  limitHere: TIMES_THE_REBUILD * lastUsual(),
 });

@@ -7,7 +7,7 @@ import type { PriceTable } from '../../src/diary/types';
 import { rebuildBook } from '../../src/diary/days/rebuild';
 import { addDays } from '../../src/foundation/time/days';
 import { ASSETS, DAYS, FIRST, longHistory } from '../history';
-import { measure, measured } from '../measure';
+import { lastUsual, measure } from '../measure';
 
 const doc = longHistory();
 migrate(doc);
@@ -19,7 +19,7 @@ const book = rebuildBook(doc, NO_MARKET, today);
 await measure('live view of ten years', () => liveView(book, prices, today, NO_MARKET), { limit: 1 });
 
 await measure('rebuild before an absence', () => rebuildBook(doc, NO_MARKET, today));
-const rebuild = measured.at(-1)?.usual ?? 0;
+const rebuild = lastUsual();
 const back = addDays(today, 400);
 await measure(
   '400 missed days, one after the other',
@@ -31,5 +31,5 @@ await measure(
     }
     if (caughtUp.views.length !== DAYS + 400) throw new Error('days are missing');
   },
-  { limit: 10 * rebuild },
+  { limitHere: 10 * rebuild },
 );

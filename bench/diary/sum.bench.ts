@@ -6,7 +6,7 @@ import { build } from '../../src/diary/sum/build';
 import type { Diary } from '../../src/diary/types';
 import { rebuildBook } from '../../src/diary/days/rebuild';
 import { longHistory } from '../history';
-import { measure, measured } from '../measure';
+import { lastUsual, measure } from '../measure';
 
 const file = JSON.stringify(longHistory());
 
@@ -21,5 +21,5 @@ sum.settings.pfKind = 'sum';
 sum.sum = { members: ['a', 'b', 'c'], created: 0 };
 
 await measure('a portfolio of ten years opens', () => rebuildBook(opened(), NO_MARKET));
-const one = measured.at(-1)?.usual ?? 0;
-await measure('a sum of three of them opens', () => rebuildBook(build(sum, opened), NO_MARKET), { limit: 8 * one });
+const one = lastUsual();
+await measure('a sum of three of them opens', () => rebuildBook(build(sum, opened), NO_MARKET), { limitHere: 8 * one });

@@ -3,7 +3,7 @@ import type { Rule } from '../../src/diary/document/alert-records';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { longHistory } from '../history';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -59,10 +59,6 @@ await inPage(async (open) => {
   const doc = longHistory();
   doc.alerts = rulesOf(doc);
   const [writing = NaN, ...times] = await (await open()).evaluate(minutes, { doc, runs: RUNS, ticks: TICKS });
-  times.sort((a, b) => a - b);
-  const [usual = NaN, worst = NaN] = [times[RUNS >> 1], times.at(-1)];
-  measured.push(
-    { name: `${doc.alerts.length} alerts in a tick`, usual, worst, runs: RUNS * TICKS, limit: LIMIT_MS },
-    { name: 'a day of their samples written', usual: writing, worst: writing, runs: 1, limit: undefined },
-  );
+  report(`${doc.alerts.length} alerts in a tick`, times, { limit: LIMIT_MS });
+  report('a day of their samples written', [writing]);
 });

@@ -7,7 +7,7 @@ import type { CDPSession, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
 import { longHistory, upToNow } from '../history';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 import { traced, within } from '../trace';
 
@@ -44,11 +44,6 @@ async function tasksOfOpening(page: Page, session: CDPSession): Promise<number[]
     });
 }
 
-function report(name: string, times: number[], limit: number): void {
-  times.sort((a, b) => a - b);
-  measured.push({ name, usual: times[RUNS >> 1] ?? Infinity, worst: times.at(-1) ?? Infinity, runs: RUNS, limit });
-}
-
 await inPage(async (open) => {
   const page = await open();
   // What the start still fetches and draws is no part of it.
@@ -75,7 +70,7 @@ await inPage(async (open) => {
       first.push(opening);
       longest.push(Math.max(...rest));
     }
-    report(`analytics, ${name}: first cards`, first, 100);
-    report(`analytics, ${name}: longest block`, longest, 50);
+    report(`analytics, ${name}: first cards`, first, { limit: 100 });
+    report(`analytics, ${name}: longest block`, longest, { limit: 50 });
   }
 });

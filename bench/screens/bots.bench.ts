@@ -5,7 +5,7 @@ import type { Candle } from '../../src/market/types';
 import { backtest } from '../../src/trading/liqbot/engine/backtest';
 import { grid, RISK } from '../../src/trading/liqbot/engine/grid';
 import { optimize } from '../../src/trading/liqbot/engine/pick';
-import { measure, measured } from '../measure';
+import { lastUsual, measure, report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -31,9 +31,9 @@ function plainPasses(): number {
 }
 
 await measure(`${STRATEGIES} passes over the highs and lows of ${CANDLES} candles`, plainPasses);
-const limit = 2 * (measured.at(-1)?.usual ?? 0);
+const limitHere = 2 * lastUsual();
 for (const risk of ['defensive', 'neutral', 'aggressive'])
-  await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(pts, liq, risk, base), { limit });
+  await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(pts, liq, risk, base), { limitHere });
 
 const fitting = grid(liq, 'neutral')
   .map((strategy) => backtest(pts, liq, { ...base, ...strategy }).stats)
@@ -81,7 +81,5 @@ await inPage(async (open) => {
     const after = await now();
     times.push((after[0] - worked) / (after[1] - painted));
   }
-  times.sort((a, b) => a - b);
-  const name = `a frame of a replay at 100 ms a bar with ${FILLS} fills`;
-  measured.push({ name, usual: times[3] ?? NaN, worst: times.at(-1) ?? NaN, runs: times.length, limit: FRAME_MS });
+  report(`a frame of a replay at 100 ms a bar with ${FILLS} fills`, times, { limit: FRAME_MS });
 });

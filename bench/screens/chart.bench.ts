@@ -7,7 +7,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type * as Library from 'lightweight-charts';
 import type { Namespace } from '../../src/foundation/qz';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -115,7 +115,7 @@ await inPage(async (open) => {
     return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN);
   };
 
-  async function time(name: string, scene: Scene, limit?: number): Promise<number> {
+  async function time(name: string, scene: Scene, limitHere?: number): Promise<number> {
     await page.evaluate(stage, scene);
     await page.evaluate(play, FRAMES);
     const times: number[] = [];
@@ -124,10 +124,7 @@ await inPage(async (open) => {
       await page.evaluate(play, FRAMES);
       times.push(((await worked()) - before) / FRAMES);
     }
-    times.sort((a, b) => a - b);
-    const usual = times[RUNS >> 1] ?? NaN;
-    measured.push({ name, usual, worst: times.at(-1) ?? NaN, runs: RUNS * FRAMES, limit });
-    return usual;
+    return report(name, times, { limitHere });
   }
 
   for (const inView of [200, CANDLES]) {

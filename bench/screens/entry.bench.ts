@@ -9,7 +9,7 @@ import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
 import { dayNow, addDays } from '../../src/foundation/time/days';
 import { longHistory, upToNow } from '../history';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 import { traced, within } from '../trace';
 
@@ -83,13 +83,6 @@ await inPage(async (open) => {
   ] as const) {
     const times: number[] = [];
     for (let i = 0; i < RUNS; i++) times.push(await longestBlock(page, session, { mark: BEGUN, followMs, what }));
-    times.sort((a, b) => a - b);
-    measured.push({
-      name: `${name}: longest block`,
-      usual: times[RUNS >> 1] ?? NaN,
-      worst: times.at(-1) ?? NaN,
-      runs: RUNS,
-      limit: LIMIT_MS,
-    });
+    report(`${name}: longest block`, times, { limit: LIMIT_MS });
   }
 });

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import type { FeedItem } from '../../src/community/rules/records';
 import type { Namespace } from '../../src/foundation/qz';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -44,13 +44,6 @@ function further(page: Page): Promise<void> {
   });
 }
 
-function report(name: string, times: readonly number[], limit?: number): number {
-  const sorted = times.toSorted((a, b) => a - b);
-  const usual = sorted[RUNS >> 1] ?? NaN;
-  measured.push({ name, usual, worst: sorted.at(-1) ?? NaN, runs: RUNS, limit });
-  return usual;
-}
-
 await inPage(async (open) => {
   const page = await open();
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -88,6 +81,8 @@ await inPage(async (open) => {
   await anew();
   const idleOfFew = report(`feed: an idle second, ${PAGE} cards held`, await costs(idle));
   for (let held = PAGE; held < MANY; held += PAGE) await further(page);
-  report(`feed: an idle second, ${MANY} cards held`, await costs(idle), idleOfFew * TIMES_AT_MOST);
-  report(`feed: a further page, ${MANY} cards held`, await costs(() => further(page)), pageOfFew * TIMES_AT_MOST);
+  report(`feed: an idle second, ${MANY} cards held`, await costs(idle), { limitHere: idleOfFew * TIMES_AT_MOST });
+  report(`feed: a further page, ${MANY} cards held`, await costs(() => further(page)), {
+    limitHere: pageOfFew * TIMES_AT_MOST,
+  });
 });

@@ -8,7 +8,7 @@ import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import { longHistory, upToNow } from '../history';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage, scriptTime } from '../page';
 import { traced, type TraceEvent, within } from '../trace';
 
@@ -54,13 +54,6 @@ async function timeStart(context: BrowserContext, address: string): Promise<numb
   return (sum(scripts, ({ tdur }) => tdur) - sum(layout, ({ tdur }) => tdur)) / 1000;
 }
 
-function report(name: string, times: number[], limit?: number): number {
-  times.sort((a, b) => a - b);
-  const usual = times[RUNS >> 1] ?? NaN;
-  measured.push({ name, usual, worst: times.at(-1) ?? NaN, runs: RUNS, limit });
-  return usual;
-}
-
 /** Of a device that holds what this page holds. */
 async function starts(first: Page): Promise<number[]> {
   const context = first.context();
@@ -100,7 +93,7 @@ await inPage(async (open) => {
     }, text);
     return starts(page);
   };
-  report('scripts before the first screen', await starts(await open({}, { city: true })), LIMIT_MS);
+  report('scripts before the first screen', await starts(await open({}, { city: true })), { limit: LIMIT_MS });
   const month = report('the same with a month of history', await withDiary(young));
 
   const times: number[] = [];
@@ -113,5 +106,5 @@ await inPage(async (open) => {
     await page.context().close();
   }
   const years = report('ten years read and derived', times);
-  report('the same start with ten years', await withDiary(file), month + AT_MOST * years);
+  report('the same start with ten years', await withDiary(file), { limitHere: month + AT_MOST * years });
 });

@@ -4,7 +4,7 @@
  */
 import type { Namespace } from '../../src/foundation/qz';
 import { longHistory, upToNow } from '../history';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -66,13 +66,6 @@ await inPage(async (open) => {
       await page.evaluate(tickOften, TICKS);
       times.push(((await worked()) - before) / TICKS);
     }
-    times.sort((a, b) => a - b);
-    measured.push({
-      name: `tick of the ${screen}`,
-      usual: times[RUNS >> 1] ?? NaN,
-      worst: times.at(-1) ?? NaN,
-      runs: RUNS * TICKS,
-      limit: LIMIT_MS,
-    });
+    report(`tick of the ${screen}`, times, { limit: LIMIT_MS });
   }
 });

@@ -4,7 +4,7 @@
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -67,11 +67,6 @@ async function timesOf(page: Page, what: 'tick' | 'key'): Promise<Record<'script
   return { scripts, drawn };
 }
 
-function report(name: string, times: readonly number[], limit?: number): void {
-  const sorted = times.toSorted((a, b) => a - b);
-  measured.push({ name, usual: sorted[RUNS >> 1] ?? NaN, worst: sorted.at(-1) ?? NaN, runs: RUNS * STEPS, limit });
-}
-
 await inPage(async (open) => {
   const page = await open({}, { workspace: true });
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -79,8 +74,10 @@ await inPage(async (open) => {
   await page.waitForSelector('.wl-row >> nth=499', { state: 'attached' });
   const tick = await timesOf(page, 'tick');
   report('tick of the workspace', tick.scripts);
-  report('tick of the workspace, with styles and layout', tick.drawn, 4);
+  report('tick of the workspace, with styles and layout', tick.drawn, { limit: 4 });
   await page.keyboard.press('a');
   await page.waitForSelector('.pick-row >> nth=19');
-  report('key in the search of 3,000 pairs, with styles and layout', (await timesOf(page, 'key')).drawn, FRAME_MS);
+  report('key in the search of 3,000 pairs, with styles and layout', (await timesOf(page, 'key')).drawn, {
+    limit: FRAME_MS,
+  });
 });

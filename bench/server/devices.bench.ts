@@ -9,7 +9,7 @@ import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { openOffice } from '../../server/accounts/office';
 import { openDatabase } from '../../server/database';
 import { randomKeys } from '../../tests/accounts';
-import { measured } from '../measure';
+import { report } from '../measure';
 
 /** Each needs an open file here and one in the server: see `ulimit -Hn`. */
 const DEVICES = 10_000;
@@ -22,34 +22,42 @@ const AT_ONCE = 200;
 
 const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
 
-/** Tokens, two of each account side by side. */
-function signIn(): string[] {
+interface Device {
+  token: string;
+  /** The copy's revision that it holds. */
+  rev: number;
+}
+
+/** Two of each account side by side. */
+function signIn(): Device[] {
   const db = openDatabase(join(dataDir, 'simulated.sqlite'));
   const { accounts, sessions, copies } = openOffice(db, settingsOf(dataDir));
   const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
   const devicesOf = (place: number) => {
     const keys = randomKeys();
     const { id } = accounts.create(`${place}@mail.example`, keys, keys.dataKey);
-    let baseRev = 0;
+    let rev = 0;
     for (let revision = 0; revision < 3; revision++) {
       const parts = copies.begin();
       copies.append(parts, 0, Buffer.from('AAAA'));
-      baseRev = copies.swap(id, baseRev, parts, 4).rev;
+      rev = copies.swap(id, rev, parts, 4).rev;
     }
-    return ['phone', 'desk'].map((device) => sessions.open(id, { device, deviceKey: null, via: 'code' }, caller));
+    return ['phone', 'desk'].map((device) => {
+      return { token: sessions.open(id, { device, deviceKey: null, via: 'code' }, caller), rev };
+    });
   };
-  const tokens = db.transaction(() => Array.from({ length: DEVICES / 2 }, (_, place) => devicesOf(place)).flat())();
+  const signedIn = db.transaction(() => Array.from({ length: DEVICES / 2 }, (_, place) => devicesOf(place)).flat())();
   db.close();
-  return tokens;
+  return signedIn;
 }
 
-const tokens = signIn();
+const devices = signIn();
 const server = await serverProcess(dataDir);
 // As a proxy in front would: few connections for all that isn't a stream.
 const [shared, own] = [new Agent({ keepAlive: true, maxSockets: 100 }), new Agent()];
 
 function ask(device: number, path: string, agent: Agent, body?: object): Promise<IncomingMessage> {
-  const headers = { authorization: `Bearer ${tokens[device]}`, 'content-type': 'application/json' };
+  const headers = { authorization: `Bearer ${devices[device]?.token}`, 'content-type': 'application/json' };
   return new Promise((answered, fail) => {
     request(`${server.address}/v1${path}`, { agent, headers, method: body ? 'PUT' : 'GET' }, (answer) => {
       if (answer.statusCode === 200) answered(answer);
@@ -72,21 +80,11 @@ async function steadily(perSecond: number, job: (turn: number) => Promise<unknow
   return (await Promise.all(times)).toSorted((a, b) => a - b);
 }
 
-function report(name: string, times: number[], limit: number): void {
-  measured.push({
-    name,
-    usual: times[times.length >> 1] ?? NaN,
-    worst: times.at(-1) ?? NaN,
-    runs: times.length,
-    limit,
-  });
-}
-
 try {
   const onRevision = new Map<number, () => void>();
   let cut = 0;
   const listen = async (device: number) => {
-    const stream = await ask(device, '/sync/events?since=3', own);
+    const stream = await ask(device, `/sync/events?since=${devices[device]?.rev}`, own);
     stream.on('data', (chunk: Buffer) => chunk.includes('event: backup') && onRevision.get(device)?.());
     stream.on('close', () => cut++);
   };
@@ -100,7 +98,7 @@ try {
     steadily(DEVICES / (POLL_MS / 1000), async (turn) => text(await ask(turn % DEVICES, '/me', shared))),
     steadily(UPLOADS_A_SECOND, async (account) => {
       const heard = new Promise<void>((hear) => onRevision.set(2 * account + 1, hear));
-      await text(await ask(2 * account, '/sync/backup', shared, { data: COPY, baseRev: 3 }));
+      await text(await ask(2 * account, '/sync/backup', shared, { data: COPY, baseRev: devices[2 * account]?.rev }));
       await heard;
     }),
   ]);
@@ -110,8 +108,8 @@ try {
   const busy = (after.cpuMs - before.cpuMs) / (performance.now() - began);
   const cost = `${Math.round(100 * busy)} % of a core, ${Math.round(after.megabytes)} MB`;
   const room = (Math.floor(DEVICES / busy / 1000) * 1000).toLocaleString('en');
-  report(`10,000 devices (${cost}; a full core would carry ${room}): /me`, polls, 50);
-  report('10,000 devices: an upload of 100 KB, until the other device hears of it', uploads, 200);
+  report(`10,000 devices (${cost}; a full core would carry ${room}): /me`, polls, { limit: 50 });
+  report('10,000 devices: an upload of 100 KB, until the other device hears of it', uploads, { limit: 200 });
 } finally {
   shared.destroy();
   own.destroy();

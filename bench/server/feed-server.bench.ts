@@ -9,7 +9,7 @@ import { openSquare } from '../../server/community/square';
 import { openDatabase } from '../../server/database';
 import { databaseFile, type Settings } from '../../server/settings';
 import { randomKeys } from '../../tests/accounts';
-import { measure, measured } from '../measure';
+import { lastUsual, measure } from '../measure';
 
 const AUTHORS = 4;
 const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
@@ -48,14 +48,16 @@ async function pagesOver(count: number, limits: readonly number[] = []): Promise
     "one author's page": `/users/${author}/items?feed=community`,
     'a page about a coin': '/voice/community?about=BTC,Bitcoin',
   });
+  const usual: number[] = [];
   try {
     for (const [place, [name, path]] of pages.entries()) {
       const ask = async () => {
         if ((await server.inject(`/v1${path}`)).json().items.length !== 20) throw new Error(`${path} is no full page`);
       };
-      await measure(`a feed of ${count.toLocaleString('en')} posts: ${name}`, ask, { limit: limits[place] });
+      await measure(`a feed of ${count.toLocaleString('en')} posts: ${name}`, ask, { limitHere: limits[place] });
+      usual.push(lastUsual());
     }
-    return measured.slice(-pages.length).map(({ usual }) => usual);
+    return usual;
   } finally {
     await server.close();
     rmSync(settings.dataDir, { recursive: true });

@@ -5,36 +5,17 @@ import { join } from 'node:path';
 import Fastify from 'fastify';
 import { openDatabase } from '../../server/database';
 import { liquidations } from '../../server/liquidations';
-import type { Told } from '../../server/liquidations/liquidation';
 import { LiquidationRecord } from '../../server/liquidations/record/record';
 import { Recorder } from '../../server/liquidations/recorder';
-import { STREAMS } from '../../server/liquidations/streams';
-import { chance, normal } from '../../server/simulated/random';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { measure, measured } from '../measure';
+import { measure, report } from '../measure';
+import { fill, liquidation } from './busy-market';
 
 const STORED = 5_000_000;
-const AT_ONCE = 100_000;
-const COINS = 500;
 const LIMIT_MS = 50;
 const RUNS = 5;
 
 const now = Date.now();
-const luck = chance('bench');
-
-/** A seventh of them are of the first coin, one in sixty is above 100,000 dollars. */
-function told(place: number): Told {
-  const sym = `C${Math.floor(COINS * luck() ** 3.2)}`;
-  return {
-    at: Math.floor(now - 90 * DAY * (1 - place / STORED)),
-    sym,
-    ex: STREAMS[Math.floor(STREAMS.length * luck() ** 1.5)]?.ex ?? '',
-    side: luck() < 0.6 ? 'long' : 'short',
-    usd: Math.ceil(900 * Math.exp(2.2 * normal(luck))),
-    price: 100 + luck(),
-    pair: `${sym}USDT`,
-  };
-}
 
 /** The longest time in which nothing else could have been served. */
 async function heldBy(job: () => Promise<unknown>): Promise<number> {
@@ -60,9 +41,7 @@ const db = openDatabase(join(folder, 'bench.sqlite'));
 const record = new LiquidationRecord(db);
 const api = Fastify();
 try {
-  for (let done = 0; done < STORED; done += AT_ONCE) {
-    record.add(Array.from({ length: AT_ONCE }, (_, i) => told(done + i)));
-  }
+  fill(record, STORED);
   const silent = { source: () => new Promise<never>(() => {}), connect: () => ({ send() {}, ping() {}, close() {} }) };
   await api.register(liquidations(new Recorder(record, silent)));
   const asking = (url: string) => async () => {
@@ -82,9 +61,13 @@ try {
   for (const [name, url] of Object.entries(usual)) {
     await measure(`5 million liquidations: ${name}`, asking(url), { limit: LIMIT_MS });
   }
-  await measure('5 million liquidations: 200 more', () => record.add(Array.from({ length: 200 }, () => told(STORED))), {
-    limit: LIMIT_MS,
-  });
+  await measure(
+    '5 million liquidations: 200 more',
+    () => record.add(Array.from({ length: 200 }, () => liquidation(1))),
+    {
+      limit: LIMIT_MS,
+    },
+  );
 
   const hard = {
     'a page that finds nothing': '/liq?ex=nosuch&count=1',
@@ -99,14 +82,8 @@ try {
     const began = performance.now();
     const holds = [] as number[];
     for (let run = 0; run < RUNS; run++) holds.push(await heldBy(asking(url)));
-    holds.sort((a, b) => a - b);
-    measured.push({
-      name: `held by ${name} (answered in ${Math.round((performance.now() - began) / RUNS)} ms)`,
-      usual: holds[RUNS >> 1] ?? NaN,
-      worst: holds.at(-1) ?? NaN,
-      runs: RUNS,
-      limit: LIMIT_MS,
-    });
+    const answered = Math.round((performance.now() - began) / RUNS);
+    report(`held by ${name} (answered in ${answered} ms)`, holds, { limit: LIMIT_MS });
   }
 } finally {
   await api.close();

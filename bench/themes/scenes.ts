@@ -1,6 +1,6 @@
 /** What the scene themes are measured by: the script time of a bake, the longest task of a first one, and the memory after many changes. */
 import type { Page } from 'playwright-core';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { scriptTime } from '../page';
 
 declare const canvases: WeakRef<HTMLCanvasElement>[];
@@ -60,12 +60,6 @@ export async function standStill(page: Page): Promise<void> {
   await page.waitForFunction(() => document.querySelector('#view[data-view]') && !document.querySelector('#splash'));
 }
 
-function report(name: string, times: number[], limit: number): void {
-  times.sort((a, b) => a - b);
-  const [usual = 0, worst = 0] = [times[times.length >> 1], times.at(-1)];
-  measured.push({ name, usual, worst, runs: times.length, limit });
-}
-
 /** `preview` runs in the page, with two moods in turn. */
 export async function measureBakes(page: Page, name: string, preview: (mood: string) => unknown): Promise<void> {
   const times: number[] = [];
@@ -74,7 +68,7 @@ export async function measureBakes(page: Page, name: string, preview: (mood: str
     await page.evaluate(preview, bake % 2 ? 'gold' : 'sun');
     times.push((await scriptTime(page)) - before);
   }
-  report(`${name}, a bake and its frame`, times, BAKE_MS);
+  report(`${name}, a bake and its frame`, times, { limit: BAKE_MS });
 }
 
 /** The longest that the page's thread works without a break, by its own time. */
@@ -97,7 +91,7 @@ async function longestTask(page: Page, work: () => Promise<unknown>): Promise<nu
 export async function measureFirstBakes(page: Page, name: string, visits: (() => Promise<unknown>)[]): Promise<void> {
   const times: number[] = [];
   for (const visit of visits) times.push(await longestTask(page, visit));
-  report(`${name}, the longest task of a first bake`, times, FIRST_BAKE_MS);
+  report(`${name}, the longest task of a first bake`, times, { limit: FIRST_BAKE_MS });
 }
 
 /** Fails if the memory grows. `show` opens a tab in a mood; `turn` counts so that every tab meets every mood. */

@@ -8,7 +8,7 @@ import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
 import type { ThemeFace } from '../../src/themes/stage/theme';
 import { invest, LIVING, tune, wear } from '../../tests/themes/skins';
-import { measured } from '../measure';
+import { report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -19,7 +19,7 @@ const RUN_MS = 2000;
 const SETTLE_MS = 7000;
 const TIMES_THE_COPY = 3;
 
-async function measureFrames(name: string, page: Page, frames: () => number, limit?: number): Promise<number> {
+async function measureFrames(name: string, page: Page, frames: () => number, limitHere?: number): Promise<number> {
   const browser = await page.context().browser()?.newBrowserCDPSession();
   async function reading(): Promise<{ ms: number; frames: number }> {
     const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {};
@@ -35,10 +35,7 @@ async function measureFrames(name: string, page: Page, frames: () => number, lim
     const after = await reading();
     costs.push((after.ms - before.ms) / (after.frames - before.frames));
   }
-  costs.sort((a, b) => a - b);
-  const usual = costs[RUNS >> 1] ?? 0;
-  measured.push({ name, usual, worst: costs.at(-1) ?? 0, runs: RUNS, limit });
-  return usual;
+  return report(name, costs, { limitHere });
 }
 
 /** Runs in the page. It asks for one frame at a time: several requests would be served, and counted, in one slow frame. */
