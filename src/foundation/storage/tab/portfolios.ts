@@ -7,6 +7,7 @@ import type { Lead } from './lead';
 import type { Notes } from './notes';
 import type { FilesPort, HostPort } from './ports';
 import type { Shelf } from './shelf';
+import type { Unread } from './unread';
 
 /** A host can't tell which files it has: without the list all portfolios but the open one would be lost. */
 const COPY = `${PORTFOLIOS}-copy`;
@@ -18,6 +19,7 @@ interface Needs {
   notes: Notes;
   lead: Lead;
   shelf: Shelf;
+  unread: Unread;
   /** The main file takes in what was noted of the open portfolio. */
   writeMain(open: Doc): boolean;
 }
@@ -59,8 +61,9 @@ export class Portfolios {
 
   /** Only the tab that leads changes these files. */
   write(name: string, text: string): boolean {
-    const { diary, files, host, lead } = this.needs;
-    if (!lead.leads()) return false;
+    const { diary, files, host, lead, unread } = this.needs;
+    // While the main file can't be read, what is open isn't what the person has.
+    if (!lead.leads() || !unread.mayWriteOver()) return false;
     if (name !== PORTFOLIOS) this.replaceNotes(name);
     const written = files.write(name, text);
     if (written && name === PORTFOLIOS && host()) files.write(COPY, text);

@@ -46,6 +46,8 @@ export class Shelf implements FilesPort {
   private opening: Promise<void> | null = null;
   /** Files that were found in an older place: the first write of a tab that leads takes them along. */
   private unwritten: string[] = [];
+  /** Notes that were taken in. A tab that hung may tell of them long after. */
+  private readonly gone = new Set<string>();
   /** Files that the person has deleted: they may go even when nothing else can be written. */
   private readonly unwanted = new Set<string>();
   private readonly takeIns = new TakeIns();
@@ -132,6 +134,7 @@ export class Shelf implements FilesPort {
 
   /** What another tab leads with now stands on the disk. This one's entries stay, for they are notes. */
   async stepDown(): Promise<void> {
+    await this.opening;
     this.waiting.drop((change) => !isNewNote(change));
     this.waiting.forgetDisk();
     await this.readDisk();
@@ -140,6 +143,8 @@ export class Shelf implements FilesPort {
   private hold(name: string, text: string | null): void {
     if (text === null) this.files.delete(name);
     else this.files.set(name, text);
+    if (text !== null) this.gone.delete(name);
+    else if (isNote(name)) this.gone.add(name);
   }
 
   private change(name: string, text: string | null): void {
@@ -152,12 +157,14 @@ export class Shelf implements FilesPort {
     const old = number !== null && this.numbers.isOld(number);
     if (number !== null && !old) {
       this.unwritten = [];
+      const isNext = this.numbers.isNext(number);
       this.numbers.heard(number);
-      // Without locks files of two tabs cross: what stands on the disk then holds for both.
-      if (!this.lead.hasLocks() && this.waiting.hasFiles) return void this.followOvertaker();
+      // Without locks the writes of two tabs cross: what stands on the disk then holds for both.
+      if (!this.lead.hasLocks() && (!isNext || this.waiting.hasFiles)) return void this.followOvertaker();
     }
     // They were written together: nobody may act on some of them before all are here.
-    const news = changes.filter(([name]) => !old || isNote(name));
+    const isNews = ([name, text]: Change): boolean => (text === null || !this.gone.has(name)) && (!old || isNote(name));
+    const news = changes.filter(isNews);
     for (const [name, text] of news) this.hold(name, text);
     for (const [name, text] of news) this.listener.heard(name, text);
   }
@@ -167,6 +174,7 @@ export class Shelf implements FilesPort {
       const found = await this.disk.read();
       this.unwritten = found.unwritten;
       this.numbers.read(found.number);
+      for (const name of found.files.keys()) this.gone.delete(name);
       const changes = [...new Set([...this.files.keys(), ...found.files.keys()])]
         .toSorted()
         .map((name): Change => [name, found.files.get(name) ?? null])

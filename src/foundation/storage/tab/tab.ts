@@ -38,8 +38,8 @@ export class Tab {
     });
     const notes = (this.notes = new Notes({ ...ports, files, hasLocks: () => lead.hasLocks() }));
     const unread = (this.unread = new Unread({ ...ports, files, notes }));
-    const writeMain = (open: Doc): boolean => unread.mayWriteOver() && this.main.writeWhole(open);
-    const portfolios = (this.portfolios = new Portfolios({ ...ports, files, lead, notes, shelf, writeMain }));
+    const writeMain = (open: Doc): boolean => this.main.writeWhole(open);
+    const portfolios = (this.portfolios = new Portfolios({ ...ports, files, lead, notes, shelf, unread, writeMain }));
     const main = (this.main = new MainFile({ ...ports, files, lead, notes, portfolios, shelf, unread }));
     const saves = (this.saves = new Saves({ ...ports, lead, main, notes, shelf }));
     this.follower = new Follower({ ...ports, lead, main, notes, portfolios, saves, shelf });

@@ -16,6 +16,11 @@ export class WriteNumbers {
     this.heard(number);
   }
 
+  /** None that this tab hasn't heard of lies between, and it isn't told too late. */
+  isNext(number: number): boolean {
+    return Math.floor(number) === Math.floor(this.latest) + 1;
+  }
+
   /** The disk was read later than that. */
   isOld(number: number): boolean {
     return number <= this.lastRead;
