@@ -377,6 +377,18 @@ describe('hourly prices', () => {
     expect(asked()).not.toContain(hole);
   });
 
+  it('waits for others where one exchange alone tells of a price far from all before', async () => {
+    const from = at('2024-03-05T22:00');
+    const strange = (call: Call) =>
+      trade(call).map((one) => (one.t < from ? one : { ...one, c: 3 * one.c, sources: 1 }));
+    market.answer = strange;
+    await series.ensureHourly();
+    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([122, false]);
+    market.answer = null;
+    await series.ensureHourly();
+    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([124, true]);
+  });
+
   it('corrects the close of a day whose last hour was stored while it ran', async () => {
     vi.setSystemTime(at('2024-03-05T23:20'));
     await series.ensureHourly();

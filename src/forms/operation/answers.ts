@@ -22,7 +22,7 @@ async function askRate(editor: OperationEditor): Promise<void> {
   const { asset, cur = 'RUB', d } = editor.shown();
   const rate = await marketRate(asset, cur, d);
   const { typed } = editor.entry;
-  if (typed.d !== d || (typed.cur ?? 'RUB') !== cur) return;
+  if (!editor.element.isConnected || typed.d !== d || (typed.cur ?? 'RUB') !== cur) return;
   if (rate) typed.rubRate = round(rate, 4) || rate;
   else nothingKnown();
   editor.draw();

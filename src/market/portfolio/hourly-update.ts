@@ -1,6 +1,6 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
 import { longAgo } from '../../foundation/time/age';
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
@@ -8,10 +8,14 @@ import { calm } from '../asking/foreground';
 import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
 import { HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
-import type { MarketKey } from '../types';
+import { agreeing } from '../average/average';
+import { firstAt } from '../bars/rows';
+import type { Candle, MarketKey } from '../types';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
 
 const AT_ONCE = 3;
+/** Hours that nobody else tells of are asked for so long. */
+const ASKED_FOR = 3 * DAY;
 const HOLES = 40;
 const ENOUGH_JOBS = 200;
 
@@ -84,6 +88,20 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
   return jobs;
 }
 
+/**
+ * One exchange alone may mean another coin by the name. An hour that nobody else knows, far from the one before it, waits
+ * until others answer.
+ */
+function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
+  const rows = hourly.rows(key);
+  let last = rows[firstAt(rows, candles[0]?.t ?? 0) - 1]?.[4];
+  return candles.filter(({ c, sources = 2 }) => {
+    if (sources === 1 && last && agreeing([last, c], Number).length === 0) return false;
+    last = c;
+    return true;
+  });
+}
+
 /** Answers whether all that was asked came. */
 async function run(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
@@ -97,11 +115,12 @@ async function run(job: HourJob, now: number): Promise<boolean> {
     return true;
   }
   if (to >= now) noteListed(key);
+  const known = believed(key, candles);
   hourly.merge(
     key,
-    candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
+    known.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
-  if (candles.partial) return false;
+  if (candles.partial || (known.length < candles.length && !longAgo(from, ASKED_FOR))) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
   if (job.hole !== undefined) hourly.setTried(key, job.hole);
