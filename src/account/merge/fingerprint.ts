@@ -1,12 +1,12 @@
 /** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
-import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
+import { ofApp, ofPortfolio, RATES_OF_NOW } from '../../diary/registry/shared-settings';
 import type { Settings } from '../../diary/settings';
 import { recordOr } from '../../foundation/untrusted';
 import { digest } from './canonical';
 import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 
 /** This device's own, or the rates of the moment. */
-const VOLATILE: readonly (keyof Settings)[] = ['server', 'fxBest', 'fxBestErr', 'fxCbr', 'fxLive', 'fxErr'];
+const VOLATILE: readonly (keyof Settings)[] = ['server', ...RATES_OF_NOW];
 /** They change with every tick or save. */
 export const STAMPS = ['live', 'updatedAt', 'lastBackup'];
 

@@ -1,4 +1,5 @@
 /** The merge of two devices' settings. */
+import { RATES_OF_NOW } from '../../diary/registry/shared-settings';
 import type { Settings } from '../../diary/settings';
 import { QZ } from '../../foundation/qz';
 import { type Loose } from './copy';
@@ -35,9 +36,7 @@ const favourites = holding('groups', listBy(field('id'), { both: holding('items'
 
 const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
   ['server', mine],
-  ['fxBest', mine],
-  ['fxBestErr', mine],
-  ['fxCbr', mine],
+  ...RATES_OF_NOW.map((key) => [key, mine] as const),
   ['paper', orDeleted(demoAccount)],
   ['chartDraw', orDeleted(drawings)],
   ['watchlist', orDeleted(favourites)],

@@ -6,7 +6,7 @@ import { startsAnew } from './day-views';
 import { flowsSince } from '../ledger/ledger';
 import { isTv } from './exchange-holdings';
 import type { MarketNow } from '../rates/market-now';
-import { curSteps } from '../rates/rates';
+import { curSteps, worthOfDay } from '../rates/rates';
 import { fxNow, offersSince, rateBuy, ratesNow } from '../rates/now';
 import { ROUBLE_RATE } from './seen';
 import { worthOn } from './worth';
@@ -143,8 +143,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     fxBuy: rateBuy(book, 'RUB'),
     fxs: ratesNow(book, market),
     btcPx,
-    rub: fx && usd * fx,
-    btc: btcPx ? usd / btcPx : null,
+    ...worthOfDay(usd, { fx, btcPx }),
     flow,
     inflow,
     pnl,

@@ -5,13 +5,10 @@ import { isRecord } from '../../foundation/untrusted';
 import { get, set } from '../opening/open';
 import { filed } from '../registry/filed-sum';
 import { stamp } from '../registry/registry';
-import { OWN } from '../registry/shared-settings';
+import { OWN, RATES_OF_NOW } from '../registry/shared-settings';
 import { openable } from '../sum/build';
 import type { Diary } from '../types';
 import { init } from './start';
-
-/** The settings into which the rates of the moment are written. */
-const RATES = ['fxBest', 'fxBestErr', 'fxCbr', 'fxLive', 'fxErr'] as const;
 
 export const kept: DiaryPort = {
   get,
@@ -20,7 +17,10 @@ export const kept: DiaryPort = {
   stamp,
   opened: init,
   ownSettings: OWN,
-  market: ({ live, settings }) => ({ live, rates: Object.fromEntries(RATES.map((key) => [key, settings[key]])) }),
+  market: ({ live, settings }) => ({
+    live,
+    rates: Object.fromEntries(RATES_OF_NOW.map((key) => [key, settings[key]])),
+  }),
   takeMarket(doc, { live, rates }: Partial<Record<string, unknown>>, at) {
     if (isRecord(live) && Number(live['ts']) > (doc.live?.ts ?? 0)) doc.live = live as unknown as Diary['live'];
     if (isRecord(rates) && at > doc.updatedAt) Object.assign(doc.settings, rates);

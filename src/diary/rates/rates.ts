@@ -2,7 +2,7 @@ import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts } from '../document/book';
 import { isDollar } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
-import type { CurrencyStep, DayView } from '../types';
+import type { CurrencyStep, DayRecord, DayView } from '../types';
 
 /** Units of a currency for one dollar at this moment, null when unknown. */
 export type RateNow = (code: string) => number | null;
@@ -31,6 +31,13 @@ export function unitsAt(
     return cost ? (stated ?? byTotals) : (byTotals ?? stated);
   }
   return positiveOrNull(view.fxs?.[code]) ?? (view.live && now ? now(code) : null);
+}
+
+type Totals = Partial<Pick<DayRecord, 'rub' | 'btc' | 'fx' | 'btcPx'>>;
+
+/** What a day was worth in roubles and bitcoin: as it says itself, else by its rates. */
+export function worthOfDay(usd: number, { rub, btc, fx, btcPx }: Totals): Pick<DayView, 'rub' | 'btc'> {
+  return { rub: rub ?? (fx ? usd * fx : null), btc: btc ?? (btcPx ? usd / btcPx : null) };
 }
 
 /** A dollar amount of a view in a currency. */

@@ -14,6 +14,15 @@ export const OWN = [
   'pfKind',
 ] as const satisfies readonly (keyof Settings)[];
 
+/** The rates of the moment, and what went wrong with them: every device hears its own. */
+export const RATES_OF_NOW = [
+  'fxBest',
+  'fxBestErr',
+  'fxCbr',
+  'fxLive',
+  'fxErr',
+] as const satisfies readonly (keyof Settings)[];
+
 const STAYING: ReadonlySet<string> = new Set([...OWN, ...DOCUMENT_FLAGS]);
 
 export function ofPortfolio(settings: Partial<Settings>): Partial<Settings> {

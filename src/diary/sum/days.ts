@@ -8,6 +8,7 @@ import { Sweep } from '../ledger/sweep';
 import { lastUpTo } from '../document/last-up-to';
 import { addedUp } from './journal';
 import type { Member, NamedMember, Names } from './member';
+import { worthOfDay } from '../rates/rates';
 import type { Allocation, Baseline, Day, DayRecord, DayView } from '../types';
 import { sum } from '../../foundation/lists';
 
@@ -39,8 +40,7 @@ function summedDay(d: Day, members: readonly NamedMember[]): DayRecord {
     return values.some(Number.isNaN) ? null : sum(values);
   };
   day.usd = sum(seen, ({ view }) => view.usd);
-  day.rub = total(({ rub }) => rub) ?? (day.fx ? day.usd * day.fx : null);
-  day.btc = total(({ btc }) => btc) ?? (day.btcPx ? day.usd / day.btcPx : null);
+  Object.assign(day, worthOfDay(day.usd, { ...day, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }));
   // Between two views of a member its change belongs to the later one.
   day.pnl = sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0));
   day.cats = amounts();

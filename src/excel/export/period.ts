@@ -1,4 +1,5 @@
 /** What a workbook is written from: the diary's figures of one period, and nothing that could change meanwhile. */
+import { worthOfDay } from '../../diary/rates/rates';
 import { allViews, rangeViews } from '../../diary/days/periods';
 import type { Book } from '../../diary/document/book';
 import { catColor } from '../../diary/document/categories';
@@ -78,6 +79,6 @@ export function bitcoinPrice({ usd, btc, btcPx }: DayView): number | null {
   return usd && btc ? usd / btc : btcPx;
 }
 
-export function inRubles({ usd, rub, fx }: DayView): number | null {
-  return rub ?? (fx ? usd * fx : null);
+export function inRubles(day: DayView): number | null {
+  return worthOfDay(day.usd, day).rub;
 }

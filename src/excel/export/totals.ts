@@ -1,4 +1,5 @@
 /** The sheet of the whole portfolio: its value in three currencies, the dollar's rates and the price of bitcoin. */
+import { worthOfDay } from '../../diary/rates/rates';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -69,7 +70,7 @@ const BITCOIN: Currency = {
   at: TOTALS.btc,
   heads: [WORDS.btc, WORDS.changeBtc],
   fmt: F_BTC,
-  value: ({ usd, btc, btcPx }) => btc ?? (btcPx ? usd / btcPx : null),
+  value: (day) => worthOfDay(day.usd, day).btc,
   perDollar: (day) => 1 / (bitcoinPrice(day) ?? NaN),
 };
 
