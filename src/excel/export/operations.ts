@@ -48,8 +48,9 @@ function columnsOf({ ops, asset, found }: Entered, journal: Journal): Column[] {
         : fund === 'ext'
           ? SAID.outside
           : ticker(fund);
-  // As written: its headers.
+  // As written: the header of a column.
   const ofPortfolio: Column = ['Портфель', 20, MIDDLE, ({ pf }) => pf && journal.portfolioName(pf)];
+  // As written: and the others.
   return [
     [WORDS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
     ['Время', 8, MIDDLE, opTime],
