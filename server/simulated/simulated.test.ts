@@ -99,8 +99,8 @@ test.each(currency.FIATS.flatMap(({ code, cb: provider }) => (UNSERVED.includes(
   '%s has an official rate from %s',
   async (code, provider) => {
     const today = await cb.today(code);
-    // In the afternoon the Bank of Russia has set tomorrow's rate.
-    expect(today).toMatchObject({ src: provider, date: code === 'RUB' ? '2026-12-24' : '2026-12-23' });
+    // Also in the afternoon, when the Bank of Russia has set tomorrow's rate.
+    expect(today).toMatchObject({ src: provider, date: '2026-12-23' });
     const sunday = await cb.onDate(code, '2026-12-20');
     expect(Math.abs(sunday.value / today.value - 1)).toBeLessThan(0.1);
   },
