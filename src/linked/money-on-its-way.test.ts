@@ -74,7 +74,8 @@ class Account {
     const is = wanted === 'p2p' && this.ex === 'binance' ? 'deposit' : wanted;
     const id = ++this.made;
     const part = (this.units[coin] ?? 0) * (share + id / 499) * (is === 'earned' ? (this.luck[id % 2] ?? 0) : 1);
-    const units = is === 'trade' ? ((id % 2 ? 1 : -1) * Math.min(this.units['USDT'] ?? 0, 100)) / 250 : part;
+    const [paid, sign] = id % 2 ? (['USDT', 1] as const) : (['BTC', -1] as const);
+    const units = is === 'trade' ? (sign * Math.min(worth(paid, this.units[paid] ?? 0), 100)) / 250 : part;
     const waits = is === 'deposit' || is === 'withdrawal' ? takes : 0;
     const ends = this.now + waits;
     const of = is === 'trade' ? 'BTC' : coin;
