@@ -104,8 +104,13 @@ describe('the whole portfolio', () => {
   it('waits two minutes for a price that is missing, and its coming is no sharp move', async () => {
     const below = rule('v', { type: 'value', cond: 'below', value: 85_000 });
     const { tick, app } = await startAlerts(withShare([below, onPortfolio()]));
+    const { tv } = await import('../../market/shares/tv');
+    const quotes = vi.mocked(tv.quotes);
+    const answer = quotes.getMockImplementation();
+    quotes.mockResolvedValue({});
     expect([await tick(), await tick({}, MINUTE), await tick({}, MINUTE)]).toEqual([[], [], ['Портфель: 80 000,00 $']]);
     await tick({}, MINUTE);
+    if (answer) quotes.mockImplementation(answer);
     await app.tvTick();
     expect([await tick({}, MINUTE), await tick({}, MINUTE), app.live?.usd]).toEqual([[], [], 90_000]);
     expect(await tick({ BTC: 52_700 })).toEqual(['Портфель: +3,00% за 1 час']);
