@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { HOUR } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { day, linked, move, snap, trade, whole } from '../fixture';
@@ -49,4 +50,16 @@ test('the closes are asked of every coin whose worth on an earlier day counts', 
   expect(asked.splice(0)).toEqual(['ADA', 'ETH', 'OKB']);
   await dayCloses(api, whole(day(5), { BTC: 1 }, { trades }));
   expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
+});
+
+test('a day closes at the midnight of the device, as in the diary', async () => {
+  vi.stubEnv('TZ', 'Asia/Vladivostok');
+  vi.useFakeTimers({ now: day(5) });
+  const hours = Array.from({ length: 96 }, (_, i) => ({ t: day(1) + i * HOUR, o: i, h: i, l: i, c: i, v: 0 }));
+  vi.spyOn(candles, 'range').mockImplementation(async (_, tf) => (tf === '1h' ? hours : []));
+  const moves = [move('1', day(2), 'BTC', 1)];
+  const closes = await dayCloses(linked('okx').api, snap(day(5), {}, { moves }));
+  vi.unstubAllEnvs();
+  // Ten hours before the one of UTC; the first hour is two of the clock there.
+  expect(closes.get('BTC')?.map(({ c }) => c)).toEqual([11, 35, 59, 83, 95]);
 });

@@ -1,11 +1,13 @@
 /** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
 import type { ApiLink, Ms } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
+import { dayStartMs, isoDate } from '../../foundation/time/days';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { pool } from '../../market/asking/pool';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
+import type { Instrument } from '../../market/types';
 import { USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
 import type { Close, Holding, Snapshot, Trade } from '../link/types';
@@ -44,6 +46,20 @@ function pricedSince({ at, deep, from = at, holdings, moves, trades }: Snapshot)
   return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
 }
 
+const isMidnight = (t: Ms): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
+
+/** At the midnights at which the diary closes its days. Those of the exchanges are UTC's. */
+async function closesOf(instrument: Instrument, from: Ms): Promise<Close[]> {
+  const now = Date.now();
+  if (isMidnight(from) && isMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
+  const days = new Map<Ms, Close>();
+  for (const { t, c } of await candles.range(instrument, '1h', from, now + 1)) {
+    const day = dayStartMs(isoDate(new Date(t)));
+    days.set(day, { t: day, c });
+  }
+  return [...days.values()];
+}
+
 /**
  * A coin without candles takes the price of now, for good: so they are waited for as long as others come, and who fails
  * is asked once more.
@@ -56,7 +72,7 @@ export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<
     let timer = setTimeout(end, MINUTE);
     const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
       const instrument = candles.instrument(srcOf(link), symOf(link, code));
-      const days = await candles.range(instrument, '1D', Math.max(first, snapshot.from ?? 0) - 2 * DAY, Date.now() + 1);
+      const days = await closesOf(instrument, Math.max(first, snapshot.from ?? 0) - 2 * DAY);
       closes.set(
         code,
         days.filter(({ c }) => c > 0),
