@@ -5,6 +5,7 @@ import { flat, marked, placed, raised } from '../brush/enamel';
 import { circle, oval, star, toward } from '../brush/outlines';
 import { asLight, blurred, halved, paper, type Pen } from '../brush/paper';
 import { downward, fill, glow, stroke } from '../brush/strokes';
+import { paintScreenFrame } from './roof';
 import { camera, GOAL, SCREEN } from './site';
 import { figureOf } from './squad';
 
@@ -38,6 +39,7 @@ export function poster(stadium: HTMLCanvasElement, width: number, height: number
   pen.translate(-LEFT, -TOP);
   fill(pen, 'M0 0H1296V300H0z', downward(pen, 0, 200, ['#050b1c', '#16305e']));
   pen.drawImage(stadium, 0, 0, FB3D.w, FB3D.h);
+  paintScreenFrame(pen, true);
   paintNetAndScreen(pen);
   placed(790, 516, 0.22, figureOf('keeper-dive1'))(pen);
   asLight(pen, () => [LEFT + 40, 1190].forEach((x) => glow(pen, [x, TOP], [380, 300], '#cfe3ff', 0.6)));

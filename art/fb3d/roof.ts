@@ -80,7 +80,8 @@ function paintFloodlight(pen: Pen, bank: Place, night: boolean, shines: boolean)
   times(21, (lamp) => paintLamp(pen, [x - 3 + (lamp % 7), y - 1.05 + 1.05 * Math.floor(lamp / 7), z], 0.34, shines));
 }
 
-function paintScreenFrame(pen: Pen, night: boolean): void {
+/** The app hangs the screen where its page leaves room; the little poster has it here. */
+export function paintScreenFrame(pen: Pen, night: boolean): void {
   const { left, right, top, bottom, z } = SCREEN;
   for (const x of [left + 1.6, right - 2.3])
     truss(pen, [[x, top, z], onRoof(x, 1)], [[x + 0.7, top, z], onRoof(x + 0.7, 1)], 12, night);
@@ -100,7 +101,6 @@ export function paintRoof(pen: Pen, match: Match): void {
   for (const x of across(BAY, BAY / 2))
     for (const step of [-0.8, 0, 0.8])
       paintLamp(pen, onRoof(x + step, 1, -1.25), 0.2, match === 'night' || (night && x > 0));
-  paintScreenFrame(pen, night);
   // In the crash the left bank has gone out.
   for (const bank of FLOODLIGHTS) paintFloodlight(pen, bank, night, match === 'night' || (night && bank[0] > 0));
 }

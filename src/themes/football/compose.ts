@@ -26,7 +26,7 @@ export function drawLife(pen: Pen, { baked, life, redEdge, t, power, crowd }: Fr
   const { match, fans, downpour, weather } = life;
   const shout = match.celebration ? { conceded: match.celebration.conceded, t } : undefined;
   if (shout) drawBoards(pen, camera, mood, shout);
-  const layout = shout && drawScreen(pen, baked.screen, { ret: null, crash: mood === 'storm', shout });
+  const layout = shout && baked.screen && drawScreen(pen, baked.screen, { ret: null, crash: mood === 'storm', shout });
   if (crowd) drawWave(pen, camera, fans);
   drawFlashes(pen, fans.flashes);
   drawGoal(pen, camera, match.play && bulgeOf(match.play), baked.dark);
@@ -36,5 +36,5 @@ export function drawLife(pen: Pen, { baked, life, redEdge, t, power, crowd }: Fr
   drawFireworks(pen, fans);
   drawRain(pen, downpour, weather);
   drawLightning(pen, camera, downpour);
-  return layout;
+  return layout || undefined;
 }

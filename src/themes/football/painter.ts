@@ -7,7 +7,7 @@ import { blend } from '../stage/blend';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';
 import { album, PLAYERS, variants } from './album';
-import { stadiumCamera } from './camera';
+import { type Camera, stadiumCamera } from './camera';
 import { drawLife } from './compose';
 import { createRedEdge, STRONGEST_EDGE } from './draw-weather';
 import { atRest, fpsWanted, type Life } from './life';
@@ -17,7 +17,8 @@ import { type Moment, startPlay, stepMatch, turnTo } from './match/match';
 import type { PlayKind } from './match/plays';
 import { createSplash } from './splash';
 import { type Baked, createBackdrop } from './stadium/backdrop';
-import type { Layout } from './stadium/screen';
+import { type Layout, onPixels, type Rect } from './stadium/screen';
+import { placeScreen } from './stadium/screen-place';
 import { stepDownpour, TARGETS } from './weather';
 
 export interface FootballSettings {
@@ -51,6 +52,9 @@ export class FootballPainter implements MoodPainter {
   private shouted: Layout | undefined;
   /** The surface no longer shows what is. */
   private stale = true;
+  /** Where the big screen hangs: the page's panes and texts leave it room, or not. */
+  private screen: Rect | null = null;
+  private hungFor = '';
   /** The page's open text may have moved. */
   private textMoved = true;
 
@@ -204,9 +208,20 @@ export class FootballPainter implements MoodPainter {
     const { width, height } = this.stage;
     const { dark, rain } = this.life.weather;
     const camera = stadiumCamera(width, height, this.hero.bottom());
-    const setting = { camera, mood: this.mood, time: this.time, dark: coarse(dark), rain: coarse(rain) };
+    this.hangScreen(camera);
+    const { mood, time, screen } = this;
+    const setting = { camera, mood, time, dark: coarse(dark), rain: coarse(rain), screen };
     if (this.backdrop.update(now, setting, this.cue.ret)) this.stale = this.textMoved = true;
     return this.backdrop.baked();
+  }
+
+  /** Only when the page or the window has changed. */
+  private hangScreen(camera: Camera): void {
+    const view = JSON.stringify(camera);
+    if (!this.textMoved && view === this.hungFor) return;
+    this.hungFor = view;
+    const place = placeScreen(camera);
+    this.screen = place && onPixels(place, Math.min(devicePixelRatio || 1, SHARPEST));
   }
 
   private drawStadium(t: number): void {

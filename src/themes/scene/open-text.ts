@@ -33,7 +33,8 @@ function inksOf(look: Look): Inks {
   return { ...inks, scrim: [red, green, blue] };
 }
 
-function linesOf(selector: string, scrolled = 0): Box[] {
+/** The boxes of the texts themselves, however wide their lines are. */
+export function linesOf(selector: string, scrolled = 0): Box[] {
   const range = document.createRange();
   return [...document.querySelectorAll(selector)].flatMap((line): Box[] => {
     range.selectNodeContents(line);

@@ -6,7 +6,7 @@ import { createSurface } from '../../stage/surfaces';
 import { album, variants } from '../album';
 import { type Head, heads } from '../match/fans';
 import { bakeStadium, type Setting } from './bake';
-import { drawScreen, type Layout, type Rect, screenRect, screenText } from './screen';
+import { drawScreen, type Layout, screenText } from './screen';
 
 export interface Baked extends Setting {
   key: string;
@@ -14,7 +14,6 @@ export interface Baked extends Setting {
   /** Every picture was in. */
   ready: boolean;
   heads: Head[];
-  screen: Rect;
 }
 
 /** `arrived` is called when pictures that were waited for have come or failed. */
@@ -35,7 +34,7 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
     if (!fits(setting)) surface.resize(camera.width, camera.height);
     bakeStadium(surface.ctx, setting, prints);
     const ready = prints.standing(pictures) === 'ready';
-    baked = { ...setting, key, pictures, ready, heads: heads(camera), screen: screenRect(camera, surface.ratio) };
+    baked = { ...setting, key, pictures, ready, heads: heads(camera) };
     figure = '';
     stats.bakes++;
   }
@@ -63,9 +62,10 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
   function update(now: number, setting: Setting, ret: number | null): boolean {
     rebake(now, setting);
     const showing = { ret, crash: baked?.mood === 'storm' };
-    if (!baked || figure === screenText(showing)) return false;
-    figure = screenText(showing);
-    layout = drawScreen(surface.ctx, baked.screen, showing);
+    const text = baked?.screen ? screenText(showing) : 'no screen';
+    if (!baked || figure === text) return false;
+    figure = text;
+    layout = baked.screen && drawScreen(surface.ctx, baked.screen, showing);
     return true;
   }
 

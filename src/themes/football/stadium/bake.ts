@@ -8,6 +8,7 @@ import { type Camera, layPicture } from '../camera';
 import type { MatchTime } from '../match-time';
 import { drawBoards } from './boards';
 import { drawBeam, drawGleam, drawHalo } from './floodlights';
+import { drawScreenFrame, type Rect } from './screen';
 import { FLOODLIGHTS } from './site';
 import { drawSky } from './sky';
 
@@ -18,6 +19,8 @@ export interface Setting {
   /** The weather, each from 0 to 1. */
   dark: number;
   rain: number;
+  /** The big screen's place, if the page leaves one. */
+  screen: Rect | null;
 }
 
 const LIGHT: Record<MatchTime, number> = { day: 0, evening: 0.75, night: 1 };
@@ -70,6 +73,7 @@ export function bakeStadium(pen: Pen, setting: Setting, pictures: Pictures): voi
   if (mood === 'storm') cover(pen, camera, rgba('8, 8, 16', 0.3));
   drawFloodlights(pen, setting);
   if (rain > 0.05) cover(pen, camera, rgba('12, 18, 28', 0.12 + 0.3 * dark));
-  // The boards shine by themselves: rain doesn't dim them.
+  // The screen and the boards shine by themselves: rain doesn't dim them.
+  if (setting.screen) drawScreenFrame(pen, setting.screen, time !== 'day');
   drawBoards(pen, camera, mood);
 }

@@ -29,12 +29,29 @@ export interface Layout {
 
 const RED = '#FF5C6C';
 
-/** On whole pixels of a surface with this `ratio`, so that a new figure hides all of the old one. */
-export function screenRect(camera: Camera, ratio: number): Rect {
-  const snap = (px: number): number => Math.round(px * ratio) / ratio;
+/** Where it would hang from the roof if the page left it free. */
+export function screenRect(camera: Camera): Rect {
   const [x, y] = project(camera, [SCREEN.left, SCREEN.top, SCREEN.z]);
   const [right, bottom] = project(camera, [SCREEN.right, SCREEN.bottom, SCREEN.z]);
-  return { x: snap(x), y: snap(y), w: snap(right - x), h: snap(bottom - y) };
+  return { x, y, w: right - x, h: bottom - y };
+}
+
+/** On whole pixels of a surface with this `ratio`, so that a new figure hides all of the old one. */
+export function onPixels({ x, y, w, h }: Rect, ratio: number): Rect {
+  const snap = (px: number): number => Math.round(px * ratio) / ratio;
+  return { x: snap(x), y: snap(y), w: snap(w), h: snap(h) };
+}
+
+/** With the ropes that hold it. */
+export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean): void {
+  const [steel, dull] = night ? ['#6f83a8', '#2c3a58'] : ['#ffffff', '#9fb0c8'];
+  const edge = Math.max(2, 0.05 * h);
+  pen.fillStyle = dull;
+  for (const share of [0.16, 0.84]) pen.fillRect(x + share * w - 1, 0, 2, y);
+  pen.fillStyle = steel;
+  pen.fillRect(x - edge, y - edge, w + 2 * edge, h + 2 * edge);
+  pen.fillStyle = '#1b2438';
+  pen.fillRect(x - edge / 2, y - edge / 2, w + edge, h + edge);
 }
 
 export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret ?? 0));

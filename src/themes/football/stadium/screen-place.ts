@@ -1,0 +1,57 @@
+/** Where the big screen hangs: whole in a gap that the page leaves over the stands, or nowhere. */
+import { linesOf } from '../../scene/open-text';
+import type { Camera } from '../camera';
+import { type Rect, screenRect } from './screen';
+
+/** To what lies around it, px. */
+const CLEAR = 10;
+/** Smaller than this part of the wanted size nobody reads it. */
+const SIZES = [1, 0.85, 0.7, 0.6, 0.5, 0.4];
+const STEP = 12;
+
+const meets = (a: Rect, b: Rect): boolean =>
+  a.x < b.x + b.w + CLEAR && b.x < a.x + a.w + CLEAR && a.y < b.y + b.h + CLEAR && b.y < a.y + a.h + CLEAR;
+
+/** The largest size that fits, as near as possible to the wanted place. `within` is the sky over the stands. */
+export function freePlace(wanted: Rect, taken: readonly Rect[], within: Rect): Rect | null {
+  for (const size of SIZES) {
+    const [w, h] = [wanted.w * size, wanted.h * size];
+    const [x0, y0] = [wanted.x + (wanted.w - w) / 2, wanted.y + (wanted.h - h) / 2];
+    let best: Rect | null = null;
+    let nearest = Infinity;
+    for (let y = within.y + CLEAR; y + h <= within.y + within.h - CLEAR; y += STEP / 3) {
+      for (let x = within.x + CLEAR; x + w <= within.x + within.w - CLEAR; x += STEP) {
+        const far = Math.hypot(x - x0, y - y0);
+        const place = { x, y, w, h };
+        if (far < nearest && !taken.some((one) => meets(place, one))) [best, nearest] = [place, far];
+      }
+    }
+    if (best) return best;
+  }
+  return null;
+}
+
+/** What the page shows over the stands, and where its header begins. */
+function page(): { taken: Rect[]; top: number; left: number } {
+  const boxes = [...document.querySelectorAll('.topbar > :not(.brand), #menu-btn, #view :is(.win, .card)')];
+  const rects = boxes.map((one) => one.getBoundingClientRect());
+  const header = document.querySelector('.topbar')?.getBoundingClientRect();
+  const lines = linesOf('.brand-txt > *, #kpi-total-in > *, .sky > .days');
+  const taken = [...rects.map(({ left, top, right, bottom }) => [left, top, right, bottom] as const), ...lines];
+  return {
+    taken: taken
+      .map(([x, y, right, bottom]) => ({ x, y, w: right - x, h: bottom - y }))
+      .filter(({ w, h }) => w * h > 0),
+    top: header?.top ?? 0,
+    left: header?.left ?? 0,
+  };
+}
+
+/** Measures the page: not for every frame. */
+export function placeScreen(camera: Camera): Rect | null {
+  const wanted = screenRect(camera);
+  const { taken, top, left } = page();
+  // Lower it would hang before the crowd.
+  const lowest = wanted.y + 1.5 * wanted.h;
+  return freePlace(wanted, taken, { x: left, y: top, w: camera.width - left, h: lowest - top });
+}
