@@ -4,6 +4,7 @@ import { bestDay } from './closed-days';
 import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
+import { firings, momentOf } from './firings';
 import { underNewNames, withNamedAssets } from './references';
 import { underOneName } from './renamed-categories';
 import {
@@ -26,7 +27,6 @@ import { alertData, assetData, linkData, opData, stakeData } from './user-data';
 
 const idOf = field('id');
 const dayOf = field('d');
-const momentOf = (record: unknown): number => Number(recordOr(record)['t']) || 0;
 
 function byDay(a: unknown, b: unknown): number {
   const [one, other] = [dayOf(a) ?? '', dayOf(b) ?? ''];
@@ -37,19 +37,8 @@ function sorted(list: ReturnType<typeof listBy>, order: (a: unknown, b: unknown)
   return (base, local, remote) => list(base, local, remote).toSorted(order);
 }
 
-function logKey(entry: unknown): string {
-  const { t, alert, title } = recordOr(entry);
-  return idOf(entry) ?? `${String(t ?? '')}:${String(alert ?? title ?? '')}`;
-}
-
 /** A name may be given, and deleted, more than once. */
 const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOr(gone)['name'])}`;
-
-/** Read on one device, it is read. */
-const readOnEither = changedSide((_, local, remote) => ({
-  ...recordOr(fuller(local, remote)),
-  read: Boolean(recordOr(local)['read'] || recordOr(remote)['read']),
-}));
 
 const usual = orDeleted(nested(2));
 
@@ -66,7 +55,7 @@ const OF_BOTH: Readonly<Record<string, Rule>> = {
   stakes: listBy(idOf, personFirst(stakeData)),
   categories: listBy(field('name')),
   formerCats: sorted(listBy(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
-  alertLog: sorted(listBy(logKey, { both: readOnEither }), (a, b) => momentOf(b) - momentOf(a)),
+  alertLog: firings,
   // Its day, units and their owners are one statement.
   baseline: whole,
   inflowEdits: holding('extra', listById, nested(1)),

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { HOUR } from '../../foundation/time/durations';
 import { entriesOf } from './copy';
 import { fingerprint } from './fingerprint';
 import { copyOf, doc, op } from './fixture';
@@ -16,6 +17,7 @@ const ids = (...names: string[]) => names.map((id) => ({ id }));
 const gone = (name: string, t: number) => ({ name, d: '2026-03-02', t });
 const plans = (text: string): Part => ({ subPlans: JSON.parse(text) });
 const set = (settings: Part): Part => ({ settings });
+const fired = (id: string, alert: string, t: number) => ({ id, alert, t });
 
 /** What both agreed on, this device's, the other side's, and what comes of them. */
 const CASES: Record<string, [Part, Part, Part, Part]> = {
@@ -44,6 +46,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     { days: [closed('2026-03-02', 7), closed('2026-03-03')] },
     { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
     { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
+  ],
+  'what a rule said on both sides of midnight at once, and what it said later': [
+    {},
+    { alertLog: [fired('r-3', 'r', 7 * HOUR), fired('r-2', 'r', 2000), fired('s-2', 's', 1000)] },
+    { alertLog: [fired('r-1', 'r', 0)] },
+    { alertLog: [fired('r-3', 'r', 7 * HOUR), fired('s-2', 's', 1000), fired('r-1', 'r', 0)] },
   ],
   'the alerts’ history, newest first': [
     {},

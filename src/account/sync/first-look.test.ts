@@ -28,8 +28,11 @@ test.each<[string, () => unknown]>([
   expect(mayAct()).toBe(false);
   await pass(1000);
   expect([mayAct(), here.ops.includes('c')]).toEqual([true, true]);
-  await pass(30_000);
-  expect(mayAct()).toBe(true);
+  // Behind other windows a browser wakes the price loop once a minute.
+  for (const ms of [30_000, 60_500, 60_500]) {
+    await pass(ms);
+    expect(mayAct()).toBe(true);
+  }
 });
 
 test.each<[string, () => unknown, number]>([

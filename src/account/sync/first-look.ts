@@ -6,8 +6,8 @@ import { MINUTE, SECOND } from '../../foundation/time/durations';
 import type { Ports } from './ports';
 
 const LONGEST = 5 * SECOND;
-/** The price loop asks every few seconds: when nobody has for so long, the device slept. */
-const ASLEEP = MINUTE;
+/** The price loop asks every few seconds, or once a minute behind other windows: when nobody has for longer, the device slept. */
+const ASLEEP = 1.4 * MINUTE;
 
 export class FirstLook {
   private turn = { since: 0, begun: false, over: false };

@@ -75,6 +75,7 @@ test.each<[string, Fields, Partial<Facts>?]>([
   ['rests a quarter of an hour', { ...JUMP, lastFired: NOON - 14 * MINUTE }],
   ['rests as long as its window', { ...JUMP, window: 240, lastFired: NOON - 239 * MINUTE }],
   ['waits for a fall', { ...JUMP, dir: 'down' }],
+  ['fired farther east, where the next day has begun', { ...PRICE, repeat: 'daily', firedDay: '2024-03-07' }],
 ])('a rule is silent that %s', (_why, fields, facts) => {
   expect(said(fields, facts)).toBeNull();
 });

@@ -2,7 +2,7 @@
 import { attempt } from '../../app/attempt';
 import type { Notice, Rule } from '../../diary/document/alert-records';
 import type { Day, Ms } from '../../diary/types';
-import { isoDate } from '../../foundation/time/days';
+import { addDays, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { windowOf } from '../rules/subjects';
 import { holds } from './conditions';
@@ -24,7 +24,9 @@ function rests(rule: Rule, now: Ms, today: Day): boolean {
     const stillSeen = minuteOf(now) - minuteOf(rule.lastFired ?? 0) === windowOf(rule) * MINUTE;
     return stillSeen || within(Math.max(LEAST_REST, windowOf(rule)));
   }
-  return rule.type === 'draw' ? within(1) : rule.firedDay === today;
+  if (rule.type === 'draw') return within(1);
+  // A device farther east may have told it in a day that hasn't begun here.
+  return rule.firedDay === today || rule.firedDay === addDays(today, 1);
 }
 
 export function decide(rules: readonly Rule[], last: Memory, facts: Facts): { firings: Firing[]; memory: Memory } {

@@ -23,7 +23,9 @@ function notify({ id, type }: Rule, title: string, body: string): void {
 export function fire(rule: Rule, title: string, body: string): void {
   const { id: alert, type } = rule;
   const about = { asset: assetIdOf(rule), key: (type === 'draw' && rule.key) || null, level: levelOf(rule) };
-  addEntry(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
+  const isNews = addEntry(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
+  // Another device has told of it.
+  if (!isNews) return;
   notify(rule, title, body);
   toastAlert(body ? `${title} · ${body}` : title);
   updateBell();

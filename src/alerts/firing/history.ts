@@ -3,9 +3,9 @@ import { updateBell } from '../../app/frame/bell';
 import { save, saveChange } from '../../app/save';
 import type { LogEntry, Rule, RuleType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
 import { uid } from '../../foundation/helpers';
 import { isoDate } from '../../foundation/time/days';
+import { hashOf } from '../rules/hash';
 import { ruleOf } from '../rules/list';
 import { myMoves } from '../rules/my-moves';
 
@@ -17,23 +17,37 @@ export function log(): LogEntry[] {
 }
 
 /** These fire again on the same day. */
-const ANY_TIME = new Set<RuleType>(['jump', 'draw', 'liq', 'mkDiff', 'mkEtf']);
+const ANY_TIME = new Set<RuleType>(['jump', 'draw', 'liq']);
+
+/** Each device looks for them by itself, minutes apart. Their text names what has happened. */
+const EVENTS = new Set<RuleType>(['mkDiff', 'mkEtf']);
+
+type News = Omit<LogEntry, 'id' | 'read'>;
 
 /**
- * Several devices fire a rule moments apart, or while one of them sleeps. They name it alike, by its day or after the firing
- * before, so that it stands in the history once. Asked before the rule notes that it has fired.
+ * Several devices fire a rule moments apart, or while one of them sleeps. They name it alike, by its event, its day or after
+ * the firing before, so that it stands in the history once. Asked before the rule notes that it has fired. Null: it does so
+ * already.
  */
-function nameOf({ id, type, repeat, lastFired = 0 }: Rule, t: Ms): string {
+function nameOf({ id, type, repeat, lastFired = 0 }: Rule, { t, body }: News): string | null {
   const taken = new Set(log().map((entry) => entry.id));
-  let name = `${id}-${repeat === 'once' || ANY_TIME.has(type) ? lastFired.toString(36) : isoDate(new Date(t))}`;
+  const day = isoDate(new Date(t));
+  if (EVENTS.has(type)) {
+    const event = `${id}-${hashOf(day.slice(0, 4) + body).toString(36)}`;
+    return taken.has(event) ? null : event;
+  }
+  let name = `${id}-${repeat === 'once' || ANY_TIME.has(type) ? lastFired.toString(36) : day}`;
   while (taken.has(name)) name += '+';
   return name;
 }
 
-/** The host's job may tell of a rule that is gone. */
-export function addEntry(rule: Rule | null, entry: Omit<LogEntry, 'id' | 'read'>): void {
-  log().unshift({ id: rule ? nameOf(rule, entry.t) : uid(), ...entry, read: false });
+/** Answers whether it is news. The host's job may tell of a rule that is gone. */
+export function addEntry(rule: Rule | null, entry: News): boolean {
+  const id = rule ? nameOf(rule, entry) : uid();
+  if (id === null) return false;
+  log().unshift({ id, ...entry, read: false });
   log().splice(MOST);
+  return true;
 }
 
 /** Whether it tells of a sharp move. */

@@ -57,7 +57,7 @@ test('the markets: a new adjustment and a new day of flows are told to the rules
       ['any', 200],
     ] as const
   ).map(([dir, min]) => rule(dir, { type: 'mkEtf', dir, min }));
-  const { alerts, request, files } = await start([rule('diff', { type: 'mkDiff' }), ...flows]);
+  const { alerts, request, files, asked } = await start([rule('diff', { type: 'mkDiff' }), ...flows]);
   const look = (height: number | null, d: string) => {
     const last = height && { height, d: '2024-03-05', change: 0.0123, difficulty: 79.35e12 };
     request.mockResolvedValue({
@@ -78,6 +78,10 @@ test('the markets: a new adjustment and a new day of flows are told to the rules
     'out: Bitcoin-ETF: отток 120,5 млн $ за день | 5 мар · итог по спотовым фондам США',
     'diff: Сложность сети пересчитана: +1,23% | Новая сложность 79,35 T · 5 мар',
   ]);
+  // Another device has told of both, and this one hasn't looked since.
+  files.set('mk-seen.json', JSON.stringify({ diff: '1', etf: '2024-03-01' }));
+  await look(2, '2024-03-05');
+  expect([alerts.log().length, asked('notify').length]).toEqual([2, 2]);
   for (const { id } of alerts.list()) alerts.switchRule(id, false);
   expect(files.get('mk-seen.json')).toBe('null');
 });
