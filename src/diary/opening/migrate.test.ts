@@ -43,6 +43,14 @@ describe('opening a stored diary', () => {
     }
   });
 
+  it("leaves the corrections of accounts to a sum's members, and takes them for what they found in an ordinary portfolio", () => {
+    const ops = [{ ...op('2024-03-01', 'adjust', { asset: 'USDT', value: 5 }), api: 'adjust' }];
+    const types = [{ sum: { members: [] } }, {}].map((of) =>
+      opened({ ...newDb(), ...of, ops }).ops.map(({ type }) => type),
+    );
+    expect(types).toEqual([['adjust'], ['income']]);
+  });
+
   it("keeps every key that it doesn't know", () => {
     const doc = opened({
       ...newDb(),

@@ -1,3 +1,4 @@
+import { asFound } from '../ledger/as-found';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
@@ -150,4 +151,6 @@ export function migrate(doc: Diary): void {
   if (version === 2) upgradeTo3(doc);
   else if (undated) takeBaseline(doc);
   doc.schema = SCHEMA;
+  // Another device may have gone on reading after this one had let the account go.
+  if (!doc.api && !doc.sum) doc.ops = asFound(doc, ({ qty }) => qty);
 }

@@ -1,14 +1,16 @@
 import { describe, expect, test } from 'vitest';
 import { avgPrice } from '../../diary/figures/costs';
 import { bookOf, op } from '../../diary/fixture';
+import { asFound } from '../../diary/ledger/as-found';
 import { flowItems, inflowEdits } from '../../diary/ledger/flows';
+import { migrate } from '../../diary/opening/migrate';
 import type { Op } from '../../diary/types';
+import { deepCopy } from '../../foundation/helpers';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, whole } from '../fixture';
 import { mixed } from '../link/link';
 import type { Snapshot, Trade } from '../link/types';
 import { applySnapshot } from './apply';
-import { asFound } from './as-found';
 import { findingsOf } from './findings';
 import { recat } from './recat';
 
@@ -332,16 +334,25 @@ test.each<[string, Partial<Snapshot>, Record<string, number>, Record<string, num
 });
 
 test.each([
-  ['okx', ['deposit', 'deposit', 'income', 'loss']],
-  ['binance', ['deposit', 'deposit', 'deposit', 'withdraw']],
+  ['okx', ['income', 'loss']],
+  ['binance', ['deposit', 'withdraw']],
 ])('%s: once it is no longer linked, its corrections swallow nothing that is entered before them', (ex, types) => {
-  const doc = after(ex, whole(day(0), { BTC: 3, USDT: 500 }), snap(day(3), { BTC: 4, USDT: 200 }));
-  const days = () => ledgerOf(doc).steps.map(({ d, flow }) => [d, flow]);
+  const doc = after(ex, whole(day(0), { BTC: 3, USDT: 500 }));
+  doc.ops.push(op('2026-01-02', 'realloc', { asset: 'USDT', qty: 400, fromCat: FUND, toCat: 'Gift' }));
+  after(doc, snap(day(3), { BTC: 4, USDT: 200 }));
+  const elsewhere = deepCopy(doc);
+  const days = () => [ledgerOf(doc).steps.map(({ d, flow }) => [d, flow]), ledgerOf(doc).final.alloc];
   const before = [days(), units(doc)];
   doc.ops = asFound(doc);
-  expect([days(), units(doc), doc.ops.map(({ type }) => type)]).toEqual([...before, types]);
+  expect([days(), units(doc), doc.ops.slice(-2).map(({ type }) => type)]).toEqual([...before, types]);
   doc.ops.push(op('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
   expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });
+
+  // Another device hasn't heard of it yet, and reads on.
+  doc.ops.push(...after(elsewhere, snap(day(4), { BTC: 6, USDT: 200 })).ops.slice(-1));
+  const { api: _, ...ordinary } = doc;
+  migrate(ordinary);
+  expect({ ...ledgerOf(ordinary).final.q }).toEqual({ BTC: 7, USDT: 200 });
 });
 
 test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {

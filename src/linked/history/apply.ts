@@ -1,4 +1,5 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
+import { isCorrection } from '../../diary/ledger/as-found';
 import type { ApiLink, Diary, Op } from '../../diary/types';
 import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
@@ -6,7 +7,7 @@ import { histVersion, isMadeUp, mixed, needsHistory, SIGNED_HIST } from '../link
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
-import { type Findings, findingsOf, isCorrection } from './findings';
+import { type Findings, findingsOf } from './findings';
 import { keepInflowEdits } from './inflow-edits';
 import { lateEvents } from './late-events';
 import { mark } from './marks';

@@ -5,14 +5,13 @@
 import { amounts, copyAlloc } from '../../diary/document/book';
 import { DocIndex } from '../../diary/document/doc-index';
 import { applyOp } from '../../diary/ledger/apply';
+import { isCorrection } from '../../diary/ledger/as-found';
 import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Op } from '../../diary/types';
 import { dustOf } from '../link/coins';
 
 /** The units that the account had more than the diary, by the correction's id; in the ledger's order. */
 export type Findings = Map<Op['id'], number>;
-
-export const isCorrection = ({ api }: Op): boolean => api === 'adjust';
 
 function walk(doc: Diary, ops: Op[], meet: (correction: Op, held: number) => Op): LedgerState {
   const index = new DocIndex({ ...doc, ops });

@@ -3,12 +3,13 @@
  * that of the request, but what the account held meanwhile says something else: the correction that missed the money,
  * and the one that found it again, both go back to what else they had found. A refused withdrawal never was.
  */
+import { isCorrection } from '../../diary/ledger/as-found';
 import type { Asset, Ms, Op } from '../../diary/types';
 import { dustOf } from '../link/coins';
 import { positive } from '../link/fields';
 import { LONGEST_WAY } from '../link/link';
 import { type Account, opId } from './account';
-import { agreed, type Findings, findingsOf, isCorrection, withFindings } from './findings';
+import { agreed, type Findings, findingsOf, withFindings } from './findings';
 
 /** Stands for the correction that this reading would make. */
 const NOW = 'now';

@@ -1,13 +1,13 @@
 /** All that can be done with the connection of the open portfolio. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import { asFound } from '../../diary/ledger/as-found';
 import type { ApiLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
-import { asFound } from '../history/as-found';
 import { hasHistory } from '../link/chains';
 import { linkTitle, refresh } from './card/card';
 import { awaiting, isWritten, tellFailure } from './card/reading';
