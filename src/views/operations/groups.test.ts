@@ -36,6 +36,7 @@ describe('the journal', () => {
   });
 
   test('counts the units that came and went', () => {
-    expect([unitFlow(JOURNAL, 'BTC'), unitFlow(JOURNAL, 'ETH')]).toEqual([0.5, 23]);
+    const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 })];
+    expect(['BTC', 'ETH'].map((id) => unitFlow(journal, id, () => 0.25))).toEqual([0.75, 23]);
   });
 });

@@ -1,6 +1,7 @@
 /** The order of the journal, and how it falls into groups. No markup and no open diary. */
 import { isStakeRecord, type JournalRecord, type RecordType } from '../../app/kit/operations/journal';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
+import type { Op } from '../../diary/types';
 
 export type Grouping = 'day' | 'type' | 'asset';
 
@@ -66,13 +67,14 @@ function units(value: unknown): number {
   return Number(value) || 0;
 }
 
-/** Units of an asset that came in less those that went out, fees left aside. */
-export function unitFlow(records: readonly JournalRecord[], id: string): number {
+/** Units of an asset that came in less those that went out, fees left aside. `found`: what a correction has brought. */
+export function unitFlow(records: readonly JournalRecord[], id: string, found: (correction: Op) => number): number {
   let flow = 0;
   for (const record of records) {
     if (isStakeRecord(record)) continue;
     const { type, asset, qty, toAsset, toQty } = record;
-    if (asset === id) flow += bringsIn(type) ? units(qty) : takesOut(type) ? -units(qty) : 0;
+    if (asset === id && type === 'adjust') flow += found(record);
+    else if (asset === id) flow += bringsIn(type) ? units(qty) : takesOut(type) ? -units(qty) : 0;
     else if (type === 'transfer' && toAsset === id) flow += units(toQty);
   }
   return flow;

@@ -59,7 +59,7 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
   const asset = key.startsWith('a:') ? engine.asset(id) : null;
   if (!asset) return { label: T('Без актива') };
   const { ticker, name } = asset;
-  const units = unitFlow(members, id);
+  const units = unitFlow(members, id, engine.unitsMoved);
   return {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:
