@@ -11,7 +11,11 @@ import { escaped, NS, part, rgb, type Xml, xml } from './xml';
 type StringIndex = (text: string) => number;
 
 function ascending(places: Iterable<number>): number[] {
-  return [...places].toSorted((a, b) => a - b);
+  const listed = [...places];
+  // Most rows are written from left to right.
+  return listed.every((place, i) => i === 0 || place > (listed[i - 1] ?? 0))
+    ? listed
+    : listed.toSorted((a, b) => a - b);
 }
 
 /** Plain texts here, not the template: a long history has half a million cells. */
@@ -62,7 +66,9 @@ export function pagesAcross({ cols }: Sheet): number {
   return Math.max(1, Math.ceil([...cols.values()].reduce((all, width) => all + width, 0) / PAGE_WIDTH));
 }
 
-/** Row by row: as one text a long sheet would take several times its size in memory. */
+const ROWS_AT_ONCE = 50;
+
+/** Some rows at a time: as one text a long sheet would take several times its size in memory. */
 export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: StringIndex): Bytes {
   const tab = rgb(sheet.tab, '');
   const shown = [sheet.noGrid && xml` showGridLines="0"`, selected && xml` tabSelected="1"`];
@@ -83,8 +89,11 @@ export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: Str
     <pageSetup paperSize="9" orientation="landscape" fitToWidth="${pagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
-  const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()])).map((row) =>
-    utf8Encode(rowXml(sheet, row, stringIndex)),
-  );
-  return joined([utf8Encode(part(head)), ...rows, utf8Encode(foot.text)]);
+  const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));
+  const pieces = [utf8Encode(part(head))];
+  for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
+    const some = rows.slice(from, from + ROWS_AT_ONCE).map((row) => rowXml(sheet, row, stringIndex));
+    pieces.push(utf8Encode(some.join('')));
+  }
+  return joined([...pieces, utf8Encode(foot.text)]);
 }

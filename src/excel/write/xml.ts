@@ -19,7 +19,11 @@ const SPELLING: Readonly<Record<string, string>> = {
   _: '_x005F_',
 };
 
+/** Nearly all formulas: a long history has a hundred thousand. */
+const PLAIN = /^[ !#-%'-;=?-^`-~]*$/;
+
 export function escaped(text: string): string {
+  if (text.length < LONGEST_TEXT && PLAIN.test(text)) return text;
   return text
     .slice(0, LONGEST_TEXT)
     .replace(FORBIDDEN, '')
