@@ -38,6 +38,11 @@ export function change(id: string, typed: Typed): string | Op {
   return op ? store(storedDraft(op, typed as object), op) : 'gone';
 }
 
+/** Whether the device has heard of it by now. */
+export function shows(id: string): boolean {
+  return Boolean(engine.get()?.ops.some((op) => op.id === id));
+}
+
 export function remove(id: string): void {
   engine.removeOp(id);
   void app.afterDataChange();

@@ -1,6 +1,11 @@
 /** Chance by a seed: the same seed always gives the same life. */
 export class Chance {
-  constructor(private state: number) {}
+  private state: number;
+
+  /** Seeds may have a fraction. */
+  constructor(seed: number) {
+    this.state = seed * 2 ** 16;
+  }
 
   /** 0 up to 1. */
   readonly next = (): number => {

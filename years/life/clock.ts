@@ -20,6 +20,9 @@ interface Timer {
 const { setImmediate: immediately } = globalThis;
 const macrotask = (): Promise<void> => new Promise((done) => void immediately(done));
 
+const SECOND = 1000;
+const LONGEST = 600 * SECOND;
+
 export class Clock {
   /** Real work that answers outside this clock, such as cryptography. */
   outside = 0;
@@ -55,6 +58,18 @@ export class Clock {
   async settled(): Promise<void> {
     await macrotask();
     while (this.outside > 0) await macrotask();
+  }
+
+  /** Lets as much time pass as the work needs. */
+  async during<Result>(work: Promise<Result>): Promise<Result> {
+    const state = { ended: false };
+    const end = (): void => void (state.ended = true);
+    work.then(end, end);
+    for (let waited = 0; !state.ended; waited += SECOND) {
+      if (waited > LONGEST) throw new Error('It goes on for longer than anybody waits');
+      await this.pass(SECOND);
+    }
+    return work;
   }
 
   private next(until: number): Timer | undefined {

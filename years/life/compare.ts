@@ -59,8 +59,9 @@ export class Comparer {
   ) {}
 
   /** Closed days, then today. A day that isn't closed counts with the next one. */
-  first({ QZ: { engine, app }, asked }: Device['app'], days: readonly TrueDay[]): Difference | null {
+  first({ QZ: { cloud, engine, app }, asked }: Device['app'], days: readonly TrueDay[]): Difference | null {
     const today = days.at(-1)?.day ?? '';
+    if (cloud?.status().conflict) asked.push('Which data shall stay?');
     if (asked[0]) return { day: today, figure: 'a question', app: asked[0], truth: 'nothing to ask' };
     if (!engine) throw new Error('The app has no diary');
     const views = new Map<string, View | null>(engine.views().map((view) => [view.d, view]));

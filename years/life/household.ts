@@ -2,9 +2,9 @@
 import { Device, type Owned } from '../device/device';
 import type { Life, Visit } from '../person/life';
 import type { Accounts } from '../world/accounts';
+import { Chance } from './chance';
 import type { Clock } from './clock';
 
-const SIGNING_IN_MS = 20_000;
 /** A change is up after so long, and on the other device. */
 const SYNCED_MS = 30_000;
 
@@ -15,23 +15,28 @@ export class Household {
 
   constructor(
     private readonly clock: Clock,
-    { devices }: Pick<Life, 'devices'>,
-    owned: Omit<Owned, 'clock'>,
+    { devices, seed }: Pick<Life, 'devices' | 'seed'>,
+    owned: Omit<Owned, 'clock' | 'chance'>,
   ) {
-    this.devices = Array.from({ length: devices }, () => new Device({ clock, ...owned }));
+    this.devices = Array.from(
+      { length: devices },
+      (_, i) => new Device({ clock, chance: new Chance(seed + i / 2).next, ...owned }),
+    );
   }
 
-  async begin(accounts: Accounts | null): Promise<void> {
-    for (const device of this.devices) {
-      await device.look();
-      device.app.watchNothing();
-      await this.clock.pass(2000);
-      if (!accounts) continue;
+  /** A new device with the account, if there is one. */
+  async begin(which: number, accounts: Accounts | null): Promise<void> {
+    const device = this.devices[which];
+    if (!device) return;
+    await device.look();
+    device.app.watchNothing();
+    await this.clock.pass(2000);
+    if (accounts) {
       const { answer, key } = await accounts.signIn();
-      const signedIn = device.app.signIn(answer, key);
-      await this.clock.pass(SIGNING_IN_MS);
-      await signedIn;
+      await this.clock.during(device.app.signIn(answer, key));
+      await this.clock.pass(SYNCED_MS);
     }
+    device.close();
   }
 
   /** Those that are taken up in a visit, the one that it is about first. */

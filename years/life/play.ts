@@ -8,7 +8,6 @@ import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { EXCHANGERS, spoils, troubled } from '../world/troubles';
 import { World } from '../world/world';
-import { Chance } from './chance';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
 import { Household } from './household';
@@ -51,9 +50,8 @@ function lastVisit({ at }: Visit): Visit {
 
 async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accounts | null): Promise<Played> {
   const now = (): number => clock.now;
-  const { next } = new Chance(life.seed);
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
-  const owned = { network: troubled(network, life.troubles, now), chance: next, zone: life.zone };
+  const owned = { network: troubled(network, life.troubles, now), zone: life.zone };
   const household = new Household(clock, life, owned);
   const truth = new Ledger();
   const market = new Market(now);
@@ -61,10 +59,12 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
-  await household.begin(accounts);
+  await household.begin(0, accounts);
 
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
-  for (const [place, visit] of visits.entries()) {
+  for (const [place, planned] of visits.entries()) {
+    // The second device is signed in afterwards.
+    const visit: Visit = place === 0 ? { ...planned, device: 0, both: false, offline: false } : planned;
     await clock.pass(Math.max(0, visit.at - clock.now));
     const taken = await household.take(visit);
     await clock.pass(10_000);
@@ -84,6 +84,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
       if (difference) return { difference, visits: place + 1, story };
     }
     await household.leave(taken, visit.sleeps);
+    if (place === 0) await household.begin(1, accounts);
     await clock.pass(1000);
   }
   return { difference: null, visits: life.visits.length, story };

@@ -91,14 +91,15 @@ export class Person {
         },
       };
     },
-    take: ({ which, size }, day) => {
+    take: ({ which, size, priced }, day) => {
       const held = this.heldOn(day, [MONEY, ...this.assets], which);
       if (!held) return null;
       const [asset, units] = held;
       const qty = digits(units * 0.8 * size + 1e-6, 4);
+      const price = priced && asset !== MONEY ? digits(this.market.price(asset, day), 6) : null;
       return {
-        typed: { type: 'withdraw', d: day, asset, qty },
-        true: { day, moves: { [asset]: -qty }, ...this.brought(asset, -qty, day, null) },
+        typed: { type: 'withdraw', d: day, asset, qty, price },
+        true: { day, moves: { [asset]: -qty }, ...this.brought(asset, -qty, day, price) },
       };
     },
     gift: ({ which, size }, day) => {
@@ -132,7 +133,8 @@ export class Person {
     if (act.does === 'correct') return mayChange ? this.correct(act, device) : 'leaves it as it is';
     if (act.does === 'delete') return mayChange ? this.delete(act, device) : 'leaves it as it is';
     const day = dayAfter(dayOf(this.now()), -act.back);
-    const told = this.deeds[act.does](act, day);
+    // Without a connection nobody else can tell a price.
+    const told = this.deeds[act.does](device.online ? act : { ...act, priced: true }, day);
     if (!told) return `has nothing to ${act.does}`;
     this.knowAssets(told.true, device);
     const leaveForm = device.app.openForm(Object.keys(told.true.moves));
@@ -161,7 +163,7 @@ export class Person {
   private correct({ which, size }: Act, { app }: Device): string {
     const one = this.done[Math.floor(which * this.done.length)];
     const before = one && this.truth.entries.get(one.id);
-    if (!one || !before) return 'has nothing to correct';
+    if (!one || !before || !app.shows(one.id)) return 'has nothing to correct';
     const share = 0.5 + size;
     const typed = {
       ...one.typed,
@@ -180,7 +182,7 @@ export class Person {
   private delete({ which }: Act, { app }: Device): string {
     const place = Math.floor(which * this.done.length);
     const one = this.done[place];
-    if (!one || !this.couldBe(one.id, null)) return 'has nothing to delete';
+    if (!one || !app.shows(one.id) || !this.couldBe(one.id, null)) return 'has nothing to delete';
     this.done.splice(place, 1);
     app.remove(one.id);
     return `deletes ${wordsOf(one.typed)}`;
