@@ -79,9 +79,11 @@ describe('a whole dictionary', () => {
     expect(broken('de', [...good, entry(long('The note'), kept('Der Plan'))])).toEqual(['twin']);
   });
 
-  test('a quoted button says what the button says, with an ending where the language has one', () => {
+  test('a quoted button or page is called as it is, with an ending where the language has one', () => {
     expect(broken('de', [button('Einstellungen'), hint('Siehe „Optionen“')])).toEqual(['button']);
     expect(broken('pl', [button('Ustawienia'), hint('Szukaj w „Ustawieniach”')])).toEqual([]);
+    const way = entry('Menu → Settings', 'Menü → Optionen', 'Меню → Настройки');
+    expect(broken('de', [button('Einstellungen'), way])).toEqual(['button']);
   });
 
   test('the glossary holds, and an exception excuses its own rule only, and only while it is needed', () => {

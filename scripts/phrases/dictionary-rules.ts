@@ -48,14 +48,15 @@ function names(text: string, label: string, { inflectsNames }: Language): boolea
   return words.split(' ').every((word) => small.includes(word.slice(0, Math.max(3, word.length - 3))));
 }
 
-/** A text that sends the reader to a button calls it what the button says. */
+/** A text that sends the reader to a button or, as "Settings → Themes", to a page calls it what stands there. */
 function quotedButtons(entries: readonly Translation[], language: Language): Fault[] {
   const byPhrase = new Map(entries.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
   return entries.flatMap((entry) => {
-    const quoted = entry.phrases.flatMap((phrase) => [...phrase.matchAll(/«([^»]+)»/g)].map(([, name]) => name ?? ''));
+    const quoted = entry.phrases.flatMap((phrase) => phrase.match(/(?<=«)[^»]+|(?<=→ )[^«»→.]+/g) ?? []);
     const buttons = new Set(quoted.flatMap((name) => byPhrase.get(name) ?? []));
     return [...buttons]
-      .filter((button) => entry.english.includes(`“${button.english}”`) && !names(entry.text, button.text, language))
+      .filter(({ english }) => [`“${english}”`, `→ ${english}`].some((name) => entry.english.includes(name)))
+      .filter((button) => !names(entry.text, button.text, language))
       .map((button) => fault(entry, `must call “${button.english}” "${button.text}"`, 'button'));
   });
 }

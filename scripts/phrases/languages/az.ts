@@ -4,7 +4,13 @@ import type { Language } from './language';
 export const az: Language = {
   letter: /[əığşçöüİ]/i,
   quotes: '«»',
-  never: [[/bildiriş/i, 'an alert is a xəbərdarlıq', /^(?!.*notif).*\balert/i]],
+  never: [
+    [/bildiriş/i, 'an alert is a xəbərdarlıq', /^(?!.*notif).*\balert/i],
+    [
+      /[aıou][^aeəiıoöuü\s]* də(?!\p{L})|[eəiöü][^aeəiıoöuü\s]* da(?!\p{L})/u,
+      'da stands after a, ı, o, u and də after the others',
+    ],
+  ],
   glossary: {
     Portfolios: 'Portfellər',
     Purchases: 'Alışlar',
