@@ -49,6 +49,7 @@ class Account {
   now = day(0);
   readonly events: Event[] = [];
   readonly readings: number[] = [];
+  private lastWhole = 0;
   private made = 0;
 
   constructor(
@@ -68,10 +69,17 @@ class Account {
     return held;
   }
 
+  /** Only a later reading tells what was on its way at a whole one, unless half as much is lost until then. */
+  private get isVague(): boolean {
+    const [whole, last = 0] = [this.lastWhole, this.readings.at(-1)];
+    return this.events.some(({ is, ts, ends }) => is === 'deposit' && ts <= whole && last < ends);
+  }
+
   /** No two amounts are alike, so none undoes another unseen. */
   happen({ is: wanted, coin, share, takes, refused }: Happening): void {
     // Binance doesn't tell of such orders.
-    const is = wanted === 'p2p' && this.ex === 'binance' ? 'deposit' : wanted;
+    const isDeposit = wanted === 'p2p' ? this.ex === 'binance' : wanted === 'earned' && this.isVague;
+    const is = isDeposit ? 'deposit' : wanted;
     const id = ++this.made;
     const part = (this.units[coin] ?? 0) * (share + id / 499) * (is === 'earned' ? (this.luck[id % 2] ?? 0) : 1);
     const [paid, sign] = id % 2 ? (['USDT', 1] as const) : (['BTC', -1] as const);
@@ -164,6 +172,7 @@ class Account {
     this.now += 1000;
     this.readings.push(this.now);
     const deep = whole || needsHistory(link);
+    if (deep) this.lastWhole = this.now;
     if (link.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, readsFrom(link));
     return readBinance({ ask: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) }, link, this.now, deep);
   }

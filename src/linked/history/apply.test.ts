@@ -274,6 +274,24 @@ describe('corrections', () => {
     expect([...findingsOf(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
+  test.each([
+    [
+      'not back yet',
+      599,
+      [
+        ['withdraw', 400],
+        ['loss', 1],
+      ],
+    ],
+    ['back', 1000, []],
+    ['back, and most of it lost', 700, [['adjust', -300]]],
+  ])('the money of a refused withdrawal is %s', (_, USDT, found) => {
+    const moves = [move('w', day(1), 'USDT', -400, 1)];
+    const doc = after('okx', whole(day(0), { USDT: 1000 }), snap(day(1) + HOUR, { USDT: 599 }, { moves }));
+    after(doc, snap(day(3), { USDT }, { refused: moves }));
+    expect([units(doc), doc.ops.slice(1).map(({ type, qty }) => [type, qty])]).toEqual([{ USDT }, found]);
+  });
+
   test('a deposit that is credited late is not counted twice', () => {
     const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);

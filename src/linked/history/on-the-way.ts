@@ -95,7 +95,10 @@ class Readings {
       const miss = isNew ? gain(this.units(id), -units) : this.stray(id, -units);
       if (miss > missed.gain) missed = { id, gain: miss };
     }
-    return best;
+    // Its money is back, unless nothing has changed yet: as much may have been lost meanwhile.
+    const now = NOW + asset;
+    const isBack = isTaken && Math.abs(this.units(now)) > dustOf(units);
+    return best ?? (isBack ? { transit, missed: undefined, found: now, nearer: 0 } : null);
   }
 
   /** The likeliest first: two amounts may be much alike. Answers the operations that never were. */
