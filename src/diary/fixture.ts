@@ -5,6 +5,7 @@ import { NO_MARKET } from './rates/market-now';
 import { momentOf } from './document/moments';
 import type { Asset, Day, DayRecord, Diary, NewOp, Op, OpType } from './types';
 import { rebuildBook } from './days/rebuild';
+import { diffDays } from '../foundation/time/days';
 
 export function coin(id: string, fields: Partial<Asset> = {}): Asset {
   return {
@@ -37,10 +38,15 @@ export function op(d: Day, type: OpType, fields: Partial<NewOp> = {}): Op {
   return { id: `op${++made}`, d, t: momentOf(d, fields.time), type, ...fields };
 }
 
+/** Roubles for a dollar: each day has a rate of its own. */
+export function roublesOn(d: Day): number {
+  return 100 + diffDays('2024-03-10', d) / 8;
+}
+
 /** A day closed by the app. */
 export function closed(d: Day, prices: Record<string, number>, fields: Partial<DayRecord> = {}): DayRecord {
   const assets = Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }]));
-  return { d, src: 'auto', assets, fx: 100, btcPx: prices['BTC'] ?? null, ...fields };
+  return { d, src: 'auto', assets, fx: roublesOn(d), btcPx: prices['BTC'] ?? null, ...fields };
 }
 
 /** The diary's figures, as they are seen on a day. */

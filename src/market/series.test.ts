@@ -439,7 +439,7 @@ describe('in another currency', () => {
     await series.ensureHourly();
     const list = [candle('2024-03-05T00:00', { b: 20 }), candle('2024-03-06T10:00', { live: true })];
     expect(series.convert(list, 'USD')).toBe(list);
-    expect(series.convert(list, 'RUB')[0]).toMatchObject({ c: 10_000 });
+    expect(series.convert(list, 'RUB')[0]).toMatchObject({ c: 9937.5 });
     expect(series.convert(list, 'BTC', 24 * HOUR).map(({ c }) => c)).toEqual([0.002, 0.002]);
   });
 

@@ -18,7 +18,7 @@ const plain = (text: { toString(): string }): string => String(text).replaceAll(
 function open(settings: Partial<Settings> = {}): void {
   const doc = diary({
     ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [closed(PAST, { BTC: 50_000 }, { fxs: { EUR: 0.9 } })],
+    days: [closed(PAST, { BTC: 50_000 }, { fx: 100, fxs: { EUR: 0.9 } })],
   });
   Object.assign(
     doc.settings,

@@ -2,7 +2,7 @@ import { assert, array, constantFrom, integer, property, record, shuffledSubarra
 import { describe, expect, it } from 'vitest';
 import type { Book } from '../document/book';
 import { closeDay, doubtCloses, improveCloses, missingCloses, missingDays } from './closing';
-import { bookOf, closed, coin, diary, op } from '../fixture';
+import { bookOf, closed, coin, diary, op, roublesOn } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
 import type { Amounts, Baseline, Day, DayView, Diary } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -10,7 +10,7 @@ import { addDays } from '../../foundation/time/days';
 const TODAY = '2024-03-10';
 
 function close(book: Book, day: Day, closes: Amounts): Book {
-  const next = closeDay(book, day, closes, { src: 'auto', fx: 100 }, NO_MARKET, TODAY);
+  const next = closeDay(book, day, closes, { src: 'auto', fx: roublesOn(day) }, NO_MARKET, TODAY);
   if (!next) throw new Error(`${day} is closed`);
   return next;
 }

@@ -32,7 +32,7 @@ describe('today', () => {
       pnl: 40,
       ret: 40 / 1400,
       prevUsd: 1000,
-      rub: 144_000,
+      rub: 143_460,
       btc: 1440 / 1040,
     });
   });
@@ -143,14 +143,14 @@ describe('the record of today', () => {
     const restarted = bookOf(structuredClone(book.doc), TODAY);
     expect(tick(restarted, { BTC: { p: 1020 } }).ohlc).toEqual({ o: 1000, h: 1100, l: 990, c: 1020 });
     expect(tick(restarted, { BTC: { p: 1020 } }, '2024-03-11').ohlc).toEqual({ o: 1000, h: 1020, l: 1000, c: 1020 });
-    expect(restarted.doc.live).toMatchObject({ d: '2024-03-11', prices: { BTC: 1020 }, fx: 100, btcPx: 1020 });
+    expect(restarted.doc.live).toMatchObject({ d: '2024-03-11', prices: { BTC: 1020 }, fx: 99.875, btcPx: 1020 });
   });
 
   it('remembers the prices of assets seen earlier in the day', () => {
     const book = bookOf(structuredClone(doc), TODAY);
     tick(book, { BTC: { p: 1010 }, ETH: { p: 50 } });
     tick(book, { BTC: { p: 1020 }, ETH: { p: 0 }, __BTC: { p: 1021 } });
-    expect(book.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 100 });
+    expect(book.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 99.875 });
   });
 
   it('leaves high and low alone while a coin bought today has no price', () => {

@@ -175,7 +175,7 @@ it('draws a day without quotes as its income alone', () => {
     { o: 1610, h: 1900, l: 1500, c: 1700 },
     { o: 2300, h: 2350, l: 2300, c: 2350 },
   ]);
-  expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 150_000, c: 160_000 }]);
+  expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 148_500, c: 158_400 }]);
 });
 
 it('begins the figures in a currency at the first day that has its rate', () => {
@@ -183,9 +183,9 @@ it('begins the figures in a currency at the first day that has its rate', () => 
     [bitcoin(1, 1)],
     [closed(day(1), { BTC: 1000 }, { fx: null }), ...closes([0, 1000, 1100]).slice(1)],
   );
-  expect(stats(seen, null, null, null, 'RUB')).toMatchObject({ from: day(2), pnl: 10_000, mwr: 0.1 });
-  expect(mwr(seen, seen.views, 'RUB').base).toBe(100_000);
-  expect(candles(seen, null, null, 'RUB').map(({ l }) => l)).toEqual([100_000, 100_000]);
+  expect(stats(seen, null, null, null, 'RUB')).toMatchObject({ from: day(2), pnl: 10_037.5, mwr: 10_037.5 / 99_000 });
+  expect(mwr(seen, seen.views, 'RUB').base).toBe(99_000);
+  expect(candles(seen, null, null, 'RUB').map(({ l }) => l)).toEqual([99_000, 99_125]);
   expect(stats(seen, null, day(1), null, 'RUB')).toBeNull();
   expect(stats(seen)?.from).toBe(day(1));
 });

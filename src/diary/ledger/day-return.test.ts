@@ -124,7 +124,9 @@ describe('the returns of an odd history', () => {
       2,
     ],
   ])('%s', (_, fields, days, whole) => {
-    const book = bookOf(diary(fields), '2024-12-31');
+    // A rouble that stands still has the dollar's return.
+    const standing = fields.days?.map((one) => ({ ...one, fx: 100 })) ?? [];
+    const book = bookOf(diary({ ...fields, days: standing }), '2024-12-31');
     const result = stats(book);
     expect({
       days: book.views.map((view) => percent(view.ret)),

@@ -60,6 +60,6 @@ test('a day closes at the midnight of the device, as in the diary', async () => 
   const moves = [move('1', day(2), 'BTC', 1)];
   const closes = await dayCloses(linked('okx').api, snap(day(5), {}, { moves }));
   vi.unstubAllEnvs();
-  // Ten hours before the one of UTC; the first hour is two of the clock there.
+  // The first hour is noon.
   expect(closes.get('BTC')?.map(({ c }) => c)).toEqual([11, 35, 59, 83, 95]);
 });

@@ -154,7 +154,7 @@ it('the amount is that of the day, and a deposit in the currency on display what
   const settings = engine.get()?.settings;
   Object.assign(settings ?? {}, { displayCur: 'RUB' });
   expect(read(deposit).at(-1)).toBe('+1 234,00 ₽');
-  expect(read(typed('deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+1 000,00 ₽');
+  expect(read(typed('deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+992,50 ₽');
   expect(read(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+800,00 ₽');
   expect(opAmount(deposit)).toEqual({ v: 10, cls: 'pos' });
 });
