@@ -10,7 +10,9 @@ import { Turns } from './requests/turns';
 import { Recent } from './recent';
 import type { Settings } from './settings';
 import { isSimulated } from './simulated';
+import { HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
+import { LIST } from '../src/market/exchanges/exchanges';
 import { withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 
@@ -18,7 +20,8 @@ const STORE_MS = 2500;
 const STORE_BYTES = 32 * 1024 * 1024;
 /** An exchange sees one address, this server's, and shuts it out when it asks too much: the server's own market too. */
 const OF_ONE_HOST = { atOnce: 12, ofOne: 4, waiting: 100 };
-/** What one address may ask of a host in a minute. Exchanges count a long list for many requests. */
+const EXCHANGES = new Set<string>(LIST.map(([ex]) => HOSTS[ex]));
+/** What one address may ask of an exchange in a minute. A long list counts for many requests, as it does there. */
 const A_MINUTE = 300;
 const LONG_BYTES = 128 * 1024;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
@@ -64,7 +67,9 @@ export function relay(
     const turns = new Map<string, Turns>();
     const shares = new Tally(aMinute, MINUTE);
     const ask = async (ip: string, outgoing: SourceRequest): Promise<SourceAnswer> => {
-      const share = `${networkOf(ip)} ${new URL(outgoing.url).host}`;
+      const { host } = new URL(outgoing.url);
+      if (!EXCHANGES.has(host)) return source(outgoing);
+      const share = `${networkOf(ip)} ${host}`;
       shares.take(share);
       const answer = await source(outgoing);
       shares.add(share, Math.floor(answer.body.length / LONG_BYTES));
