@@ -34,7 +34,7 @@ export default defineConfig({
         plugins: [dictionaries],
         test: {
           name: 'unit',
-          include: ['{src,server,scripts}/**/*.test.ts'],
+          include: ['{src,server,scripts,years}/**/*.test.ts'],
           environment: 'node',
           setupFiles: ['tests/same-cases.ts'],
           // A test that is about another time zone says so.

@@ -23,7 +23,12 @@ export function livesBy(clock: Clock): () => void {
       run(...given);
     });
   };
+  const zone = process.env['TZ'];
   globalThis.Date = datesOf(clock);
   globalThis.setImmediate = awaited as typeof setImmediate;
-  return () => void Object.assign(globalThis, { Date: date, setImmediate: immediately });
+  return () => {
+    Object.assign(globalThis, { Date: date, setImmediate: immediately });
+    if (zone === undefined) delete process.env['TZ'];
+    else process.env['TZ'] = zone;
+  };
 }
