@@ -9,6 +9,7 @@ import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
 import { priceOn } from './market-price';
+import { pastCloseAnswered } from './past-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
 
@@ -64,7 +65,7 @@ async function perDollarOn(code: string, day: Day): Promise<number | null> {
 
 /** What a coin cost in a currency on a day; null when nobody knows. */
 export async function marketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
-  const perDollar = await perDollarOn(code, day);
+  const [perDollar] = await Promise.all([perDollarOn(code, day), pastCloseAnswered(id, day)]);
   const dollars = engine.isStable(engine.asset(id)) ? 1 : priceOn(day, id ?? '');
   return perDollar && dollars ? perDollar * dollars : null;
 }

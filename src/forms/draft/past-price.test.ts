@@ -6,7 +6,7 @@ import { archive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
 import { priceOn } from './market-price';
 import { marketRate } from './national-money';
-import { findPastClose, isPriceOfDay } from './past-price';
+import { findPastClose, isPriceOfDay, pastCloseAnswered } from './past-price';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
@@ -38,6 +38,20 @@ it("a coin that wasn't held yet has the price of the day that is asked for", asy
   expect(await findPastClose('BTC', '2024-03-05')).toBe(false);
   expect([priceOn('2024-03-05', 'BTC'), isPriceOfDay('BTC', '2024-03-05')]).toEqual([60_000, true]);
   expect(asked).toHaveBeenCalledTimes(1);
+});
+
+it('whoever asks for the price of a day waits for a slow market', async () => {
+  const day = '2024-03-06';
+  engine.set(diary({ days: [closed(day, {}, { fx: 80 })] }));
+  vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => {
+    await new Promise((done) => setTimeout(done, 5000));
+    return [{ t, o: 3400, h: 3400, l: 3400, c: 3400, v: 1 }];
+  });
+  void findPastClose('ETH', day);
+  const rate = marketRate('ETH', 'RUB', day);
+  const answered = pastCloseAnswered('ETH', day).then(() => priceOn(day, 'ETH'));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
 });
 
 it('a silent market is asked again after a while', async () => {

@@ -6,9 +6,11 @@ import type { Asset, Day } from '../../diary/types';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
+import { isDay } from './moment';
 
 /** By market and day; null while it is asked for, and for a while after nobody answered. */
 const closes = new Map<string, number | null>();
+const running = new Map<string, Promise<unknown>>();
 
 async function lastHour(market: string, day: Day): Promise<number | null> {
   const hours = await ex.klinesRange(market, '60m', dayStartMs(day), dayEndMs(day)).catch(() => []);
@@ -21,7 +23,7 @@ interface Question {
 }
 
 function questionOf(asset: Asset | null, day: Day): Question | null {
-  if (!asset || day >= dayNow()) return null;
+  if (!asset || !isDay(day) || day >= dayNow()) return null;
   // Before a split a share cost another price than its closes say today.
   if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => closeThen(asset, day) };
   const market = onExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
@@ -42,8 +44,17 @@ export async function findPastClose(id: string | undefined, day: Day): Promise<b
   const question = questionOf(engine.asset(id), day);
   if (!question || closes.has(question.name)) return false;
   closes.set(question.name, null);
-  const close = await question.ask();
+  const answer = question.ask();
+  running.set(question.name, answer);
+  const close = await answer;
+  running.delete(question.name);
   if (close) closes.set(question.name, close);
   else setTimeout(() => closes.delete(question.name), MINUTE);
   return Boolean(close);
+}
+
+/** For whoever can't do with another day's price: waits for the market, also when somebody else has asked it. */
+export async function pastCloseAnswered(id: string | undefined, day: Day): Promise<void> {
+  await findPastClose(id, day);
+  await running.get(questionOf(engine.asset(id), day)?.name ?? '');
 }

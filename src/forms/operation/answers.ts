@@ -7,6 +7,7 @@ import { type Draft, held, heldIn } from '../draft/draft';
 import { listen } from '../fields/editor';
 import { NEW_ASSET, NEW_CATEGORY } from '../fields/lists';
 import { marketRate } from '../draft/national-money';
+import { pastCloseAnswered } from '../draft/past-price';
 import { askCategory } from '../category/ask-name';
 import type { OperationEditor } from './editor';
 import { OUTSIDE, stableIds } from '../draft/payment';
@@ -17,24 +18,38 @@ function nothingKnown(): void {
   toast(T('Нет котировки для этого актива'), 'err');
 }
 
-/** A bank may have to be asked for a past day. */
+/** Of a past day the market may have to be asked; an answer counts unless the form is about something else by then. */
+async function fromMarket(
+  editor: OperationEditor,
+  ask: (draft: Draft) => Promise<number | null>,
+): Promise<number | null> {
+  const asked = editor.shown();
+  const found = await ask(asked);
+  const { type, asset, d, cur } = editor.shown();
+  const same = type === asked.type && asset === asked.asset && d === asked.d && cur === asked.cur;
+  if (!same || !editor.element.isConnected) return null;
+  if (!found) nothingKnown();
+  return found;
+}
+
+async function askPrice(editor: OperationEditor): Promise<void> {
+  const price = await fromMarket(editor, async ({ asset, d }) => {
+    await pastCloseAnswered(asset, d);
+    return editor.ground().price(asset ?? '');
+  });
+  if (price) editor.entry.setMarketPrice(price);
+  editor.draw();
+}
+
 async function askRate(editor: OperationEditor): Promise<void> {
-  const { asset, cur = 'RUB', d } = editor.shown();
-  const rate = await marketRate(asset, cur, d);
-  const { typed } = editor.entry;
-  if (!editor.element.isConnected || typed.d !== d || (typed.cur ?? 'RUB') !== cur) return;
-  if (rate) typed.rubRate = round(rate, 4) || rate;
-  else nothingKnown();
+  const rate = await fromMarket(editor, ({ asset, cur = 'RUB', d }) => marketRate(asset, cur, d));
+  if (rate) editor.entry.typed.rubRate = round(rate, 4) || rate;
   editor.draw();
 }
 
 const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
   Object.entries({
-    market(editor: OperationEditor) {
-      const price = editor.ground().price(editor.shown().asset ?? '');
-      if (price) editor.entry.setMarketPrice(price);
-      else nothingKnown();
-    },
+    market: (editor: OperationEditor) => void askPrice(editor),
     rate: (editor: OperationEditor) => void askRate(editor),
     all(editor: OperationEditor) {
       const draft = editor.shown();

@@ -16,7 +16,6 @@ import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
 import { livePrice } from '../draft/market-price';
-import { isDay } from '../draft/moment';
 import { findPastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
@@ -91,7 +90,7 @@ export class OperationEditor {
   }
 
   private async findPastPrice(id: string | undefined, day: Day): Promise<void> {
-    if (isDay(day) && (await findPastClose(id, day)) && this.element.isConnected) this.draw();
+    if ((await findPastClose(id, day)) && this.element.isConnected) this.draw();
   }
 
   /** On a phone the row of types is longer than the screen. */
