@@ -3,6 +3,9 @@ import { freePlace } from './screen-place';
 
 const rect = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
 
+/** To ten pixels. */
+const near = (value: number): unknown => expect.closeTo(value, -1.3);
+
 test.each([
   ['where it belongs, when nothing lies there', [], rect(600, 50, 100, 50)],
   ['beside what lies there', [rect(560, 40, 100, 60)], rect(678, 50, 100, 50)],
@@ -10,7 +13,5 @@ test.each([
   ['nowhere, rather than cut', [rect(0, 60, 1000, 300)], null],
 ])('the big screen hangs %s', (_, taken, place) => {
   const found = freePlace(rect(600, 50, 100, 50), taken, rect(0, 40, 1000, 100));
-  if (!place || !found) return expect(found).toBe(place);
-  expect([found.w, found.h]).toEqual([place.w, place.h]);
-  expect(Math.hypot(found.x - place.x, found.y - place.y)).toBeLessThan(20);
+  expect(found).toEqual(place && { ...place, x: near(place.x), y: near(place.y) });
 });
