@@ -8,13 +8,15 @@ const GROUP_BY_POINTS: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'a
 /** In India, commas also part pairs of digits. */
 const GROUPED = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
 const DECIMAL = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
-/** A space parts thousands, and none come after a mark: "1.500 000" is anybody's guess. */
-const MIXED = /[.,]\d*\s+\d/;
+/** Spaces part thousands, and in Switzerland apostrophes: neither is ever a decimal mark. */
+const SPACES = /[\s'’]/g;
+/** No thousands come after a mark: "1.500 000" is anybody's guess. */
+const MIXED = /[.,]\d*[\s'’]+\d/;
 /** A single mark before three digits parts the thousands for some, and a fraction for others. */
 const TWO_WAYS = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
 
 function joined(typed: string): string {
-  return typed.replace(/\s/g, '').replace(MINUS, '-');
+  return typed.replace(SPACES, '').replace(MINUS, '-');
 }
 
 function groupsBy(mark: string): boolean {
