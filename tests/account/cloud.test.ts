@@ -100,6 +100,9 @@ test('entries travel, both sides’ are merged whichever portfolio is open, and 
   await said(phone, 'Данные удалены');
   await phone.reload();
   await tells(phone, 'операций: 3 · портфелей: 3');
+  await press(phone, 'Опубликовать данные устройства');
+  await tells(phone, 'Из аккаунта и со всех ваших устройств исчезнет всё');
+  await press(phone, 'Отмена');
   await press(phone, 'Использовать данные аккаунта');
   await said(phone, 'Данные восстановлены из аккаунта');
   for (const page of [phone, desk]) await holds(page, 'a,b,c');

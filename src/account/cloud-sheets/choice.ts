@@ -22,6 +22,8 @@ interface Shown {
   rev: number;
   usable: boolean;
   copy?: Copy;
+  /** When it was made, as the sheet says it. */
+  made?: string;
 }
 
 function holdings(copy: Copy): string {
@@ -45,23 +47,26 @@ async function look(): Promise<[Markup, Shown | null]> {
   } catch (error) {
     const { code, body } = factsOf(error);
     const { rev, at } = metaOf(body);
-    if (code === 'decrypt')
-      return [sides(errorLine(error), T('копия от {t}', { t: stamp(at) })), { rev, usable: false }];
+    const made = T('копия от {t}', { t: stamp(at) });
+    if (code === 'decrypt') return [sides(errorLine(error), made), { rev, usable: false, made }];
     if (code !== 'not_found') return [errorLine(error), null];
     const lead = T('Копии в аккаунте больше нет. Опубликуйте данные устройства, чтобы синхронизация продолжилась.');
     return [sides(html`<p class="sub">${lead}</p>`, T('В аккаунте пока нет копий')), { rev: 0, usable: false }];
   }
 }
 
+const held = (copy: Copy): string => (isEmpty(copy) ? '' : holdings(copy));
+
 /** Nobody empties a diary by one press: what would be gone, and from where. */
-function lossBy(side: 'take' | 'publish', inAccount: Copy | undefined): string {
+function lossBy(side: 'take' | 'publish', { copy, made }: Shown): string {
   const here = diaryNow();
-  const [kept, replaced] = side === 'take' ? [inAccount, here] : [here, inAccount];
-  if (!kept || !replaced || !isEmpty(kept) || isEmpty(replaced)) return '';
-  const v = holdings(replaced);
-  return side === 'take'
-    ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v })
-    : T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v });
+  if (side === 'take') {
+    const v = copy && isEmpty(copy) && held(here);
+    return v ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v }) : '';
+  }
+  // Of a copy that doesn't open here nobody can say that it is empty.
+  const v = isEmpty(here) && (copy ? held(copy) : made);
+  return v ? T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v }) : '';
 }
 
 const agrees = (loss: string): Promise<boolean> | boolean =>
@@ -112,7 +117,7 @@ export function cloudChoice(): Sheet {
 
   async function choose(side: 'take' | 'publish', act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
     const chosen = shown;
-    if (isOver() || !chosen || !(await agrees(lossBy(side, chosen.copy))) || isOver() || shown !== chosen) return;
+    if (isOver() || !chosen || !(await agrees(lossBy(side, chosen))) || isOver() || shown !== chosen) return;
     offer(null);
     try {
       // Nothing comes back while another tab still leads.

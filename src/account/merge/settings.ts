@@ -2,6 +2,7 @@
 import { RATES_OF_NOW } from '../../diary/registry/shared-settings';
 import type { Settings } from '../../diary/settings';
 import { QZ } from '../../foundation/qz';
+import { isRecord } from '../../foundation/untrusted';
 import { type Loose } from './copy';
 import {
   changedSide,
@@ -44,5 +45,7 @@ const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
 const usual = orDeleted(nested(2));
 
 export function mergeSettings(base: unknown, local: unknown, remote: unknown): Loose {
-  return mergeKeys(base, local, remote, (key) => RULES.get(key) ?? usual);
+  // Who agreed on having no demo account may have begun one on each device since.
+  const agreed = isRecord(base) ? { paper: {}, ...base } : base;
+  return mergeKeys(agreed, local, remote, (key) => RULES.get(key) ?? usual);
 }

@@ -230,3 +230,24 @@ test('whatever the app does by itself on three devices, nothing that a person di
   });
   await fc.assert(whole, { numRuns: 80 });
 });
+
+test('a demo account that was begun on two devices during a flight has the trades of both', async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T12:00') });
+  const [, ...devices] = await inStep();
+  const trades = devices.map((device) => {
+    let id: string | undefined;
+    device.edit((open) => {
+      open.settings.paper = blank(0);
+      demo(device).fund(1000);
+      id = demo(device).place({ key: KEY, side: 'buy', qty: 1, mkt: 100 }).fill?.id;
+    });
+    return id;
+  });
+  for (let round = 0; round < 2; round++) for (const device of devices) await device.check();
+  for (const device of devices)
+    expect(
+      demo(device)
+        .d.fills.map(({ id }) => id)
+        .toSorted(),
+    ).toEqual(trades.toSorted());
+});
