@@ -9,6 +9,6 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
   'life %i: three weeks in which the app says nothing that is not true',
   async (seed) => {
     const { difference, story } = await play(madeLife(seed, 21, measure), measure);
-    expect(difference, story.join('\n')).toBeNull();
+    expect(difference && [...story, difference]).toBeNull();
   },
 );
