@@ -22,6 +22,8 @@ export interface Found {
   number: number;
   /** Files that were found elsewhere and aren't written yet. */
   unwritten: string[];
+  /** It held a diary and is new now: a browser throws a damaged database away. What a tab still has was never deleted. */
+  emptied?: boolean;
 }
 
 export interface Disk {
@@ -104,7 +106,7 @@ function database(first: IDBDatabase): Disk {
     const files = new Map([...held].filter(([name]) => isDiaryFile(name)) as [string, string][]);
     if (number === 0) {
       const old = oldFiles(held);
-      return { files: new Map([...files, ...old]), number, unwritten: [...old.keys()] };
+      return { files: new Map([...files, ...old]), number, unwritten: [...old.keys()], emptied: copyNumber() > 0 };
     }
     settleIn();
     const copy = betterCopy(files.get(DIARY), number);

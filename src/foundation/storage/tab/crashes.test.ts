@@ -131,7 +131,19 @@ test.each([
   ['with locks', true],
   ['over plain http', false],
 ])('whatever three tabs do %s, nothing confirmed is lost and nothing outdated comes back', async (_, secure) => {
-  const names = [...Object.keys(BY_PERSON), 'add', 'press', 'switch', 'hang', 'wake', 'wake', 'kill', 'open', 'full'];
+  const names = [
+    ...Object.keys(BY_PERSON),
+    'add',
+    'press',
+    'switch',
+    'hang',
+    'wake',
+    'wake',
+    'kill',
+    'open',
+    'full',
+    'close',
+  ];
   const history = fc.asyncProperty(steps(names), async (steps) => {
     vi.useFakeTimers().clearAllTimers();
     const browser = new Browser(secure);
@@ -151,6 +163,7 @@ test.each([
       const alive = all.filter(({ page }) => page.alive);
       const window = alive[at % alive.length];
       if (name === 'full') browser.room = ROOM[pick] ?? 'all';
+      else if (name === 'close') browser.closeDisk();
       else if (!window || (name === 'open' && alive.length < 3)) await open(0);
       else if (name === 'hang') window.page.hang();
       else if (name === 'wake') window.page.wake();
@@ -250,6 +263,24 @@ test('what was noted since a damaged file was written is put aside with it, and 
   await enter(window, 'b');
   window.kill();
   expect(entries(await opened(browser), 'main')).toEqual(['b']);
+});
+
+test('a damaged database that the browser threw away is filled again by whichever tab writes next', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  // The second one leads.
+  const [one, two] = [await opened(browser), await opened(browser)];
+  await enter(two, 'a');
+  await done(two.open('p1'));
+  browser.closeDisk(true);
+  one.press();
+  await pass(1000);
+  expect(one.page.alive).toBe(true);
+  expect(await enter(one, 'b')).toBe(true);
+  for (const window of [one, two]) window.kill();
+  const after = await opened(browser);
+  expect(PORTFOLIOS.map((pf) => entries(after, pf))).toEqual([['a', 'b'], [], []]);
 });
 
 test.each([true, false])('a copy brings back what was deleted just before (with locks: %s)', async (secure) => {

@@ -137,7 +137,8 @@ export class Shelf implements FilesPort {
     await this.opening;
     this.waiting.drop((change) => !isNewNote(change));
     this.waiting.forgetDisk();
-    await this.readDisk();
+    // A disk that can't be read just now mustn't keep this tab from ever writing again.
+    await this.caughtUp();
   }
 
   private hold(name: string, text: string | null): void {
@@ -172,10 +173,10 @@ export class Shelf implements FilesPort {
   private async readDisk(): Promise<void> {
     await this.exchange.whileReading(async () => {
       const found = await this.disk.read();
-      this.unwritten = found.unwritten;
+      this.unwritten = found.emptied ? [...new Set([...this.names(), ...found.unwritten])] : found.unwritten;
       this.numbers.read(found.number);
       for (const name of found.files.keys()) this.gone.delete(name);
-      const changes = [...new Set([...this.files.keys(), ...found.files.keys()])]
+      const changes = [...new Set([...(found.emptied ? [] : this.names()), ...found.files.keys()])]
         .toSorted()
         .map((name): Change => [name, found.files.get(name) ?? null])
         .filter(([name, text]) => !this.waiting.has(name) && text !== this.read(name));

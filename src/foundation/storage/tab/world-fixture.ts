@@ -79,6 +79,10 @@ export class Browser {
   files = new Map<string, string>();
   room: Room = 'all';
   private number = 0;
+  /** Remembered beside the database. */
+  private remembered = 0;
+  /** How often the browser has closed its database under the pages. */
+  private closings = 0;
   private last = Promise.resolve();
   private readonly locks = new Locks();
   private ears: { page: Page; name: string; hear: Hear }[] = [];
@@ -119,6 +123,14 @@ export class Browser {
     };
   }
 
+  /** A database that is damaged comes back empty. */
+  closeDisk(emptied = false): void {
+    this.closings++;
+    if (!emptied) return;
+    this.files.clear();
+    this.number = 0;
+  }
+
   /** One after another, and none of a page that was killed meanwhile. */
   private transaction<Answer>(page: Page, work: () => Answer): Promise<Answer> {
     return new Promise((done, fail) => {
@@ -148,21 +160,38 @@ export class Browser {
   }
 
   disk(page: Page): Disk {
+    let opened = this.closings;
+    const transaction = <Answer>(work: () => Answer): Promise<Answer> =>
+      this.transaction(page, () => {
+        if (opened !== this.closings) throw new Error('closed');
+        return work();
+      });
     return {
-      read: () => this.transaction(page, () => ({ files: new Map(this.files), number: this.number, unwritten: [] })),
-      readOne: (name) => this.transaction(page, () => this.files.get(name) ?? null),
+      read: () =>
+        transaction(() => ({
+          files: new Map(this.files),
+          number: this.number,
+          unwritten: [],
+          emptied: this.number === 0 && this.remembered > 0,
+        })),
+      readOne: (name) => transaction(() => this.files.get(name) ?? null),
       write: (changes, number, follows) =>
-        this.transaction(page, () => {
+        transaction(() => {
           if (number !== null && follows && !follows(this.number)) throw new Overtaken();
           this.put(changes);
           this.number = number ?? this.number;
+          this.remembered = Math.max(this.remembered, this.number);
         }),
-      reopen: () => Promise.resolve(false),
+      reopen: () => {
+        const wasClosed = opened !== this.closings;
+        opened = this.closings;
+        return Promise.resolve(wasClosed);
+      },
     };
   }
 
   lastNumber(): number {
-    return this.number;
+    return this.remembered;
   }
 }
 
