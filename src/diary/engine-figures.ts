@@ -159,6 +159,7 @@ const days = {
   doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
     store.knowDays();
     doubtCloses(openDoc(), isWrong);
+    openBook().memo.delete('missing closes');
   },
 };
 

@@ -464,6 +464,16 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(doc.days.map(({ assets }) => assets?.['AAPL']?.p)).toEqual([204 / 100, 205 / 125]);
   });
 
+  it('which keeps it, also when it is sold, until they are there', async () => {
+    const sold = op('2024-03-06', 'sell', { asset: 'AAPL', qty: 1, price: 206, fund: 'USDT' });
+    const days = [4, 5, 6, 7, 8, 9].map((n) => closed(`2024-03-0${n}`, {}));
+    const { closes, QZ } = await archived(holding([deposit, share, sold], { days }), '2024-03-11T00:00Z');
+    const isKept = () => QZ.candles?.instruments().some(({ key }) => key === 'tv:NASDAQ:AAPL');
+    expect(isKept()).toBe(true);
+    expect((await closes()).slice(0, 3)).toEqual([204, 205, undefined]);
+    expect(isKept()).toBe(false);
+  });
+
   it('when it is all that a new diary holds; a weekend keeps Friday’s', async () => {
     const { closes } = await archived(holding([share], { days: [] }), '2024-03-11T00:00Z');
     expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);

@@ -110,7 +110,11 @@ export interface MissingClose {
 }
 
 /** What was held on closed days without a price, and what was merely seen there: the market may tell its close. */
-export function missingCloses({ doc, guessed, index }: Book): MissingClose[] {
+export function missingCloses(book: Book): readonly MissingClose[] {
+  return kept(book, 'missing closes', () => closesMissingIn(book));
+}
+
+function closesMissingIn({ doc, guessed, index }: Book): MissingClose[] {
   const seen = doc.days.flatMap((day) =>
     (day.awaits ?? []).flatMap((id): MissingClose[] => (knownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );

@@ -1,4 +1,4 @@
-/** What the candle archive keeps: everything that is held, and the quote list. */
+/** What the candle archive keeps: everything that is held or lacks closes, and the quote list. */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -58,7 +58,10 @@ function heldAssets(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
   const held = engine.qtyNow();
-  return doc.assets.filter((asset) => asset.kind === 'market' && held[asset.id] && !engine.isStable(asset));
+  // A share that was sold meanwhile is wanted until its closes are there.
+  const wanted = new Set(engine.missingCloses().map(({ id }) => id));
+  const isWanted = (asset: Asset): boolean => Boolean(held[asset.id]) || (engine.isTv(asset) && wanted.has(asset.id));
+  return doc.assets.filter((asset) => asset.kind === 'market' && isWanted(asset) && !engine.isStable(asset));
 }
 
 export function instruments(): Instrument[] {
