@@ -1,6 +1,6 @@
 /** The amounts of an order are decimal texts from the field to the vault: a number would round them. */
 import { clamp } from '../../../foundation/helpers';
-import { digitsOf, doubtOf } from '../../../foundation/text/typed-numbers';
+import { digitsOf, doubtOf, withOwnMark } from '../../../foundation/text/typed-numbers';
 
 const DECIMALS = 8;
 /** A sum of many operations is true to about so many digits. */
@@ -13,8 +13,13 @@ export function numIn(typed: string): string {
 }
 
 /** Without the zeros that end its fraction. */
-export function bare(decimal: string): string {
+function bare(decimal: string): string {
   return decimal.includes('.') ? decimal.replace(/\.?0*$/, '') : decimal;
+}
+
+/** An exchange's own figure: to a German reader its "1.234" would be a thousand. */
+export function amountText(decimal: string): string {
+  return withOwnMark(bare(decimal));
 }
 
 /** All that is held, cut and never rounded up; but 0.29999999999999993 is what adding up has made of 0.3. */

@@ -7,7 +7,7 @@ import { num, priceDec } from '../../../foundation/text/numbers';
 import { withOwnMark } from '../../../foundation/text/typed-numbers';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/lists';
-import { allOf, bare } from './amounts';
+import { allOf, amountText } from './amounts';
 import { asksSum, type Draft } from './order';
 import { chips, seg } from '../../../foundation/ui/choices';
 
@@ -74,6 +74,6 @@ export function orderFields(of: ApiLink, draft: Draft, price: number | undefined
 }
 
 export function orderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
-  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${bare(qty)}</b> · ${inst}${px && ` · ${bare(px)}`}</span>
+  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${amountText(qty)}</b> · ${inst}${px && ` · ${amountText(px)}`}</span>
     <button type="button" class="btn sm" data-au="cancel" data-inst="${inst}" data-order="${id}">${T('Отменить')}</button></li>`;
 }
