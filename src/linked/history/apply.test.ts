@@ -292,6 +292,14 @@ describe('corrections', () => {
     expect([units(doc), doc.ops.slice(1).map(({ type, qty }) => [type, qty])]).toEqual([{ USDT }, found]);
   });
 
+  test('a refused withdrawal is gone, too, when two devices had both read the whole history', () => {
+    const moves = [move('w', day(1), 'USDT', -400, 1)];
+    const doc = after('binance', whole(day(0), { USDT: 1000 }), snap(day(1) + HOUR, { USDT: 599 }, { moves }));
+    for (const one of tagged(doc, 'open')) one.run = day(0) - 1;
+    after(doc, whole(day(3), { USDT: 1000 }, { refused: moves }));
+    expect(doc.ops.map(({ api, qty }) => [api, qty])).toEqual([['open', 1000]]);
+  });
+
   test('a deposit that is credited late is not counted twice', () => {
     const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);

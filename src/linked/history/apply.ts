@@ -11,7 +11,7 @@ import { type Findings, findingsOf } from './findings';
 import { keepInflowEdits } from './inflow-edits';
 import { lateEvents } from './late-events';
 import { mark } from './marks';
-import { withNews } from './on-the-way';
+import { withNews, withoutRefused } from './on-the-way';
 import { recat } from './recat';
 import { reconcile } from './reconcile';
 import { historyOps } from './whole-history';
@@ -116,7 +116,7 @@ export function applySnapshot(
   const history = snapshot.deep === true;
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
-  let ops = !history || isKnown(account) ? upToNow(account) : before;
+  let ops = !history || isKnown(account) ? upToNow(account) : withoutRefused(account, before);
   if (history) {
     const found = isKnown(account) ? findingsOf(account.doc, ops).found : new Map();
     const { stay, come, link: read } = wholeHistory(account, { ops, found });

@@ -182,6 +182,13 @@ function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] 
   return come ? agreed(left, found) : left;
 }
 
+/** For a whole history that trusts nothing found before it. */
+export function withoutRefused({ link, snapshot }: Account, ops: readonly Op[]): Op[] {
+  const refused = snapshot.refused ?? [];
+  const ids = new Set(refused.flatMap(({ id }) => [opId(link, 'wd', id), opId(link, 'wdfee', id)]));
+  return ops.filter(({ id }) => !ids.has(id));
+}
+
 export function withNews(account: Account, stay: Op[], come: readonly Op[]): Op[] {
   if (come.length === 0) return settled(account, stay, come);
   // Two devices that met agree first on what both had.
