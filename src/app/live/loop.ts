@@ -53,6 +53,12 @@ function follow(): void {
     quietly(refreshFx());
     quietly(candles.sync());
   });
+  // The device can be online while nothing answers.
+  let silent = false;
+  QZ.on('server:conn', (answers) => {
+    if (answers && silent && !state.paused) quietly(refreshFx());
+    silent = !answers;
+  });
 }
 
 function startLoop(): void {

@@ -37,7 +37,8 @@ it('asks a central bank every minute until it has a rate, then every three hours
   official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
   vi.advanceTimersByTime(MINUTE / 2);
   expect(await app.refreshFx()).toBeNull();
-  vi.advanceTimersByTime(MINUTE / 2 + 1);
+  // The turns of the loop are a minute apart, and the last try was a moment after its turn.
+  vi.advanceTimersByTime(MINUTE / 2 - 20);
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 91]);
   vi.advanceTimersByTime(170 * MINUTE);
   expect([await app.refreshFx(), official.mock.calls.length]).toEqual([null, 2]);
@@ -56,6 +57,16 @@ it('asks a central bank every minute until it has a rate, then every three hours
   // A clock that was wrong by a year doesn't keep the rate for so long.
   vi.setSystemTime(new Date('2023-03-06T12:00'));
   expect(await app.refreshFx()).toBe(true);
+});
+
+it('asks at once when the server answers again', async () => {
+  const { app, engine, official } = await start({ fxMode: 'cbr' });
+  await app.refreshFx();
+  official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
+  const { QZ } = await import('../../foundation/qz');
+  app.startLoop();
+  for (const answers of [false, true]) QZ.emit('server:conn', answers);
+  await vi.waitFor(() => expect(engine.fxNow()).toBe(91));
 });
 
 it('keeps an exchanger’s rate while the next one is being asked for, and looks again after a minute', async () => {

@@ -16,13 +16,13 @@ import { lastDistance } from './past-rates';
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const BEST_GOOD_FOR = 15 * MINUTE;
 const TRY_AGAIN = 10 * MINUTE;
-/** While there is no rate at all, money in that currency can't be shown. */
-const TRY_UNKNOWN = MINUTE;
+/** While there is no rate at all, money in that currency can't be shown: each turn of the slow loop, every minute, tries. */
+const TRY_UNKNOWN = 0.8 * MINUTE;
 /** The bank whose rate the Android app can read by itself. */
 const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 
 const tried = new Map<string, number>();
-QZ.on('net:online', () => tried.clear());
+for (const back of ['net:online', 'server:conn'] as const) QZ.on(back, () => tried.clear());
 
 function mayTry(name: string, rest: number, force: boolean): boolean {
   if (!force && !longAgo(tried.get(name), rest)) return false;
