@@ -106,13 +106,52 @@ test('a database that the browser closes and empties in mid-session gets every p
   await write(page);
   await page.evaluate(() => QZ.pf.create('Second') !== null && QZ.store.written());
   const browser = await page.context().newCDPSession(page);
-  await browser.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'indexeddb' });
+  const empty = (): Promise<unknown> =>
+    browser.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'indexeddb' });
+  const all = (): Promise<unknown> =>
+    page.evaluate(() => [QZ.engine.get()?.ops.length, ...QZ.pf.others().map(({ db }) => db.ops.length)]);
+  await empty();
   expect(await write(page)).toBe(true);
   await restart(page);
-  expect([await entries(page), await page.evaluate(() => QZ.pf.others().map(({ db }) => db.ops.length))]).toEqual([
-    1,
-    [1],
-  ]);
+  expect(await all()).toEqual([1, 1]);
+
+  // The person goes on in the tab that hasn't led since.
+  const tab = await page.context().newPage();
+  await tab.goto(page.url());
+  await tab.waitForSelector('#view[data-view]');
+  const leads = (): Promise<boolean> => page.evaluate(() => QZ.store.leads());
+  await tab.keyboard.press('Shift');
+  await expect.poll(leads).toBe(false);
+  await empty();
+  await page.keyboard.press('Shift');
+  await expect.poll(leads).toBe(true);
+  expect(await write(page)).toBe(true);
+  await tab.close();
+  await restart(page);
+  expect(await all()).toEqual([2, 1]);
+});
+
+test('a page beside a newer app keeps what was typed last, and makes way for its form of the database', async () => {
+  const page = await open();
+  const newer = await page.context().newPage();
+  await newer.goto(new URL('/server.js', page.url()).href);
+  await page.evaluate(() => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'typed last' });
+    QZ.store.save();
+  });
+  const texts = await newer.evaluate(
+    () =>
+      new Promise<string>((done) => {
+        const opening = indexedDB.open('jovimar-diary', 2);
+        opening.addEventListener('success', () => {
+          const all = opening.result.transaction('texts').objectStore('texts').getAll();
+          all.addEventListener('success', () => done(all.result.join()));
+        });
+      }),
+  );
+  expect(texts).toContain('typed last');
+  // The server of this test has no newer app to offer.
+  await page.getByText('Браузер не открывает ваши записи').waitFor();
 });
 
 test('a database that refuses to open is spoken of, and the diary opens as soon as it does', async () => {

@@ -13,12 +13,16 @@ export function answerOf<Result>(request: IDBRequest<Result>): Promise<Result> {
   });
 }
 
-export async function openDatabase(name: string): Promise<IDBDatabase> {
+/** `outdated`: a newer app wants to bring a newer form of it, and waits until this page has closed it. */
+export async function openDatabase(name: string, outdated?: () => unknown): Promise<IDBDatabase> {
   const opening = indexedDB.open(name, 1);
   opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
   const database = await answerOf(opening);
-  // Another tab that brings a newer form of it, or deletes it, needn't wait for this one.
-  database.addEventListener('versionchange', () => database.close());
+  database.addEventListener('versionchange', ({ newVersion }) => {
+    if (newVersion !== null && outdated) outdated();
+    // Another tab that deletes it needn't wait for this one.
+    else database.close();
+  });
   return database;
 }
 

@@ -89,7 +89,7 @@ function dropOldKeys(): void {
   deleteKey(OLD.changeKey);
 }
 
-function database(first: IDBDatabase): Disk {
+function database(first: IDBDatabase, outdated: () => unknown): Disk {
   let opened = first;
   /** The files have left the old keys. */
   let moved = false;
@@ -115,7 +115,7 @@ function database(first: IDBDatabase): Disk {
   }
 
   async function openAgain(): Promise<void> {
-    opened = await openDatabase(NAME);
+    opened = await openDatabase(NAME, outdated);
   }
 
   async function reopen(): Promise<boolean> {
@@ -149,10 +149,13 @@ function database(first: IDBDatabase): Disk {
   return { read, readOne, write, reopen };
 }
 
-/** Fails when the files are in a database that doesn't open: a new diary in their place would hide them. */
-export async function openDisk(): Promise<Disk> {
+/**
+ * Fails when the files are in a database that doesn't open: a new diary in their place would hide them. `outdated`: a
+ * newer app waits for this page to close.
+ */
+export async function openDisk(outdated: () => unknown): Promise<Disk> {
   try {
-    return database(await openDatabase(NAME));
+    return database(await openDatabase(NAME, outdated), outdated);
   } catch (error) {
     if (copyNumber() > 0) throw error;
     return smallStorage;

@@ -12,11 +12,16 @@ import { hostFiles } from './host-files';
 import { diary } from './ports';
 import { Tab } from './tab/tab';
 
-export const here = new Tab({
+/** In another tab a newer app has started. This page becomes one too, once all that was entered here is on the disk. */
+async function becomeNewer(): Promise<void> {
+  if (here.saves.tryFlush() && (await here.shelf.settled())) reload.now();
+}
+
+export const here: Tab = new Tab({
   diary,
   host: () => (native.available ? hostFiles : null),
   tabs: browserTabs,
-  disk: { small: smallStorage, open: openDisk, lastNumber: copyNumber },
+  disk: { small: smallStorage, open: () => openDisk(() => void becomeNewer()), lastNumber: copyNumber },
   person: {
     looks: () => !globalThis.document?.getElementById('splash'),
     tellUnsaved: () => toast(T('Не удалось сохранить портфель'), 'err'),
