@@ -4,7 +4,7 @@ import { bestDay } from './closed-days';
 import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
-import { firings, momentOf } from './firings';
+import { firings, laterFired, momentOf } from './firings';
 import { underNewNames, withNamedAssets } from './references';
 import { underOneName } from './renamed-categories';
 import {
@@ -50,7 +50,7 @@ const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead)));
 const OF_BOTH: Readonly<Record<string, Rule>> = {
   settings: mergeSettings,
   ops: listById,
-  alerts: listBy(idOf, personFirst(alertData)),
+  alerts: listBy(idOf, personFirst(alertData, undefined, laterFired)),
   assets: listBy(idOf, personFirst(assetData, asRead)),
   stakes: listBy(idOf, personFirst(stakeData)),
   categories: listBy(field('name')),

@@ -36,3 +36,14 @@ export function firings(base: unknown, local: unknown, remote: unknown): unknown
   const own = listOr(local).filter((entry) => !twice.has(entry));
   return united(base, own, remote).toSorted((a, b) => momentOf(b) - momentOf(a));
 }
+
+function firingOf(rule: unknown): string {
+  const { firedDay, lastFired } = recordOr(rule);
+  return `${String(firedDay ?? '')} ${String(lastFired ?? '')}`;
+}
+
+/** Of a rule that both have fired. Where the next day has begun, the earlier firing would be followed by one more. */
+export function laterFired(one: unknown, other: unknown): unknown {
+  const [a, b] = [firingOf(one), firingOf(other)];
+  return a === b ? fuller(one, other) : a > b ? one : other;
+}

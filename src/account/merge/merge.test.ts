@@ -17,6 +17,7 @@ const ids = (...names: string[]) => names.map((id) => ({ id }));
 const gone = (name: string, t: number) => ({ name, d: '2026-03-02', t });
 const plans = (text: string): Part => ({ subPlans: JSON.parse(text) });
 const set = (settings: Part): Part => ({ settings });
+const rang = (id: string, firedDay: string, lastFired: number) => ({ id, firedDay, lastFired });
 const fired = (id: string, alert: string, t: number) => ({ id, alert, t });
 
 /** What both agreed on, this device's, the other side's, and what comes of them. */
@@ -46,6 +47,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     { days: [closed('2026-03-02', 7), closed('2026-03-03')] },
     { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
     { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
+  ],
+  'rules that fired where another day had begun': [
+    { alerts: ids('r', 's') },
+    { alerts: [rang('r', '2026-03-02', 8), rang('s', '2026-03-03', 7)] },
+    { alerts: [rang('r', '2026-03-03', 7), rang('s', '2026-03-02', 8)] },
+    { alerts: [rang('r', '2026-03-03', 7), rang('s', '2026-03-03', 7)] },
   ],
   'what a rule said on both sides of midnight at once, and what it said later': [
     {},

@@ -28,17 +28,18 @@ export function fuller<Value>(one: Value, other: Value): Value {
 
 /**
  * What a person did, on whichever device, goes before what the app did by itself. `dataOf` gives a record's part that is
- * the person's alone; `both` decides between two persons' versions.
+ * the person's alone; `both` decides between two persons' versions, and `ofApp` between two of the app's.
  */
 export function personFirst(
   dataOf: (record: unknown) => unknown,
   both: Rule = (_, local) => local,
+  ofApp: (one: unknown, other: unknown) => unknown = fuller,
 ): Pick<ListRule<unknown>, 'both' | 'untouched'> {
   const untouched = (base: unknown, now: unknown): boolean => base !== undefined && same(dataOf(base), dataOf(now));
   const decide: Rule = (base, local, remote) => {
     const [here, there] = [!untouched(base, local), !untouched(base, remote)];
     if (here && there) return both(base, local, remote);
-    return here ? local : there ? remote : fuller(local, remote);
+    return here ? local : there ? remote : ofApp(local, remote);
   };
   return { untouched, both: changedSide(decide) };
 }
