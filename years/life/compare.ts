@@ -97,7 +97,8 @@ export class Comparer {
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;
     holdings(found, view, day);
     found.figure('worth', view.usd, day.worth, found.same, scale);
-    if (this.measure.holds(57)) found.figure('roubles for a dollar', view.fx, day.roubles);
+    if (this.measure.holds(57))
+      found.figure(found.same === SAME_NOW ? 'roubles now' : 'roubles for a dollar', view.fx, day.roubles);
     if (!before) return;
     found.figure('money brought in', view.flow, money, found.same, scale);
     found.figure('income', view.pnl, day.worth - before.worth - money, found.same, scale);

@@ -10,8 +10,11 @@ const bankDay = (moment: number): string => new Date(moment + 3 * HOUR).toISOStr
 /** At a weekend the bank still has Friday's. */
 const atBank = (day: string): number => officialRate('RUB', day).units;
 
-/** What exchangers add to the bank's rate: it changes slowly, within 1 and 4 %. */
-const distance = (day: string): number => 1.025 + 0.015 * Math.sin(Date.parse(day) / DAY / 40);
+/** What exchangers add to the bank's rate: between 1 and 4 %, and another share every day. */
+function distance(day: string): number {
+  const date = Date.parse(day) / DAY;
+  return 1.025 + 0.008 * Math.sin(date / 40) + 0.006 * Math.sin(2.3 * date);
+}
 
 export function roublesAt(moment: number): number {
   const day = bankDay(moment);
