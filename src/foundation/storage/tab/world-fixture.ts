@@ -161,11 +161,13 @@ export class Browser {
 
   disk(page: Page): Disk {
     let opened = this.closings;
-    const transaction = <Answer>(work: () => Answer): Promise<Answer> =>
-      this.transaction(page, () => {
-        if (opened !== this.closings) throw new Error('closed');
+    const transaction = <Answer>(work: () => Answer): Promise<Answer> => {
+      const begunIn = opened;
+      return this.transaction(page, () => {
+        if (begunIn !== this.closings) throw new Error('closed');
         return work();
       });
+    };
     return {
       read: () =>
         transaction(() => ({
