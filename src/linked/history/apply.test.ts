@@ -300,6 +300,12 @@ describe('corrections', () => {
     expect(doc.ops.map(({ api, qty }) => [api, qty])).toEqual([['open', 1000]]);
   });
 
+  test('what was lost before a history was read again hides no deposit that was on its way then', () => {
+    const doc = after('okx', whole(day(0), { USDT: 1000 }), snap(day(2), { USDT: 100 }), whole(day(3), { USDT: 100 }));
+    after(doc, snap(day(4), { USDT: 600 }, { moves: [move('d', day(3) - HOUR, 'USDT', 500)] }));
+    expect([tagged(doc, 'open')[0]?.qty, ...findingsOf(doc).found.values()]).toEqual([1000, -900]);
+  });
+
   test('a deposit that is credited late is not counted twice', () => {
     const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);

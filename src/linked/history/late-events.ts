@@ -33,9 +33,11 @@ function trying(account: Account, listed: readonly Op[], ops: readonly Op[]): [T
     .map(([code, { id }]) => ({ id, held: account.held(code), price: account.pxNow(code) || 1 }));
   const offBy = (units: Amounts): number =>
     sum(coins, ({ id, held, price }) => Math.abs((units[id] ?? 0) - held) * price);
+  // A later correction may have found one of them already.
+  const since = positive(account.link.since);
   const state = stateAfter(
     account,
-    ops.filter(({ api }) => api !== 'adjust'),
+    ops.filter(({ api, t }) => api !== 'adjust' || t <= since),
   );
   const [index, walked] = [new DocIndex(account.doc), copyState(state)];
   const moves = new Map(listed.map((op) => [op, applyOp(index, op, walked).moves]));
