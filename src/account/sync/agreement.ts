@@ -1,5 +1,5 @@
 /** The two ends of a job: both sides hold the same revision, or the person must choose. */
-import { counts, type Copy, isEmpty } from '../merge/copy';
+import { counts, type Copy } from '../merge/copy';
 import { handprint } from '../merge/user-data';
 import { CloudError } from './errors';
 import { joinedMarks, marksOf } from './lineage';
@@ -27,6 +27,7 @@ export async function agree(
   but: SyncState = {},
 ): Promise<void> {
   const { session } = job;
+  const { days, ops, portfolios } = counts(obj);
   session.merges = 0;
   session.rest = { failures: 0, until: 0 };
   session.local.takeStandIns(obj, hash);
@@ -39,8 +40,9 @@ export async function agree(
     hand: handprint(obj),
     dirty,
     savedAt: session.ports.clock.now(),
-    hasHistory: !isEmpty(obj),
-    portfolios: counts(obj).portfolios,
+    // Whoever takes back a first entry has lost nothing.
+    hasHistory: days + ops > 1,
+    portfolios,
     // The diary holds what it held before, too.
     marks: joinedMarks(job.state.marks ?? [], marksOf(obj) ?? []),
     sent: [],

@@ -45,7 +45,7 @@ export interface SyncState extends Partial<Meta> {
   /** The account's copy, while it waits to be put in place. */
   newer?: Meta | null;
   skipped?: 'empty' | null;
-  /** The agreed copy holds days or operations. */
+  /** The agreed copy holds more days and operations than one. */
   hasHistory?: boolean;
   /** How many portfolios it holds. */
   portfolios?: number;

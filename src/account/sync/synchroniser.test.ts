@@ -191,6 +191,16 @@ test('an emptied diary is skipped without a question', async () => {
   expect(here.sync.status()).toMatchObject({ rev: 1, skipped: 'empty', dirty: false, conflict: null });
 });
 
+test('who takes back a first entry and makes another one is asked nothing', async () => {
+  const keep = (ops: number) => here.edit(() => here.docs.forEach((one, i) => one.ops.splice(i ? 0 : ops)));
+  for (const change of [() => keep(1), () => keep(0), () => here.add('new')]) {
+    change();
+    await here.check();
+  }
+  await there.check();
+  expect([there.ops, here.sync.status().conflict]).toEqual([['new'], null]);
+});
+
 test('an upload that is answered after all data were deleted makes no agreement', async () => {
   here.add('c');
   void here.sync.flush();
