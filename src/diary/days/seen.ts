@@ -2,10 +2,10 @@
  * What this device saw and heard on a day waits until the day is closed, and is then offered to it: also to one that
  * another device has closed, which may have been asleep that day.
  */
-import type { Book } from '../document/book';
+import { amounts, type Book } from '../document/book';
 import { qtyForDay } from '../ledger/ledger';
 import { quotedIn } from './quote-money';
-import type { Amounts, Day, LiveRecord } from '../types';
+import type { Amounts, Day, Diary, LiveRecord, Offers } from '../types';
 import { missingDays } from './closing';
 import { improve, improveRate, knownRate } from './known';
 
@@ -38,6 +38,23 @@ function forget(live: LiveRecord, gone: ReadonlySet<Day>): void {
     if (left) live[key] = left;
     else delete live[key];
   }
+}
+
+/** What a diary has heard of the exchangers. An older copy that takes its place can't hear it any more. */
+export function handOnRates({ days }: Diary, to: Diary): void {
+  const heard: Record<Day, Offers> = {};
+  for (const day of days) {
+    const codes = ['RUB', ...Object.keys(day.fxb ?? {})];
+    const known = codes.flatMap((code) => {
+      const { rate, buy } = knownRate(day, code) ?? {};
+      return rate && buy ? [[code, rate, buy] as const] : [];
+    });
+    if (known.length === 0) continue;
+    const [sell, buy] = [amounts(), amounts()];
+    for (const [code, rate, bought] of known) [sell[code], buy[code]] = [rate, bought];
+    heard[day.d] = { sell, buy };
+  }
+  if (to.live && Object.keys(heard).length > 0) to.live.offered = { ...heard, ...to.live.offered };
 }
 
 /** The rebuild is the caller's, when anything got better. */

@@ -1,4 +1,5 @@
 /** A set of portfolios comes back from a copy: all of it, or nothing. */
+import { handOnRates } from '../days/seen';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -102,6 +103,7 @@ function planFor(
   if (open.settings.server) opening.db.settings.server = open.settings.server;
   // What this device has seen goes on waiting for its days, whoever closes them.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
+  else if (!preserveCurrent) handOnRates(open, opening.db);
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
