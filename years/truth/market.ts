@@ -3,29 +3,54 @@ import { closeOn, priceAt } from '../world/prices';
 import { roublesAt, roublesOn } from '../world/roubles';
 import { dayOf, endsOf } from './days';
 
+interface Looker {
+  zone: string;
+  online: boolean;
+}
+
 export class Market {
   private readonly zones = new Set<string>();
-  private readonly heard = new Map<string, number[]>();
+  private readonly heard = new Map<string, { by: Looker; rate: number }[]>();
+  /** The day on which each device was looked at last. */
+  private readonly looked = new Map<Looker, string>();
   /** Of each day, every rate that could be reckoned so far: once told, it stays. */
   private readonly reckoned = new Map<string, Set<number>>();
 
   constructor(private readonly now: () => number) {}
 
   /** The person looks into the app. */
-  look(devices: readonly { zone: string; online: boolean }[], exchangersAnswer: boolean): void {
-    for (const { zone } of devices) this.zones.add(zone);
-    if (!exchangersAnswer || !devices.some(({ online }) => online)) return;
-    const today = dayOf(this.now());
-    this.heard.set(today, [...(this.heard.get(today) ?? []), roublesAt(this.now())]);
+  look(devices: readonly Looker[], exchangersAnswer: boolean): void {
+    const [today, rate] = [dayOf(this.now()), roublesAt(this.now())];
+    for (const by of devices) {
+      this.zones.add(by.zone);
+      if (!by.online) continue;
+      this.looked.set(by, today);
+      if (exchangersAnswer) this.heard.set(today, [...(this.heard.get(today) ?? []), { by, rate }]);
+    }
+  }
+
+  /** What one device heard is known to the others when it is looked at on a later day. */
+  private isTold(day: string): boolean {
+    const told = ({ by }: { by: Looker }): boolean => day === dayOf(this.now()) || (this.looked.get(by) ?? '') > day;
+    return this.heard.get(day)?.some(told) ?? false;
+  }
+
+  private reckon(day: string, known: readonly string[]): number[] {
+    if (known.length === 0) return [roublesAt(this.now())];
+    return roublesOn(day, new Map(known.map((other) => [other, this.heard.get(other)?.map(({ rate }) => rate) ?? []])));
   }
 
   /** For a dollar. */
   roubles(day: string): number[] {
+    const own = (this.heard.get(day) ?? []).map(({ rate }) => rate);
+    if (this.isTold(day)) return own;
     const rates = this.reckoned.get(day) ?? new Set();
     this.reckoned.set(day, rates);
-    const now = this.heard.size > 0 ? roublesOn(day, this.heard) : [roublesAt(this.now())];
-    for (const rate of now) rates.add(rate);
-    return [...rates];
+    const others = [...this.heard.keys()].filter((other) => other !== day);
+    // By a device that knows of all of them, or only of those that every device knows.
+    for (const known of [others, others.filter((other) => this.isTold(other))])
+      for (const rate of this.reckon(day, known)) rates.add(rate);
+    return [...own, ...rates];
   }
 
   /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */

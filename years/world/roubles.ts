@@ -25,9 +25,7 @@ export function roublesAt(moment: number): number {
  * Of a whole day, for somebody who heard the exchangers on certain days: any other day is as far from the bank's rate as
  * the nearest of them. Two may be as near.
  */
-export function roublesOn(day: string, heard: ReadonlyMap<string, readonly number[]>): readonly number[] {
-  const own = heard.get(day);
-  if (own) return own;
+export function roublesOn(day: string, heard: ReadonlyMap<string, readonly number[]>): number[] {
   const away = (other: string): number => Math.abs(Date.parse(other) - Date.parse(day));
   const least = Math.min(...[...heard.keys()].map(away));
   const nearest = [...heard].filter(([other]) => away(other) === least);
