@@ -283,6 +283,21 @@ test('a damaged database that the browser threw away is filled again by whicheve
   expect(PORTFOLIOS.map((pf) => entries(after, pf))).toEqual([['a', 'b'], [], []]);
 });
 
+test('a tab whose database the browser closed hears of a long file all the same', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  const [one, two] = [await opened(browser), await opened(browser)];
+  await enter(two, 'x'.repeat(60_000));
+  browser.closeDisk();
+  for (const _ of ['opens it again', 'writes the file']) {
+    two.hide();
+    await pass(1000);
+  }
+  expect(browser.files.get('qz-diary')?.length).toBeGreaterThan(60_000);
+  expect(one.tab.shelf.read('qz-diary')).toHaveLength(browser.files.get('qz-diary')?.length ?? 0);
+});
+
 test.each([true, false])('a copy brings back what was deleted just before (with locks: %s)', async (secure) => {
   vi.useFakeTimers();
   const browser = new Browser(secure);

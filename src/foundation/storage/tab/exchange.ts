@@ -15,6 +15,8 @@ interface Reader {
   take(news: News): void;
   /** Reads one file from the disk; none where all that is stored is small. */
   readOne(): ((name: string) => Promise<string | null>) | undefined;
+  /** It couldn't be read: what was told with it would be missed, too. */
+  catchUp(): Promise<void>;
 }
 
 /** In letters. */
@@ -60,7 +62,7 @@ export class Exchange {
   private follow(news: News): void {
     if (this.readings > 0) this.heardMeanwhile.push(news);
     else if (!news.names?.length) this.reader.take(news);
-    else this.whileReading(() => this.withLongOnes(news)).catch((error: unknown) => console.warn('database', error));
+    else this.whileReading(() => this.withLongOnes(news)).catch(() => this.reader.catchUp());
   }
 
   private async withLongOnes({ names = [], changes, number }: News): Promise<News> {

@@ -41,7 +41,11 @@ export class Shelf implements FilesPort {
   private readonly files = new Map<string, string>();
   private readonly waiting = new Waiting();
   private readonly numbers = new WriteNumbers();
-  private readonly exchange = new Exchange({ take: (news) => this.take(news), readOne: () => this.disk.readOne });
+  private readonly exchange = new Exchange({
+    take: (news) => this.take(news),
+    readOne: () => this.disk.readOne,
+    catchUp: () => this.caughtUp(),
+  });
   private disk: Disk;
   private opening: Promise<void> | null = null;
   /** Files that were found in an older place: the first write of a tab that leads takes them along. */
