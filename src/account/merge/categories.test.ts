@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
 import { DocIndex } from '../../diary/document/doc-index';
+import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
 import { walkLedger } from '../../diary/ledger/ledger';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
@@ -94,6 +95,12 @@ test('a category that was renamed on both sides stays one, under this device’s
   const { db } = merge(copyOf(base), after([renames('V')]), after([renames('W'), edits]));
   expect(units(db)).toEqual({ V: 12, Y: 30, all: 42 });
   expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
+});
+
+test.each(CATEGORY_FIELDS)('what another device entered by a former name in %s follows the new one', (field) => {
+  const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
+  const { db } = merge(copyOf(base), after([renames('Z')]), after([enters]));
+  expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
 });
 
 const SIDES: Record<string, Step[]> = {

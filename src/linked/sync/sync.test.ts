@@ -40,6 +40,15 @@ test('callers share a sync, and who wants the history waits for it and reads ane
   expect(doc.api.n).toBe(3);
 });
 
+test('where the next reading goes on is noted only once the trades of this one are in the diary', async () => {
+  const inDiary: number[] = [];
+  vi.mocked(read).mockImplementationOnce(async (_link, _key, at) =>
+    Object.assign(whole(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
+  );
+  await sync();
+  expect(inDiary).toEqual([1]);
+});
+
 test.each([
   [80, false],
   [100, true],
