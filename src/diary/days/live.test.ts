@@ -135,6 +135,17 @@ function tick(book: Book, prices: PriceTable, day = TODAY): LiveView {
 }
 
 describe('the record of today', () => {
+  it('notes no price that was heard before midnight: the day would close with one of days ago', () => {
+    const doc = diary({ ops: [bitcoin('2024-03-07', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
+    const midnight = new Date(2024, 2, 10).getTime();
+    const seen = (ts: number): unknown => {
+      const prices = { BTC: { p: 1040, ts } };
+      trackLive(bookOf(doc, TODAY), live(doc, prices), prices, midnight + 1000);
+      return doc.live?.prices['BTC'];
+    };
+    expect([seen(midnight - 1), seen(midnight)]).toEqual([undefined, 1040]);
+  });
+
   const doc = diary({ ops: [bitcoin('2024-03-09', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
 
   it('opens at the last close and keeps the extremes over a restart', () => {
