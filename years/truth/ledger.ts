@@ -62,8 +62,10 @@ export class Ledger {
   days(last: string, market: Pick<Market, 'prices' | 'roubles'>): TrueDay[] {
     const first = this.first();
     return (first === undefined ? [] : daysBetween(first, last)).map((day) => {
-      const units = this.unitsOn(day);
-      const entries = [...this.entries.values()].filter((entry) => entry.day === day);
+      // Whoever has travelled west holds today what came on a day that hasn't begun there.
+      const isLast = day === last;
+      const units = this.unitsOn(isLast ? '9999' : day);
+      const entries = [...this.entries.values()].filter((entry) => entry.day === day || (isLast && entry.day > day));
       const unpriced = added(entries.map((entry) => entry.unpriced));
       const assets = [...new Set([...Object.keys(units), ...Object.keys(unpriced)])];
       return {
