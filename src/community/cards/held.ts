@@ -35,7 +35,7 @@ export function hold(item: FeedItem, feed: Feed): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const held = findPost(item.id);
   if (!held) return fresh;
-  redrawChips(held.id, Object.assign(held, { reactions: {}, my: [], mine: false }, fresh));
+  redrawChips(held.id, Object.assign(held, { reactions: {}, my: [], mine: false, images: [] }, fresh));
   countReplies(held.id, 0);
   return held;
 }

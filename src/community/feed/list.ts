@@ -49,6 +49,11 @@ function sign(post: Post): boolean {
   return String(authorHtml(Object.assign(post, { author: nick, avatar, badge, glow }))) !== before;
 }
 
+/** What another sending of the same post may have changed. */
+function contentOf({ title, text, symbols, images = [] }: Partial<FeedItem> = {}): string {
+  return JSON.stringify([title, text, symbols, images]);
+}
+
 const waiting = (): Markup => html`<div class="v-note">${skeleton(3)}</div>`;
 
 export class FeedList implements Holder {
@@ -173,9 +178,9 @@ export class FeedList implements Holder {
       const known = rows.filter(({ id }) => this.pager.get(id));
       for (const { id } of rows) seen.add(id);
       for (const row of known) {
-        const { text } = this.pager.get(row.id) ?? {};
+        const shown = contentOf(this.pager.get(row.id));
         const post = hold(row, this.feed);
-        if (post.text !== text) this.reel.redraw(post);
+        if (contentOf(post) !== shown) this.reel.redraw(post);
       }
       fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
       cursor = page.next ?? null;
