@@ -121,6 +121,8 @@ function texts(read: Palette, theme: 'dark' | 'light', night: boolean): Text[] {
     'a sheet': sheet,
     'a hovered button in a sheet': on('lift', sheet),
     'a field in a sheet': on('well', sheet),
+    'a chosen row': on('accent-soft', solid),
+    'a chosen row in a sheet': on('accent-soft', sheet),
     'the page': is('bg1'),
     ...(night && {
       'a pane over a night': atNight,
@@ -149,8 +151,6 @@ function texts(read: Palette, theme: 'dark' | 'light', night: boolean): Text[] {
     text('on-pos', 'a rise', is('pos')),
     text('on-neg', 'a fall', is('neg')),
     text('neg-text', 'a dangerous button', tint('neg-rgb', 0.13, sheet)),
-    text('accent-text', 'a chosen chip in a sheet', tint('accent-rgb', 0.14, sheet)),
-    text('accent-text', 'a chosen chip in a pane', tint('accent-rgb', 0.14, solid)),
   ];
 }
 
