@@ -19,7 +19,8 @@ export interface KnownClose extends Known {
 }
 
 export function knownPrice({ assets, awaits }: DayRecord, id: string): Known | null {
-  const p = Number(assets?.[id]?.p) || 0;
+  const asset = assets?.[id];
+  const p = asset ? Number(asset.p) || 0 : 0;
   return p > 0 ? { p, final: !awaits?.includes(id) } : null;
 }
 
@@ -84,22 +85,39 @@ function copied({ assets, ...day }: DayRecord): DayRecord {
   return { ...day, assets: copy };
 }
 
-/** One record of two that were made of the same day. Of equally good figures the first one's stay. */
-export function bestOf(first: DayRecord, other: DayRecord, quotedIn: QuotedIn): DayRecord {
-  const best = copied(first);
+/**
+ * Gives a day whatever another record of it knows better. Of equally good figures the day's own stay.
+ * `ids`: the other's assets whose prices count; `nameOf`: how they are called here.
+ */
+export function learn(
+  day: DayRecord,
+  other: DayRecord,
+  quotedIn: QuotedIn,
+  ids: readonly string[] = Object.keys(other.assets ?? {}),
+  nameOf = (id: string): string => id,
+): void {
   const factors = new Map<string, number>();
   for (const code of ['RUB', ...Object.keys(other.fxs ?? {})]) {
     const theirs = knownRate(other, code);
     if (!theirs) continue;
-    improveRate(best, code, theirs, quotedIn);
-    const factor = theirs.rate / (knownRate(best, code)?.rate ?? theirs.rate);
+    improveRate(day, code, theirs, quotedIn);
+    const factor = theirs.rate / (knownRate(day, code)?.rate ?? theirs.rate);
     for (const id of quotedIn(code)) factors.set(id, factor);
   }
-  for (const id of Object.keys(other.assets ?? {})) {
-    const known = knownPrice(other, id);
-    if (known) improve(best, id, { ...known, p: known.p * (factors.get(id) ?? 1) });
+  for (const theirs of ids) {
+    const known = knownPrice(other, theirs);
+    if (!known) continue;
+    const id = nameOf(theirs);
+    known.p *= factors.get(id) ?? 1;
+    improve(day, id, known);
   }
-  if (other.btcPx) best.btcPx ??= other.btcPx;
+  if (other.btcPx) day.btcPx ??= other.btcPx;
+}
+
+/** One record of two that were made of the same day. Of equally good figures the first one's stay. */
+export function bestOf(first: DayRecord, other: DayRecord, quotedIn: QuotedIn): DayRecord {
+  const best = copied(first);
+  learn(best, other, quotedIn);
   if (other.ohlc) best.ohlc ??= other.ohlc;
   return best;
 }

@@ -27,6 +27,10 @@ export function inWhole(p: number, cur: string | null | undefined): { p: number;
 
 /** The shares of a diary that are quoted in a currency: what a dollar costs in it decides their closes in dollars. */
 export function quotedIn({ assets }: Pick<Diary, 'assets'>): (code: string) => readonly string[] {
-  const shares = assets.filter(isTv).map(({ id, cur }) => ({ id, money: inWhole(1, cur).cur }));
-  return (code) => shares.flatMap(({ id, money }) => (money === code ? [id] : []));
+  const shares = new Map<string, string[]>();
+  for (const { id, cur } of assets.filter(isTv)) {
+    const money = inWhole(1, cur).cur;
+    shares.set(money, [...(shares.get(money) ?? []), id]);
+  }
+  return (code) => shares.get(code) ?? [];
 }

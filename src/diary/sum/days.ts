@@ -1,7 +1,7 @@
 /** The members' days, added up. */
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
-import { bestOf, knownPrice, type QuotedIn } from '../days/known';
+import { knownPrice, learn, type QuotedIn } from '../days/known';
 import { DocIndex } from '../document/doc-index';
 import { flowsSince, stateAt } from '../ledger/ledger';
 import { Sweep } from '../ledger/sweep';
@@ -94,9 +94,10 @@ function named(day: DayRecord, ids: readonly string[], nameOf: (id: string) => s
   const awaits: string[] = [];
   for (const id of ids) {
     const known = knownPrice(day, id);
-    if (!known) continue;
-    assets[nameOf(id)] ??= { p: known.p };
-    if (!known.final) awaits.push(nameOf(id));
+    const name = nameOf(id);
+    if (!known || assets[name]) continue;
+    assets[name] = { p: known.p };
+    if (!known.final) awaits.push(name);
   }
   const { d, src = 'close', fx, fxBuy, fxs, fxb, btcPx } = day;
   const rates = Object.entries({ fx, fxBuy, fxs, fxb, btcPx, ...(awaits.length > 0 && { awaits }) });
@@ -114,22 +115,31 @@ export function closedDays(
   shares: QuotedIn,
 ): DayRecord[] {
   const days = new Map<Day, DayRecord>();
-  const join = (day: DayRecord): void => {
-    const known = days.get(day.d);
-    days.set(day.d, known ? { ...bestOf(known, day, shares), m: 1 } : day);
-  };
-  const others: DayRecord[] = [];
-  for (const { doc, walk, names } of members) {
+  const closed = members.map(({ doc }) => doc.days.filter((day) => !isReport(day) && day.d > after));
+  for (const [place, { doc, walk, names }] of members.entries()) {
     const held = new Sweep(new DocIndex(doc), walk.base, walk.steps);
-    for (const day of doc.days) {
-      if (isReport(day) || day.d <= after) continue;
+    for (const day of closed[place] ?? []) {
       held.moveTo(day.d);
-      const ids = new Set(held.ids.filter((_, place) => held.units[place]));
-      join(named(day, [...ids], names.asset));
-      const rest = Object.keys(day.assets ?? {}).filter((id) => !ids.has(id));
-      if (rest.length > 0) others.push(named(day, rest, names.asset));
+      const ids = held.ids.filter((_, at) => held.units[at]);
+      const known = days.get(day.d);
+      if (known) learn(known, day, shares, ids, names.asset);
+      else days.set(day.d, named(day, ids, names.asset));
     }
   }
-  for (const day of [...others, ...own.filter(({ d }) => d > after)]) join(day);
+  // What they held was heard already, and stays.
+  for (const [place, { names }] of members.entries()) {
+    for (const day of closed[place] ?? []) {
+      const known = days.get(day.d);
+      if (known) learn(known, day, shares, undefined, names.asset);
+    }
+  }
+  for (const day of own) {
+    const known = days.get(day.d);
+    if (known) {
+      learn(known, day, shares);
+      // The sum's own candle; those of its members aren't the sum's.
+      if (day.ohlc) known.ohlc = day.ohlc;
+    } else if (day.d > after) days.set(day.d, day);
+  }
   return [...days.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }

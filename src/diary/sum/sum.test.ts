@@ -138,6 +138,17 @@ describe('a sum of portfolios', () => {
     expect(days.map(({ assets }) => assets?.['BTC']?.p)).toEqual([10, 10, 8, 10]);
   });
 
+  it('keeps a close for good that a member has also under another name, merely seen', () => {
+    const twice = diary({
+      assets: [coin('BTC'), coin('BTC-2', { ticker: 'BTC' })],
+      ops: ['BTC', 'BTC-2'].map((asset) => op('2024-03-01', 'deposit', { asset, qty: 1, price: 10 })),
+      days: [closed('2024-03-01', { BTC: 10, 'BTC-2': 9 }, { awaits: ['BTC-2'] })],
+    });
+    const { days } = sumOf([twice, { ...holding(1), days: [closed('2024-03-01', { BTC: 11 })] }]);
+    expect(days[0]).toMatchObject({ assets: { BTC: { p: 10 } } });
+    expect(days[0]?.awaits).toBeUndefined();
+  });
+
   it('finds a member’s prices also where its file has the days out of their order', () => {
     const days = [3, 4, 5, 1, 2].map((n) => closed(`2024-03-0${n}`, { BTC: 10 * n }));
     const ops = [op('2024-03-01', 'withdraw', { asset: 'BTC', qty: 1 })];
@@ -281,7 +292,8 @@ describe('a sum of portfolios', () => {
       days: [closed('2024-03-01', { BTC: 10 }), closed('2024-03-03', { BTC: 30 })],
     });
     const opened = sumOf([member]);
-    opened.days.push(closed('2024-03-02', { BTC: 21 }), closed('2024-03-03', { BTC: 31, ETH: 3 }));
+    const ohlc = { o: 4, h: 6, l: 3, c: 5 };
+    opened.days.push(closed('2024-03-02', { BTC: 21 }), { ...closed('2024-03-03', { BTC: 31, ETH: 3 }), ohlc });
     const file = slim(opened);
     expect([file.ops, file.assets, file.days.map(({ d }) => d)]).toEqual([[], [], ['2024-03-02', '2024-03-03']]);
     const again = build(file, () => structuredClone(member));
@@ -290,5 +302,6 @@ describe('a sum of portfolios', () => {
       ['2024-03-02', undefined, 21, undefined],
       ['2024-03-03', 1, 30, 3],
     ]);
+    expect(again.days.at(-1)?.ohlc).toEqual(ohlc);
   });
 });
