@@ -48,9 +48,12 @@ function paidPrices({ walk }: Book): ReadonlyMap<string, DayPrice[]> {
   return paid;
 }
 
+const paidFor = (book: Book, id: string): readonly DayPrice[] | undefined =>
+  kept(book, 'paid', () => paidPrices(book)).get(id);
+
 function knownPrices(book: Book, id: string): readonly DayPrice[] {
   const closes = book.index.closes(id);
-  const paid = kept(book, 'paid', () => paidPrices(book)).get(id);
+  const paid = paidFor(book, id);
   if (!paid) return closes;
   const closed = new Set(closes.map(({ d }) => d));
   return [...closes, ...paid.filter(({ d }) => !closed.has(d))].toSorted((a, b) => (a.d < b.d ? -1 : 1));
@@ -61,7 +64,12 @@ const pricesOf = (book: Book, id: string): readonly DayPrice[] =>
 
 /** Dollars for a unit; 0 when nobody ever knew. */
 export function worthOn(book: Book, id: string, day: Day): number {
-  return book.index.isCash(id) ? 1 : onTheWay(pricesOf(book, id), day) || book.index.priceNow(id);
+  const { index } = book;
+  if (index.isCash(id)) return 1;
+  // The live value asks this after every entry, of all that has no quote: the newest close is enough, without the long lists.
+  const last = index.lastClose(id);
+  const closes = last && last.d <= day ? [last] : index.closes(id);
+  return onTheWay(closes, day, paidFor(book, id)) || index.priceNow(id);
 }
 
 /** Until then what came without a price counts for nothing: a coin that was entered a moment ago. */

@@ -25,7 +25,7 @@ export class DocIndex implements Roles {
   /** Those that the prices are of. */
   readonly days: DayRecord[];
   private readonly series: Map<string, DayPrice[]>;
-  private readonly newest: Map<string, number>;
+  private readonly newest: Map<string, DayPrice | null>;
   /** What operations took the latest known price of: the next close tells what it was worth meanwhile. */
   readonly open = new Set<string>();
   /** The first day of an operation on something that no day knows a price of: it takes that of the moment. */
@@ -39,7 +39,7 @@ export class DocIndex implements Roles {
     const known = earlier && areSame(earlier.days, doc.days) ? earlier : null;
     this.days = known?.days ?? doc.days.slice();
     this.series = known?.series ?? new Map<string, DayPrice[]>();
-    this.newest = known?.newest ?? new Map<string, number>();
+    this.newest = known?.newest ?? new Map<string, DayPrice | null>();
     this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
     this.former = rolesBefore(doc.formerCats ?? [], this);
@@ -76,16 +76,21 @@ export class DocIndex implements Roles {
     return id === 'USDT' || isStable(this.asset(id));
   }
 
-  /** The newest price over all days; 0 when there is none. */
-  lastPrice(id: string): number {
-    let price = this.newest.get(id);
-    if (price === undefined) {
+  /** The newest price over all days. */
+  lastClose(id: string): DayPrice | null {
+    let close = this.newest.get(id);
+    if (close === undefined) {
       // From the end: a start asks this of every asset, and needs none of their series.
       const day = this.doc.days.findLast((one) => priceOn(one, id) > 0);
-      price = day ? priceOn(day, id) : 0;
-      this.newest.set(id, price);
+      close = day ? { d: day.d, p: priceOn(day, id) } : null;
+      this.newest.set(id, close);
     }
-    return price;
+    return close;
+  }
+
+  /** 0 when there is none. */
+  lastPrice(id: string): number {
+    return this.lastClose(id)?.p ?? 0;
   }
 
   /** What an operation takes for an asset when it names no price itself: what closed days tell of its day. */

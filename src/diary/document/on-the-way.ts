@@ -10,10 +10,14 @@ export interface DayPrice {
 /**
  * What something was worth on a day. Between two days with a known price it went its way evenly, so that no single day has
  * the gain of a year; before them all it was worth the first, and after them the last. 0 when none is known.
+ * `others` tell of days that `known` lacks.
  */
-export function onTheWay(known: readonly DayPrice[], day: Day): number {
-  const place = lastUpTo(known, day);
-  const [before, after] = [known[place], known[place + 1]];
+export function onTheWay(known: readonly DayPrice[], day: Day, others: readonly DayPrice[] = []): number {
+  const [place, other] = [lastUpTo(known, day), lastUpTo(others, day)];
+  let [before, after] = [known[place], known[place + 1]];
+  const [otherBefore, otherAfter] = [others[other], others[other + 1]];
+  if (otherBefore && !(before && before.d >= otherBefore.d)) before = otherBefore;
+  if (otherAfter && !(after && after.d <= otherAfter.d)) after = otherAfter;
   if (!before || !after || before.d === day) return (before ?? after)?.p ?? 0;
   return before.p * (after.p / before.p) ** (diffDays(before.d, day) / diffDays(before.d, after.d));
 }
