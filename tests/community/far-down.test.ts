@@ -103,6 +103,25 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
   await expect.poll(() => page.locator('#view .v-text').first().textContent()).toMatch(/^24 новое/);
 });
 
+test('whoever deletes a reply goes on with the next one', async () => {
+  const place = await ownServer();
+  const boris = await member(place, 'Boris');
+  const { id } = await boris.ask('/voice/community', { text: 'Пост' });
+  for (let n = 0; n < 20; n++)
+    await boris.ask(`/voice/community/${id}/comments`, { text: `${n}. ${'слово '.repeat(100)}` });
+  const page = await visit(place, boris);
+  await page.locator(`#view [data-vthread="${id}"]`).click();
+  const reply = (n: number) => page.locator('.v-reply', { hasText: `${n}. слово` });
+  await reply(15).locator('[data-vrmenu]').click();
+  const top = (await reply(15).boundingBox())?.y ?? 0;
+  await press(page, 'Удалить ответ');
+  await press(page, 'Удалить');
+  await said(page, 'Ответ удалён');
+  // What it may have asked for is answered by now.
+  await page.evaluate((post) => QZ.server.comments('community', post), id);
+  await expect.poll(async () => (await reply(16).boundingBox())?.y).toBeCloseTo(top, -1);
+});
+
 test('the scroll bar knows every post’s height before it was seen', async () => {
   const place = await ownServer();
   await write(await member(place, 'Boris'), 20 * PAGES);

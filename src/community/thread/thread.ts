@@ -147,7 +147,8 @@ class Thread implements Holder {
     const gone = html`${answeredHtml({ replyTo: { id, author: '' } }, this.reply)}`;
     for (const quote of $$(`[data-vrgo="${CSS.escape(id)}"]`, this.list)) quote.replaceWith(el(gone));
     this.area.forget(id);
-    if (this.farDown) this.append([]);
+    // Rows drawn anew have other heights until they are seen, which would move those under the reader's eyes.
+    if (this.farDown || this.sheet.body.scrollTop > 0) this.append([]);
     else void this.reload();
   }
 
