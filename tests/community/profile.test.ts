@@ -63,7 +63,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   const card = sheet(guest);
   expect(await card.locator('.pv-name .nm-anim, .fav-chip b, .pv-deposit b').allInnerTexts()).toEqual([
     'Ida_Faces',
-    '500 $',
+    '500\u00a0$',
     'ETH',
   ]);
   expect(await card.locator('.fx-sprout').count()).toBe(1);
@@ -73,7 +73,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
     .toEqual([40, 40]);
 
   await Promise.all([owner.waitForResponse('**/v1/profile'), earn(owner, 250)]);
-  expect(await look()).toContain('750 $');
+  expect(await look()).toContain('750\u00a0$');
 
   command('ban', 'Ida_Faces', 'forever', HOSTILE);
   await press(owner, 'Настройки профиля');
