@@ -2,6 +2,7 @@
 import { cloud } from '../../src/account/cloud';
 import { install } from '../../src/account/session/install';
 import { app } from '../../src/app/app';
+import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
 import type { Op } from '../../src/diary/types';
@@ -53,6 +54,19 @@ export function openForm(assets: readonly string[]): () => void {
   const prices = new WatchedPrices();
   prices.show(assets);
   return () => prices.leave();
+}
+
+/** Opens another portfolio, if the device has heard of it; answers which one is open. */
+export function openPortfolio(id?: string): string {
+  if (id && pf.entry(id)) pf.switchTo(id);
+  return pf.current();
+}
+
+/** Makes a portfolio and opens it: one kept by hand, or the sum of others. */
+export function makePortfolio(name: string, sum?: readonly string[]): string {
+  const id = pf.create(name, { ...(sum && { sum }) });
+  if (!id) throw new Error(`No portfolio "${name}" could be made`);
+  return id;
 }
 
 export function addAsset(asset: NewAsset): void {

@@ -3,7 +3,6 @@ import type { Device } from '../device/device';
 import { type Life, LONGEST_BACK, type Visit } from '../person/life';
 import { Person } from '../person/person';
 import { dayOf } from '../truth/days';
-import { Ledger } from '../truth/ledger';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { EXCHANGERS, spoils, troubled } from '../world/troubles';
@@ -53,12 +52,23 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone };
   const household = new Household(clock, life, owned);
-  const truth = new Ledger();
   const market = new Market(now);
-  const person = new Person(truth, life.assets, market, now);
+  const person = new Person(life.assets, market, now);
+  const { portfolios } = person;
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
+  const compared = async (device: Device): Promise<Difference | null> => {
+    for (const which of portfolios.all()) {
+      const day = dayOf(clock.now);
+      if (!(await portfolios.open(device, which)))
+        return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
+      unknown.of = String(which);
+      const difference = comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market));
+      if (difference) return { ...difference, figure: `${difference.figure}${which ? ` of ${which}` : ''}` };
+    }
+    return null;
+  };
   await household.begin(0, accounts);
 
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
@@ -80,8 +90,9 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     unknown.now = clock.now;
     unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > visit.at);
     for (const device of await household.settle(taken)) {
-      const difference = comparer.first(device.app, truth.days(dayOf(clock.now), market));
+      const difference = await compared(device);
       if (difference) return { difference, visits: place + 1, story };
+      await portfolios.open(device, visit.leaves ?? 0);
     }
     await household.leave(taken, visit.sleeps);
     if (place === 0) await household.begin(1, accounts);

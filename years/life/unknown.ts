@@ -7,10 +7,13 @@ export class Unknown {
   now = 0;
   /** Every source has answered since the visit began. */
   answered = true;
+  /** The portfolio that is looked at. */
+  of = '';
 
   mayBe(what: string): boolean {
-    const first = this.since.get(what) ?? this.now;
-    this.since.set(what, first);
+    const key = `${what} ${this.of}`;
+    const first = this.since.get(key) ?? this.now;
+    this.since.set(key, first);
     return !this.answered || this.now - first < DAY;
   }
 }

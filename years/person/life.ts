@@ -3,6 +3,7 @@ import { Chance } from '../life/chance';
 import type { Measure } from '../life/waiting';
 import { SHARES } from '../world/shares';
 import { madeTrouble, type Trouble } from '../world/troubles';
+import type { Own, Shown } from './portfolios';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -22,6 +23,8 @@ export interface Act {
   back: number;
   /** Without one the app has to find it. */
   priced: boolean;
+  /** Into which of two portfolios: the first when missing. */
+  into?: Own;
 }
 
 export interface Visit {
@@ -30,6 +33,8 @@ export interface Visit {
   acts: readonly Act[];
   /** The app stays in memory, hidden; else its process ends. */
   sleeps: boolean;
+  /** Of two portfolios and their sum, the one that stays open. */
+  leaves?: Shown;
   /** Where the person is from now on. */
   zone?: string;
   /** Of a person with two devices: which one, whether the other one is taken up as well, and whether this one is offline. */
@@ -82,6 +87,14 @@ function sharedOut(chance: Chance): Pick<Visit, 'device' | 'both' | 'offline'> {
   return chance.is(0.3) ? { device, both: true } : { device, offline: chance.is(0.2) };
 }
 
+function withPortfolios(chance: Chance, visits: readonly Visit[]): Visit[] {
+  return visits.map((visit) => ({
+    ...visit,
+    acts: visit.acts.map((one) => (chance.is(0.4) ? { ...one, into: 1 } : one)),
+    leaves: chance.of([0, 1, 'sum'] as const),
+  }));
+}
+
 /** `measure` tells which issues are done: until then a life has nothing of what they are about. */
 export function madeLife(seed: number, days: number, measure: Measure): Life {
   const chance = new Chance(seed);
@@ -111,5 +124,6 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
   const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
-  return { seed, zone, devices, assets: [...COINS, ...shares], visits: used, troubles };
+  const several = measure.holds(56) && chance.is(0.5) ? withPortfolios(chance, used) : used;
+  return { seed, zone, devices, assets: [...COINS, ...shares], visits: several, troubles };
 }

@@ -35,7 +35,11 @@ function added(all: readonly (Units | undefined)[]): Record<string, number> {
 }
 
 export class Ledger {
-  readonly entries = new Map<string, Entry>();
+  constructor(readonly entries = new Map<string, Entry>()) {}
+
+  static sum(ledgers: readonly Ledger[]): Ledger {
+    return new Ledger(new Map(ledgers.flatMap(({ entries }) => [...entries])));
+  }
 
   first(): string | undefined {
     return [...this.entries.values()].map(({ day }) => day).toSorted()[0];
@@ -56,6 +60,17 @@ export class Ledger {
   owes(): boolean {
     const days = new Set([...this.entries.values()].map(({ day }) => day));
     return [...days].some((day) => Object.values(this.unitsOn(day)).some((units) => units < -1e-9));
+  }
+
+  /** Puts another entry in the place of one, or none. Nobody can have owned less than nothing: such a past is refused. */
+  takes(id: string, instead: Entry | null): boolean {
+    const before = this.entries.get(id);
+    if (!before) return false;
+    if (instead) this.entries.set(id, instead);
+    else this.entries.delete(id);
+    if (!this.owes()) return true;
+    this.entries.set(id, before);
+    return false;
   }
 
   /** From the first entry up to a day. */

@@ -1,0 +1,55 @@
+/** The portfolios of one person, each with its truth: one at first, then a second one and the sum of both. */
+import type { Device } from '../device/device';
+import { Ledger } from '../truth/ledger';
+import type { Typed } from './deeds';
+
+/** Kept by hand: the first and the second one. */
+export type Own = 0 | 1;
+/** What the app can show, the sum included. */
+export type Shown = Own | 'sum';
+
+/** What was entered, as it was typed. */
+export interface Done {
+  id: string;
+  typed: Typed;
+}
+
+export class Portfolio {
+  readonly truth = new Ledger();
+  readonly done: Done[] = [];
+}
+
+const SHOWS_MS = 10_000;
+const ALL: readonly Shown[] = [0, 1, 'sum'];
+
+export class Portfolios {
+  readonly own = [new Portfolio(), new Portfolio()] as const;
+  private ids: Readonly<Record<Shown, string>> | null = null;
+
+  /** What is true of one of them. */
+  truth(which: Shown): Ledger {
+    return which === 'sum' ? Ledger.sum(this.own.map(({ truth }) => truth)) : this.own[which].truth;
+  }
+
+  all(): readonly Shown[] {
+    return this.ids ? ALL : [0];
+  }
+
+  /** Answers whether the device knows it by now. The second one is made when it is needed first. */
+  async open(device: Device, which: Shown): Promise<boolean> {
+    if (!this.ids && which === 0) return true;
+    this.ids ??= await this.make(device);
+    const before = device.app.openPortfolio();
+    if (before === this.ids[which]) return true;
+    const opened = device.app.openPortfolio(this.ids[which]);
+    await device.clock.pass(SHOWS_MS);
+    return opened === this.ids[which];
+  }
+
+  private async make(device: Device): Promise<Record<Shown, string>> {
+    const first = device.app.openPortfolio();
+    const second = device.app.makePortfolio('Второй');
+    await device.clock.pass(SHOWS_MS);
+    return { 0: first, 1: second, sum: device.app.makePortfolio('Вместе', [first, second]) };
+  }
+}
