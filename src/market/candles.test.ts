@@ -239,6 +239,34 @@ describe('keeping the archive up to date', () => {
     expect([candles.splits('tv:NASDAQ:AAPL'), asked]).toEqual([splits, 1]);
   });
 
+  it('keeps the days of a share that is only traded in demo, whose new units come together with their split', async () => {
+    const { QZ } = await import('../foundation/qz');
+    QZ.paper = { shares: () => ['NASDAQ:AAPL'] } as never;
+    const key = 'tv:NASDAQ:AAPL';
+    const split = at('2024-03-06T00:00');
+    const told = (): unknown[] => [candles.rows(key, '1D').at(-1)?.[1], candles.splits(key)];
+    market.tv = (_, tf, bars) => {
+      const from = Date.now() - Math.min(bars, 20) * (LENGTH[tf] ?? 0);
+      const p = Date.now() < split ? 1150 : 115;
+      return trade({ tf, from, to: Date.now() }).map(({ t }) => [t, p, p, p, p, null]);
+    };
+    market.yahoo = () => [];
+    await candles.sync();
+    expect([...told(), candles.rows(key, '1h')]).toEqual([1150, [], []]);
+
+    vi.setSystemTime(split + 15 * 3_600_000);
+    let whenAsked: unknown;
+    market.yahoo = () => {
+      whenAsked = told();
+      return Object.assign([], { splits: [[split, 10]] });
+    };
+    await candles.sync();
+    expect([whenAsked, told()]).toEqual([
+      [1150, []],
+      [115, [[split, 10]]],
+    ]);
+  });
+
   it('lets a chart that is loading go first', async () => {
     const chart = candles.fg(
       new Promise((done) => {

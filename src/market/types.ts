@@ -104,6 +104,8 @@ export interface Instrument {
   type?: string;
   /** The asset's own currency. */
   cur?: string;
+  /** Nobody looks at its shorter candles. */
+  daysOnly?: true;
   /** The feed that its candles came from: a TradingView ticker, or "YF:" and a Yahoo symbol. */
   via?: string;
   /** "aggregate" while the average stands in for an exchange that refuses this place. */

@@ -9,7 +9,7 @@ import { joined } from './account/joined';
 import { FEE, FEES, LEVERAGES } from './account/record';
 import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
-import { check, feed, watch } from './demo/feed';
+import { check, feed, shares, watch } from './demo/feed';
 import { livePrice } from './demo/prices';
 import { panel } from './panel/panel';
 import { tradeSheet } from './panel/trade-sheet';
@@ -33,6 +33,7 @@ export const paper = {
   feed,
   check,
   watch,
+  shares,
   fillText,
   lines,
   panel,
@@ -49,3 +50,5 @@ for (const event of ['live', 'quotes'] as const)
     watch();
     check();
   });
+// What became of a share that had jumped.
+QZ.on('candles', check);

@@ -77,6 +77,16 @@ export function instruments(): Instrument[] {
   return [...byKey.values()];
 }
 
+/** Beside these, the shares that are only traded in demo: without their splits a position would seem to lose its worth. */
+export function kept(): Instrument[] {
+  const shown = instruments();
+  const known = new Set(shown.map(({ key }) => key));
+  const traded = (QZ.paper?.shares() ?? []).map((sym) =>
+    keyed({ src: TRADINGVIEW, sym, name: sym, yf: yahooSymbol(sym), alt: [], daysOnly: true }),
+  );
+  return [...shown, ...traded.filter(({ key }) => !known.has(key))];
+}
+
 /** The record of a source and its symbol, with all that the archive knows of it. */
 export function instrument(src: string, sym: string): Instrument {
   const wanted = keyed({ src, sym, yf: src === TRADINGVIEW ? yahooSymbol(sym) : null, alt: [] });

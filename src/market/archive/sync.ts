@@ -9,7 +9,7 @@ import { archive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE } from '../exchanges/exchanges';
 import { calm } from '../asking/foreground';
-import { feedOf, instruments, isTradingView } from './instruments';
+import { feedOf, isTradingView, kept } from './instruments';
 import { failed, pool } from '../asking/pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Split } from '../types';
@@ -74,6 +74,7 @@ function endedSince(series: Series, tf: BaseTimeframe, now: number): boolean {
 }
 
 function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, away: boolean): Job | null {
+  if (inst.daysOnly && tf !== '1D') return null;
   const known = archive.series(inst.key, tf);
   const fresh = known.volumeV === 1 && !longAgo(known.sync, interval(inst, tf) - EARLY);
   if (fresh && !every && !(away && endedSince(known, tf, now))) return null;
@@ -141,18 +142,19 @@ function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): 
   return [...new Map([...known, ...more])].toSorted(([a], [b]) => a - b);
 }
 
-/** A series in old units is loaded anew, and dropped once the new one is there. */
+/**
+ * A series in old units is loaded anew, and dropped once the new one is there. Its splits come at the same moment: without
+ * them, new units would say that the price has fallen.
+ */
 async function pullShare({ inst, tf, from, to }: Job): Promise<Rows> {
   let rows = await tvRows(inst, tf, from, to);
-  if (isSplitSince(inst, tf, rows)) {
-    rows = await tvRows(inst, tf, to - KEEP[tf], to);
-    archive.drop(inst.key, tf);
-  }
+  const isOld = isSplitSince(inst, tf, rows);
+  if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
+  const known = isOld ? undefined : archive.series(inst.key, tf).splits;
+  const told = tf !== '1D' || known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
+  if (isOld) archive.drop(inst.key, tf);
   archive.merge(inst.key, tf, rows);
-  if (tf !== '1D') return rows;
-  const known = archive.series(inst.key, tf).splits;
-  const told = known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
-  if (known || told) archive.series(inst.key, tf).splits = joinSplits(known, told);
+  if (tf === '1D' && (known || told)) archive.series(inst.key, tf).splits = joinSplits(known, told);
   return rows;
 }
 
@@ -286,7 +288,7 @@ export interface SyncOptions {
 export function sync({ force = false, only }: SyncOptions = {}): Promise<number> {
   if (running) return running;
   const now = Date.now();
-  const list = instruments().filter(({ key }) => !only || key === only);
+  const list = kept().filter(({ key }) => !only || key === only);
   const jobs = plan(list, now, force, Boolean(only));
   if (!only) lastRun = now;
   // Before the diary is open, nothing tells what is held.

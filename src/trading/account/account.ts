@@ -20,6 +20,7 @@ import {
   positions,
   positive,
 } from './record';
+import { isMissed, putSplit, splitNote } from './splits';
 import { type Outcome, type Stretch, tick } from './tick';
 import { unpaidText } from './texts';
 import type * as Paper from './types';
@@ -167,6 +168,7 @@ export class Account {
     Object.assign(this.d, anew);
     delete this.d.earlier;
     delete this.d.taken;
+    delete this.d.splits;
     if (deposit > 0) noteMove(this.d, 'fund', deposit);
     this.changed('reset');
   }
@@ -227,6 +229,13 @@ export class Account {
     const made = closeWhole(this.d, key, position, { price, at: moment(t) });
     this.changed('fill');
     return made;
+  }
+
+  /** Those of a share, by their days, the oldest first. Answers whether one was news. */
+  split(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
+    const missed = splits.map((split) => splitNote(key, split)).filter((split) => isMissed(this.d, split));
+    for (const split of missed) putSplit(this.d, split);
+    return missed.length > 0 && this.told('modify').ok;
   }
 
   /** `hi` and `lo`: the extremes since the tick before. Orders and positions newer than `quotedAt` are left alone. */

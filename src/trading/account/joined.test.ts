@@ -6,7 +6,7 @@ import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
 import { joined } from './joined';
 import { repaired } from './repair';
-import { steps } from './steps';
+import { split, steps } from './steps';
 import type { PaperRecord } from './types';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -39,7 +39,7 @@ const positions = (d: PaperRecord | null): string[] =>
 const held = (d: PaperRecord | null): number | undefined => d?.pos[KEY]?.qty;
 
 test('whatever two devices did, the joined account adds up, and no trade by hand is gone', () => {
-  const acts = fc.array(steps, { maxLength: 15 });
+  const acts = fc.array(fc.oneof({ weight: 12, arbitrary: steps }, split), { maxLength: 15 });
   fc.assert(
     fc.property(acts, acts, acts, (before, here, there) => {
       const base = funded(2000, { fee: 0.1, lev: 10 });

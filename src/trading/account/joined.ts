@@ -7,6 +7,7 @@ import { isRecord } from '../../foundation/untrusted';
 import { fill, MAX_FILLS } from './fill';
 import { closingSide, MAX_MOVES, moveMoney, positionOf } from './record';
 import { repaired } from './repair';
+import { alignUnits } from './splits';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
 type Events = readonly { id: string; at: number }[];
@@ -134,6 +135,7 @@ export function joined(agreed: unknown, last: unknown, other: unknown): PaperRec
   const isFollowed = (now: PaperRecord): boolean =>
     Boolean(now.funded) && !isReset(base, now) && (base.funded || hasFirstDeposit(now));
   if (!isRecord(agreed) || !isFollowed(one) || !isFollowed(two)) return null;
+  alignUnits([base, one, two]);
   const start = [one, two].find((now) => isCleared(base, now)) ?? base;
   return new Joining(base, deepCopy(start)).run(one, two);
 }

@@ -80,6 +80,11 @@ function totals(entry: Loose): boolean {
   return positive(entry['trades']) && finite(entry['fees']);
 }
 
+function split(entry: Loose): boolean {
+  numbers(entry, 'at ratio');
+  return typeof entry['key'] === 'string' && finite(entry['at']) && positive(entry['ratio']);
+}
+
 function sound(list: unknown, mend: (entry: Loose) => boolean): unknown[] {
   return Array.isArray(list) ? list.filter((entry) => isRecord(entry) && mend(entry)) : [];
 }
@@ -110,6 +115,7 @@ export function repaired(stored: unknown): PaperRecord {
   stored['orders'] = sound(orders, order);
   stored['fills'] = sound(stored['fills'], fill);
   if ('moves' in stored) stored['moves'] = sound(stored['moves'], move);
+  if ('splits' in stored) stored['splits'] = sound(stored['splits'], split);
   if (!isRecord(earlier) || !totals(earlier)) delete stored['earlier'];
   leverage(stored);
   stored['start'] ??= stored['cash'];

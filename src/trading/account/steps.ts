@@ -1,5 +1,6 @@
 /** For tests: all that a person and the market do to a paper account, with odd values among the usual ones. */
 import * as fc from 'fast-check';
+import { HOUR } from '../../foundation/time/durations';
 import type { Account } from './account';
 import { FEES, LEVERAGES } from './record';
 
@@ -44,4 +45,9 @@ export const steps = fc.oneof(
     account.setMargin(lev, mode),
   ),
   step({ fee: fc.constantFrom(...FEES) }, (account, { fee }) => account.setFee(fee)),
+);
+
+/** From its moment on, which has to be one of its own. */
+export const split = step({ key, ratio: fc.constantFrom(0.1, 1.5, 4) }, (account, { key, ratio }) =>
+  account.split(key, [[Date.now() + 2 * HOUR, ratio]]),
 );

@@ -86,6 +86,14 @@ export interface Totals {
   fees: number;
 }
 
+/** One share became so many. */
+export interface SplitNote {
+  key: string;
+  /** What was made before counted in the old units. */
+  at: number;
+  ratio: number;
+}
+
 export interface PaperRecord {
   /** All that was paid in, less all that was taken out. */
   start: number;
@@ -108,6 +116,8 @@ export interface PaperRecord {
   byHand?: number;
   /** Of the fills that are no longer kept. */
   earlier?: Totals;
+  /** Those that all of the record counts with. */
+  splits?: SplitNote[];
 }
 
 export interface OrderRequest {

@@ -20,7 +20,7 @@ async function opened() {
     app.quotes[KEY] = { p, ts: Date.now() };
     QZ.emit('quotes');
   };
-  return { app, paper, leads, quote, settings: engine.get()?.settings };
+  return { app, QZ, paper, leads, quote, settings: engine.get()?.settings };
 }
 
 test('a quote from before an order or a position does nothing to it', async () => {
@@ -127,6 +127,41 @@ test('a session begins as the last one was set', async () => {
   paper.session(5000).setMargin(10, 'cross');
   expect(paper.session().d).toMatchObject({ cash: 5000, lev: 10, mode: 'cross', moves: [{ kind: 'fund', v: 5000 }] });
   expect(paper.session(0).d).toMatchObject({ funded: false, lev: 10 });
+});
+
+const day = (n: number, hour = 0): number => Date.UTC(2026, 2, n, hour);
+
+test.each([
+  ['split', 'nothing happens', 100, [[day(4), 10] as const], { qty: 5, avg: 100 }, 0],
+  ['fallen', 'the stop loss fills', 100, [], { qty: 0 }, 1],
+])('when a share costs a tenth in the morning since it has %s, %s', async (_, __, close, splits, position, fills) => {
+  const { app, QZ, paper } = await opened();
+  const { archive } = await import('../../market/archive/device-archive');
+  const { candles } = await import('../../market/candles');
+  const key = 'tv:NASDAQ:AAPL';
+  const quote = (p: number): void => {
+    Object.assign(app.tvq, { 'NASDAQ:AAPL': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } });
+    QZ.emit('quotes');
+  };
+  const store = (n: number, p: number): void => {
+    archive.merge(key, '1D', [[day(n), p, p, p, p, 1]]);
+    Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: n > 3 ? splits : [] });
+  };
+  const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
+  vi.setSystemTime(day(3, 15));
+  store(3, 1000);
+  quote(1000);
+  trade(paper.demo(), 'buy', 0.5, 1000, { key, sl: 900 });
+  expect(paper.shares()).toEqual(['NASDAQ:AAPL']);
+
+  vi.setSystemTime(day(4, 15));
+  quote(100);
+  expect([paper.demo().d.fills.length, paper.livePrice(key)]).toEqual([1, null]);
+  expect(sync).toHaveBeenCalledWith({ only: key, force: true });
+  store(4, close);
+  QZ.emit('candles');
+  expect(paper.demo().d.pos[key]).toMatchObject(position);
+  expect([paper.demo().d.fills.length - 1, paper.livePrice(key)]).toEqual([fills, 100]);
 });
 
 const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } }) as never;

@@ -10,7 +10,8 @@ import type { Deal } from '../account/amounts';
 import { positive } from '../account/record';
 import type { OrderRequest, Price, Result, Side } from '../account/types';
 import { askAnew, isPolled } from './polled-prices';
-import { livePrice, quoteOf, splitKey } from './prices';
+import { livePrice, quoteOf, splitKey, toldPrice } from './prices';
+import { isDoubted, untilCountsAlike } from './share-units';
 
 export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
@@ -33,7 +34,8 @@ export class Desk {
 
   get price(): number | null {
     const price = this.context.price?.();
-    return positive(price) ? price : null;
+    const isStrange = this.account.kind === 'demo' && isDoubted(this.key);
+    return positive(price) && !isStrange ? price : null;
   }
 
   /** The price to trade at. */
@@ -78,13 +80,19 @@ export class Desk {
     return { account: this.account, key: this.key, priceOf: this.priceOf, price, side };
   }
 
+  private async isToldAnew(key: string): Promise<boolean> {
+    if (!(await askAnew(key))) return false;
+    const told = toldPrice(key);
+    return !told || untilCountsAlike(this.account, key, told.p);
+  }
+
   /** Has something traded at the price of this moment: at once, or when it has been asked for. A press meanwhile is the same one. */
   async trade(key: string, act: () => void): Promise<void> {
     const { account } = this;
     if (account.kind === 'replay' || !isPolled(key)) return act();
     if (this.asking) return;
     this.asking = true;
-    const answered = await askAnew(key).catch(() => false);
+    const answered = await this.isToldAnew(key).catch(() => false);
     this.asking = false;
     // A replay may have begun on the chart.
     if (this.account !== account) return;

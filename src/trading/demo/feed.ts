@@ -7,7 +7,8 @@ import { ex } from '../../market/ex';
 import { positive } from '../account/record';
 import type { Price } from '../account/types';
 import { demo } from './accounts';
-import { quoteOf, splitKey } from './prices';
+import { splitKey, toldPrice } from './prices';
+import { countsAlike } from './share-units';
 import { toastDone, toastFill } from './toasts';
 
 const TOAST_MS = 4000;
@@ -22,10 +23,19 @@ function traded(): Set<string> {
   return new Set([...account.openOrders().map(({ key }) => key), ...account.positions().map(([key]) => key)]);
 }
 
+/** Those that the archive is to keep for their splits, by their tickers. */
+export function shares(): string[] {
+  return [...traded()].flatMap((key) => {
+    const [source, symbol] = splitKey(key) ?? [];
+    return source === 'tv' && symbol ? [symbol] : [];
+  });
+}
+
 function pass(key: string, price: number, quotedAt?: number): void {
   // Every tab sees the same prices, and each would fill the same order.
   if (!leads() || !mayActByItself()) return;
   const account = demo();
+  if (!countsAlike(account, key, price)) return;
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) toastFill(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) toastDone(account, text, 'err', TOAST_MS);
@@ -39,7 +49,7 @@ export function feed(key: string, price: Price, quotedAt?: number): void {
 /** Again what it was told last: its orders may be another tab's, or have come with the cloud copy. */
 export function check(): void {
   for (const key of traded()) {
-    const quote = quoteOf(key);
+    const quote = toldPrice(key);
     if (quote) pass(key, quote.p, quote.ts);
   }
 }

@@ -3,16 +3,22 @@ import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
 import { runningPrice } from '../../market/ticks/running-price';
+import { isDoubted } from './share-units';
 
 export function splitKey(key: string): [source: string, symbol: string] | null {
   const colon = key.indexOf(':');
   return colon > 0 ? [key.slice(0, colon), key.slice(colon + 1)] : null;
 }
 
-/** What the demo account was told last. */
-export function quoteOf(key: string): TimedPrice | null {
+/** What everybody was told last. */
+export function toldPrice(key: string): TimedPrice | null {
   const parts = splitKey(key);
   return parts && runningPrice(candles.instrument(...parts)).now;
+}
+
+/** What it says of the demo account's positions; nothing while their units may be others. */
+export function quoteOf(key: string): TimedPrice | null {
+  return isDoubted(key) ? null : toldPrice(key);
 }
 
 export function livePrice(key: string): number | null {

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deepCopy } from '../../foundation/helpers';
+import { DAY, HOUR } from '../../foundation/time/durations';
+import { Account } from './account';
+import { funded, KEY, trade } from './fixture';
+import { joined } from './joined';
+import type { PaperRecord } from './types';
+
+const DAY_OF_SPLIT = Date.UTC(2026, 2, 4);
+const SPLIT = [[DAY_OF_SPLIT, 10]] as const;
+
+beforeEach(() => void vi.useFakeTimers({ now: DAY_OF_SPLIT - DAY }));
+afterEach(() => void vi.useRealTimers());
+
+/** Two shares at 1000 $ with a stop and a take profit, and an order for a third, the day before each becomes ten. */
+function held(): Account {
+  const account = funded(10_000, { lev: 2 });
+  trade(account, 'buy', 2, 1000, { sl: 900, tp: 1200 });
+  trade(account, 'buy', 1, 1000, { type: 'limit', price: 950, sl: 800 });
+  vi.setSystemTime(DAY_OF_SPLIT + 15 * HOUR);
+  return account;
+}
+
+const told = ({ pos, orders, cash }: PaperRecord) => ({
+  held: [pos[KEY]?.qty, pos[KEY]?.avg],
+  orders: orders.flatMap(({ status, qty, price, sl }) => (status === 'open' ? [[qty, price, sl ?? 0]] : [])),
+  cash,
+});
+
+test('a position, its limits and the waiting orders count in the new units, and nobody wins or loses by that', () => {
+  const account = held();
+  const [before, liquidation] = [account.summary(() => 1000), account.liqPrice(KEY) ?? 0];
+  expect([account.split(KEY, SPLIT), account.split(KEY, SPLIT)]).toEqual([true, false]);
+  expect(told(account.d)).toEqual({
+    held: [20, 100],
+    orders: [
+      [20, 120, 0],
+      [20, 90, 0],
+      [10, 95, 80],
+    ],
+    cash: 10_000,
+  });
+  expect(account.summary(() => 100)).toEqual(before);
+  expect(account.liqPrice(KEY)).toBeCloseTo(liquidation / 10, 9);
+  expect(account.tick(KEY, 99)).toEqual([]);
+  expect(account.tick(KEY, 90)).toMatchObject([
+    { type: 'stop', qty: 20, pnl: -200 },
+    { type: 'limit', qty: 10, pnl: 0 },
+  ]);
+});
+
+test('what was bought in new units before the split was heard of stays as it is', () => {
+  const account = held();
+  trade(account, 'buy', 5, 100);
+  account.split(KEY, SPLIT);
+  expect(told(account.d).held).toEqual([25, 100]);
+});
+
+test.each([
+  ['one of them', [true, false]],
+  ['both', [true, true]],
+])('of two devices %s has heard of it: the joined account knows it once', (_, heard) => {
+  const base = held();
+  const [one, other] = heard.map((knows, i) => {
+    const account = new Account(deepCopy(base.d));
+    if (knows) account.split(KEY, SPLIT);
+    vi.advanceTimersByTime(1000);
+    trade(account, 'buy', 1 + i, 2, { key: 'aggregate:XRPUSDT' });
+    return account.d;
+  });
+  for (const d of [joined(base.d, one, other), joined(base.d, other, one)]) {
+    const account = new Account(d ?? base.d);
+    account.split(KEY, SPLIT);
+    expect(told(account.d)).toMatchObject({
+      held: [20, 100],
+      orders: [
+        [20, 120, 0],
+        [20, 90, 0],
+        [10, 95, 80],
+      ],
+    });
+    expect(account.position('aggregate:XRPUSDT')?.qty).toBe(3);
+  }
+});

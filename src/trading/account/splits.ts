@@ -1,0 +1,71 @@
+/** A share was split: of each unit came several, worth as much together. Nobody has won or lost by that. */
+import { sum } from '../../foundation/lists';
+import { HOUR } from '../../foundation/time/durations';
+import { round8, significant, signOf } from './record';
+import type { Order, PaperRecord, SplitNote } from './types';
+
+/** Before midnight in Greenwich, between the last trade in New York and the first one in Sydney. */
+const EVE = 2 * HOUR;
+
+/** `day`: the first one in new units, as its midnight in UTC. */
+export function splitNote(key: string, [day, ratio]: readonly [day: number, ratio: number]): SplitNote {
+  return { key, at: day - EVE, ratio };
+}
+
+function isNoted(d: PaperRecord, { key, at }: SplitNote): boolean {
+  return Boolean(d.splits?.some((known) => known.key === key && known.at === at));
+}
+
+/** Of a position, the units that were held at the split: what was bought since counts in new ones. */
+function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number {
+  const { qty = 0, at: last = 0 } = pos[key] ?? {};
+  const units = Math.abs(qty);
+  if (last < at) return units;
+  const since = fills.filter((made) => made.key === key && made.at >= at && signOf(made.side) === Math.sign(qty));
+  return Math.max(0, round8(units - sum(since, (made) => made.qty)));
+}
+
+/** Whether anything in the record comes from before a split that it doesn't know. */
+export function isMissed(d: PaperRecord, split: SplitNote): boolean {
+  if (isNoted(d, split)) return false;
+  const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;
+  return heldBefore(d, split) > 0 || d.orders.some(isOlder) || d.fills.some(isOlder);
+}
+
+function splitOrder(order: Order, { at, ratio }: SplitNote): void {
+  const inNew = (price: number): number => significant(price / ratio, 12);
+  order.qty = round8(order.qty * ratio);
+  if (order.price && (order.movedAt ?? 0) < at) order.price = inNew(order.price);
+  if (order.tp) order.tp = inNew(order.tp);
+  if (order.sl) order.sl = inNew(order.sl);
+  if (order.fillPrice && (order.filledAt ?? 0) < at) order.fillPrice = inNew(order.fillPrice);
+  // Its line stands where it was drawn, which is another price now.
+  delete order.draw;
+}
+
+/** Once for each split, however often it is told and in whatever order. */
+export function putSplit(d: PaperRecord, split: SplitNote): void {
+  if (isNoted(d, split)) return;
+  const { key, at, ratio } = split;
+  const position = d.pos[key];
+  const before = heldBefore(d, split);
+  if (position && before > 0) {
+    const units = Math.abs(position.qty);
+    const now = round8(units + before * (ratio - 1));
+    position.avg = (position.avg * units) / now;
+    position.qty = Math.sign(position.qty) * now;
+  }
+  for (const order of d.orders) if (order.key === key && order.at < at) splitOrder(order, split);
+  for (const made of d.fills) {
+    if (made.key !== key || made.at >= at) continue;
+    made.qty = round8(made.qty * ratio);
+    made.price = significant(made.price / ratio, 12);
+  }
+  d.splits = [...(d.splits ?? []), { ...split }];
+}
+
+/** Records of one account, some of which may not know yet what the others do: they all count in the same units then. */
+export function alignUnits(records: readonly PaperRecord[]): void {
+  const known = records.flatMap(({ splits = [] }) => splits).toSorted((a, b) => a.at - b.at);
+  for (const d of records) for (const split of known) putSplit(d, split);
+}
