@@ -1,7 +1,9 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
+import { openBook } from '../../diary/opening/open';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { dayNow, isoDate } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
@@ -48,6 +50,12 @@ function forgetPrices(): void {
   for (const id of Object.keys(state.prices)) delete state.prices[id];
 }
 
+/** A day has closed since, and tells better: else what came in all the days between would be taken back today. */
+function isOutlived(id: string, { ts = 0 }: PriceEntry): boolean {
+  const close = longAgo(ts, LATE) ? openBook().index.lastClose(id) : null;
+  return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
+}
+
 /** Another diary has opened: prices go by asset id, and the same id may be another instrument there. */
 export function forgetLive(): void {
   forgetPrices();
@@ -72,6 +80,10 @@ export function mapPrices(): void {
     const known = state.prices[asset.id];
     const price = assetPrice(asset, known);
     if (!price) continue;
+    if (isOutlived(asset.id, price)) {
+      delete state.prices[asset.id];
+      continue;
+    }
     if (known?.late && known.ts === price.ts) price.late = true;
     state.prices[asset.id] = price;
   }

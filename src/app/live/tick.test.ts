@@ -122,6 +122,19 @@ it('asks for the shares at once after hours away', async () => {
   expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
 });
 
+it('holds what closed days tell of a share against its old quote while its source is silent', async () => {
+  const doc = diary({ ops: [op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const { app, engine } = await startApp(doc);
+  await app.tick(true);
+  const { tv } = await import('../../market/shares/tv');
+  vi.mocked(tv.quotes).mockResolvedValue({});
+  vi.setSystemTime(NOON + 48 * 60 * MINUTE);
+  for (const [day, p] of Object.entries({ '2024-03-06': 204, '2024-03-07': 230 })) engine.closeDay(day, { AAPL: p });
+  await app.tick(true);
+  expect(app.live).toMatchObject({ usd: 230, pnl: 0, a: { AAPL: { p: 230, live: false } } });
+});
+
 it('counts the day from an archived close only when it was stored after its day', async () => {
   vi.stubEnv('TZ', 'UTC');
   const midnight = Date.UTC(2024, 2, 6);
