@@ -26,7 +26,7 @@ export const SERVER = 'https://jovimar.test';
 /** Each is a variable of the app's own: it can't reach the process's. */
 export const NAMES = (
   'globalThis window self document navigator location history screen performance console crypto ' +
-  'localStorage sessionStorage indexedDB BroadcastChannel WebSocket fetch Worker Image Date Math ' +
+  'localStorage sessionStorage indexedDB BroadcastChannel WebSocket fetch Response Worker Image Date Math ' +
   'setTimeout clearTimeout setInterval clearInterval requestAnimationFrame cancelAnimationFrame ' +
   'addEventListener removeEventListener matchMedia getComputedStyle MutationObserver ResizeObserver IntersectionObserver'
 ).split(' ');
@@ -82,6 +82,11 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     sessionStorage: new Shelf().asStorage(),
     indexedDB: page.database.asFactory(),
     fetch: line.fetch,
+    Response: class extends Response {
+      override arrayBuffer(): Promise<ArrayBuffer> {
+        return clock.awaits(super.arrayBuffer());
+      }
+    },
     Date: datesOf(clock),
     Math: Object.create(Math, { random: { value: page.chance } }) as object,
     QZ_SERVER_BASE: SERVER,

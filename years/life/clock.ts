@@ -24,8 +24,10 @@ const SECOND = 1000;
 const LONGEST = 600 * SECOND;
 
 export class Clock {
-  /** Real work that answers outside this clock, such as cryptography. */
-  outside = 0;
+  /** What the databases, and the app's real server, do in the next turns of the process. */
+  turns = 0;
+  /** Real work that answers whenever it likes, such as cryptography. */
+  private readonly works: { ended: Promise<unknown>; tell: () => void }[] = [];
   private timers: Timer[] = [];
   private ids = 0;
 
@@ -48,16 +50,23 @@ export class Clock {
     this.timers = this.timers.filter((timer) => timer.of !== of);
   }
 
-  /** No time passes before the work is done. */
+  /** No time passes before the work is done. However long each takes, answers come in the order of the questions. */
   async awaits<Result>(work: Promise<Result>): Promise<Result> {
-    this.outside++;
-    return work.finally(() => void this.outside--);
+    const ended = work.catch(() => null);
+    await new Promise<void>((tell) => void this.works.push({ ended, tell }));
+    return work;
   }
 
   /** Whatever needs no time is done. */
   async settled(): Promise<void> {
-    await macrotask();
-    while (this.outside > 0) await macrotask();
+    for (;;) {
+      do await macrotask();
+      while (this.turns > 0);
+      const next = this.works.shift();
+      if (!next) return;
+      await next.ended;
+      next.tell();
+    }
   }
 
   /** Lets as much time pass as the work needs. */

@@ -1,4 +1,7 @@
 /** While a life is played the whole process lives in it: the app's real server and the devices' databases as well. */
+import crypto from 'node:crypto';
+import { syncBuiltinESMExports } from 'node:module';
+import { Chance } from './chance';
 import type { Clock } from './clock';
 
 /** The dates of a clock. */
@@ -13,20 +16,38 @@ export function datesOf(clock: Pick<Clock, 'now'>): DateConstructor {
   } as unknown as DateConstructor;
 }
 
-/** Answers what gives the process its own time back. */
-export function livesBy(clock: Clock): () => void {
+type Secrets = Record<'randomBytes' | 'randomInt', unknown>;
+
+/** The server's ids and secrets come by a seed, like all else. */
+function secretsBy(chance: Chance): Secrets {
+  return {
+    randomBytes: (count: number) => Buffer.from(Array.from({ length: count }, () => chance.whole(0, 255))),
+    randomInt: (end: number) => chance.whole(0, end - 1),
+  };
+}
+
+function makeSecretsBy(secrets: Secrets): void {
+  Object.assign(crypto, secrets);
+  syncBuiltinESMExports();
+}
+
+/** Answers what gives the process its own time and chance back. */
+export function livesBy(clock: Clock, seed: number): () => void {
   const { Date: date, setImmediate: immediately } = globalThis;
   const awaited = (run: (...given: unknown[]) => void, ...given: unknown[]): NodeJS.Immediate => {
-    clock.outside++;
+    clock.turns++;
     return immediately(() => {
-      clock.outside--;
+      clock.turns--;
       run(...given);
     });
   };
+  const { randomBytes, randomInt } = crypto;
   const zone = process.env['TZ'];
+  makeSecretsBy(secretsBy(new Chance(seed)));
   globalThis.Date = datesOf(clock);
   globalThis.setImmediate = awaited as typeof setImmediate;
   return () => {
+    makeSecretsBy({ randomBytes, randomInt });
     Object.assign(globalThis, { Date: date, setImmediate: immediately });
     if (zone === undefined) delete process.env['TZ'];
     else process.env['TZ'] = zone;

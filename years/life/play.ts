@@ -27,7 +27,7 @@ export interface Played {
 
 export async function play(life: Life, measure: Measure): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
-  const wakeUp = livesBy(clock);
+  const wakeUp = livesBy(clock, life.seed);
   let accounts: Accounts | null = null;
   try {
     if (life.devices > 1) accounts = await Accounts.open();
