@@ -8,6 +8,9 @@ interface Looker {
   online: boolean;
 }
 
+/** The app asks every few seconds, and a market can jump between. */
+const HEARD_SECONDS = [0, 3, 6, 9];
+
 export class Market {
   private readonly zones = new Set<string>();
   private readonly heard = new Map<string, { by: Looker; rate: number }[]>();
@@ -56,7 +59,7 @@ export class Market {
   /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */
   prices(asset: string, day: string): number[] {
     const now = this.now();
-    if (day === dayOf(now)) return [priceAt(asset, now)];
+    if (day === dayOf(now)) return HEARD_SECONDS.map((ago) => priceAt(asset, now - ago * 1000));
     const ends = endsOf(day, this.zones);
     return this.roubles(day).flatMap((roubles) => ends.map((end) => closeOn(asset, day, end, roubles)));
   }
