@@ -9,6 +9,8 @@ export default {
   'Введите сумму больше нуля': 'Enter an amount above zero',
   'Открытых позиций нет': 'No open positions',
   'Нет текущей цены': 'No current price',
+  '{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.':
+    '{t} no longer has a price to trade at. The last known one is {p}, from {d}.',
   'Сначала укажите депозит': 'Set a balance first',
   'Можно вывести не больше свободных средств: {v}': 'You can withdraw only the free funds: {v}',
   'Не удалось выставить ордер': 'Couldn’t place the order',

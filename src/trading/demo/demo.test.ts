@@ -2,10 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { startApp } from '../../app/fixture';
 import { diary } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { KEY, trade } from '../account/fixture';
 
 vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), hint: vi.fn<() => void>() }));
+
+vi.mock('../../foundation/ui/sheets/dialogs', () => ({ askToConfirm: vi.fn<() => Promise<boolean>>() }));
 
 afterEach(() => vi.useRealTimers());
 
@@ -162,6 +165,32 @@ test.each([
   QZ.emit('candles');
   expect(paper.demo().d.pos[key]).toMatchObject(position);
   expect([paper.demo().d.fills.length - 1, paper.livePrice(key)]).toEqual([fills, 100]);
+});
+
+test.each([
+  ['no exchange trades it any more', [null], ['okx'], [97]],
+  ['one still quotes it', [null, 3], [], []],
+  ['most exchanges are silent', [], ['binance', 'okx', 'bybit', 'gate', 'htx'], []],
+])('a position whose prices have stopped, where %s', async (_, prices, failures, closedAt) => {
+  const { app, paper, quote } = await opened();
+  const { store } = await import('../../foundation/store');
+  const { ex } = await import('../../market/ex');
+  const { Desk } = await import('./desk');
+  const kept = new Map<string, unknown>();
+  vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean(kept.set(name, value)));
+  vi.mocked(store.loadAux).mockImplementation((name) => (kept.get(name) ?? null) as never);
+  vi.spyOn(ex, 'listings').mockResolvedValue({ listings: prices.map((p) => ({ p })), failures } as never);
+  vi.mocked(askToConfirm).mockReset().mockResolvedValue(true);
+  trade(paper.demo(), 'buy', 1, 100, { title: 'XEM' });
+  quote(97);
+  vi.advanceTimersByTime(3 * HOUR);
+  delete app.quotes[KEY];
+  const desk = new Desk({ account: paper.demo, key: () => 'aggregate:ETHUSDT', title: () => 'ETH' });
+  await desk.close(KEY, () => {});
+  await vi.advanceTimersByTimeAsync(0);
+  expect(paper.demo().d.fills.flatMap(({ side, price }) => (side === 'sell' ? [price] : []))).toEqual(closedAt);
+  const asked = expect.stringMatching(/^XEM: цены.* больше нет.* 97,00\s\$, /);
+  expect(vi.mocked(askToConfirm).mock.calls.map(([, text]) => text)).toEqual(closedAt.map(() => asked));
 });
 
 const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } }) as never;

@@ -4,14 +4,19 @@ import type { TradeContext } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
 import { usdText } from '../../foundation/text/money';
 import { fmtPrice } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoDate } from '../../foundation/time/days';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import type { Account } from '../account/account';
 import type { Deal } from '../account/amounts';
 import { positive } from '../account/record';
 import type { OrderRequest, Price, Result, Side } from '../account/types';
 import { askAnew, isPolled } from './polled-prices';
+import { lastPrice } from './last-price';
 import { livePrice, quoteOf, splitKey, toldPrice } from './prices';
 import { isDoubted, untilCountsAlike } from './share-units';
+import { toastClosing } from './toasts';
 
 export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
@@ -87,7 +92,7 @@ export class Desk {
   }
 
   /** Has something traded at the price of this moment: at once, or when it has been asked for. A press meanwhile is the same one. */
-  async trade(key: string, act: () => void): Promise<void> {
+  async trade(key: string, act: () => void, refuse = (): void => toast(T('Нет текущей цены'), 'err')): Promise<void> {
     const { account } = this;
     if (account.kind === 'replay' || !isPolled(key)) return act();
     if (this.asking) return;
@@ -97,7 +102,25 @@ export class Desk {
     // A replay may have begun on the chart.
     if (this.account !== account) return;
     if (answered) act();
-    else toast(T('Нет текущей цены'), 'err');
+    else refuse();
+  }
+
+  /** Where nobody quotes the thing any more, the person may take its last price. */
+  async close(key: string, changed: () => void): Promise<void> {
+    const { account } = this;
+    const closeAt = (price: Price): void => {
+      toastClosing(account, account.close(key, price, this.time));
+      changed();
+    };
+    const unquoted = async (): Promise<void> => {
+      const last = account.kind === 'demo' ? await lastPrice(account, key).catch(() => null) : null;
+      const t = account.position(key)?.title || key;
+      const told = last && { t, p: this.fmtOf(key, last.p), d: fmtDate(isoDate(new Date(last.ts))) };
+      const text =
+        told && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', told);
+      if (!text || (await askToConfirm(T('Закрыть позицию'), text, T('Закрыть')))) closeAt(this.mktOf(key) ?? last?.p);
+    };
+    await this.trade(key, () => (this.mktOf(key) ? closeAt(this.mktOf(key)) : void unquoted()), unquoted);
   }
 
   send(wish: Wish): Result {

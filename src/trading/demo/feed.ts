@@ -7,6 +7,7 @@ import { ex } from '../../market/ex';
 import { positive } from '../account/record';
 import type { Price } from '../account/types';
 import { demo } from './accounts';
+import { remember } from './last-price';
 import { splitKey, toldPrice } from './prices';
 import { countsAlike } from './share-units';
 import { toastDone, toastFill } from './toasts';
@@ -36,6 +37,7 @@ function pass(key: string, price: number, quotedAt?: number): void {
   if (!leads() || !mayActByItself()) return;
   const account = demo();
   if (!countsAlike(account, key, price)) return;
+  if (account.position(key)) remember(key, price);
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) toastFill(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) toastDone(account, text, 'err', TOAST_MS);

@@ -45,7 +45,7 @@ function hasJumped(key: string, price: number): boolean {
 }
 
 /** Nobody has told the splits, and the last trade's price is none of its day any more. */
-function isInOldUnits({ d }: Account, key: string): boolean {
+export function isInOldUnits({ d }: Account, key: string): boolean {
   const made = d.fills.find((fill) => fill.key === key);
   if (!made || archive.series(key, '1D').splits) return false;
   const day = archive.rows(key, '1D', made.at - CLOSURE, made.at + 2 * HOUR).at(-1);

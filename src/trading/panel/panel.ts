@@ -12,7 +12,7 @@ import { positive } from '../account/record';
 import type { Result, Side } from '../account/types';
 import { Desk } from '../demo/desk';
 import { FollowedPrices } from '../demo/prices';
-import { toastClosing, toastDone, toastOrder } from '../demo/toasts';
+import { toastDone, toastOrder } from '../demo/toasts';
 import { depositSheet } from './deposit-sheet';
 import { figures, fundForm, pickers } from './figures';
 import { type Tab, tables } from './tables';
@@ -64,7 +64,7 @@ export class Panel {
       pptab: (tab) => (this.tab = tab as Tab),
       ppchip: (sum) => this.offerDeposit(Number(sum)),
       ppmove: (kind) => depositSheet(desk, kind === 'out', () => this.changed()),
-      ppclose: (key) => this.close(key),
+      ppclose: (key) => void this.desk.close(key, () => this.changed()),
       ppcancel: (id) => this.cancel(id),
       ppreset: () => this.reset(),
       ppexcel: () => saveXlsx(desk.account, desk.priceOf),
@@ -145,14 +145,6 @@ export class Panel {
     haptic();
     menu(button, picker.items, picker.value, (value) => {
       pickers(this.desk.account)[name]?.choose(value);
-      this.changed();
-    });
-  }
-
-  private close(key: string): void {
-    void this.desk.trade(key, () => {
-      const { account, time } = this.desk;
-      toastClosing(account, account.close(key, this.desk.mktOf(key), time));
       this.changed();
     });
   }

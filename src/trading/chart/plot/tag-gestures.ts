@@ -1,7 +1,6 @@
 /** What the pointer does to a tag: it drags an order or a draft, pulls a take profit or stop loss out of the position, or crosses one out. */
 import { clamp } from '../../../foundation/helpers';
 import type { Order, Role } from '../../account/types';
-import { toastClosing } from '../../demo/toasts';
 import { dropOrder } from '../bound-orders';
 import type { Trader } from '../trader';
 import type { PricePick } from './price-pick';
@@ -117,13 +116,9 @@ export class TagGestures {
     haptic();
     const { trader } = this;
     const { account, key, state } = trader;
-    const close = (): void => {
-      toastClosing(account, account.close(key, trader.mkt, trader.time));
-      trader.changed();
-    };
     if (line.field) state[line.field] = '';
     else if (line.order) account.cancel(line.id);
-    else return void trader.trade(key, close);
+    else return void trader.close(key, () => trader.changed());
     if (line.field === 'price') state.type = 'market';
     trader.changed();
   }
