@@ -490,3 +490,15 @@ test('a device that stops again and again in the midst of something loses nothin
     { numRuns: 8 },
   );
 });
+
+test.each([
+  ['that it heard last', {}, 92],
+  ['of the bank that the copy has chosen', { fiats: { RUB: { bank: 7 } } }, 80],
+])('whatever copy takes the diary’s place, a device counts by the rates %s', async (_, settings, rate) => {
+  const app = await start(await three());
+  const copy = structuredClone(app.doc());
+  Object.assign(copy.settings, { fxBest: { at: 5, sell: { rate: 80 } }, ...settings });
+  app.doc().settings.fxBest = { at: 6, sell: { rate: 92 } };
+  await app.pf.restoreSet({ db: copy }, { replace: true, preserveCurrent: true });
+  expect(app.doc().settings.fxBest?.sell?.rate).toBe(rate);
+});

@@ -1,5 +1,6 @@
 /** A set of portfolios comes back from a copy: all of it, or nothing. */
 import { handOnRates } from '../days/seen';
+import { keepLastHeard } from '../document/currencies';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -101,6 +102,7 @@ function planFor(
 ): Plan {
   // The address of the server and this device's id are no part of a copy.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
+  keepLastHeard(open.settings, opening.db.settings);
   // What this device has seen goes on waiting for its days, whoever closes them.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
   else if (!preserveCurrent) handOnRates(open, opening.db);
