@@ -5,7 +5,7 @@ import { Person } from '../person/person';
 import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
-import { EXCHANGERS, spoils, troubled } from '../world/troubles';
+import { tellsRates, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
@@ -78,7 +78,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     await clock.pass(Math.max(0, visit.at - clock.now));
     const taken = await household.take(visit);
     await clock.pass(10_000);
-    market.look(taken, !life.troubles.some((trouble) => spoils(trouble, clock.now, EXCHANGERS)));
+    market.look(taken, tellsRates(life.troubles, clock.now));
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     for (const [turn, act] of visit.acts.entries()) {
       const device = taken[turn % taken.length] as Device;

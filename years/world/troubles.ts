@@ -41,17 +41,22 @@ function half(text: string): string {
   return JSON.stringify(answer);
 }
 
-export const EXCHANGERS = 'https://jovimar.test/v1/fx/rate';
+const EXCHANGERS = 'https://jovimar.test/v1/fx/rate';
 
-export function spoils({ from, to, source }: Trouble, now: number, address: string): boolean {
-  return from <= now && now < to && address.includes(SOURCES[source]);
+function troubleOf(troubles: readonly Trouble[], now: number, address: string): Trouble | undefined {
+  return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
+}
+
+/** A rate is whole or isn't there: only candles come in halves. */
+export function tellsRates(troubles: readonly Trouble[], now: number): boolean {
+  return (troubleOf(troubles, now, EXCHANGERS)?.way ?? 'halves') === 'halves';
 }
 
 /** The same network with its troubles. */
 export function troubled(network: Network, troubles: readonly Trouble[], now: () => number): Network {
   return async (asked) => {
     const address = decodeURIComponent(asked.url);
-    const trouble = troubles.find((one) => spoils(one, now(), address));
+    const trouble = troubleOf(troubles, now(), address);
     if (trouble?.way === 'silent') throw new TypeError('Failed to fetch');
     if (trouble?.way === 'refuses') return { status: 503, text: '{"error":"Unavailable"}' };
     const answer = await network(asked);
