@@ -194,13 +194,21 @@ describe('another timeframe', () => {
     expect([session().playing, toasts]).toEqual([false, ['Симулятор дошёл до последнего бара']]);
   });
 
-  it('has come no further than the present with the week that still runs', async () => {
-    await start(NOW - 20 * HOUR);
-    await turnTo('1W');
-    widget.replayAction('step');
-    await turnTo('1h');
-    expect([session().moment, last()?.t, last()?.c]).toEqual([NOW, NOW - HOUR, widget.tradePrice()]);
-  });
+  it.each(['1h', '1m'] as const)(
+    'has come to the present with the week that still runs, and stays there on %s',
+    async (tf) => {
+      await start(NOW - 20 * HOUR);
+      await turnTo('1W');
+      widget.replayAction('step');
+      const { moment, t } = session();
+      const price = widget.tradePrice();
+      await settle(5000);
+      await turnTo(tf);
+      expect([moment, session().moment, widget.tradePrice()]).toEqual([NOW, NOW, price]);
+      expect(session().t).toBeGreaterThanOrEqual(t);
+      expect([endOf(last()?.t ?? 0, tf), last()?.c]).toEqual([NOW, price]);
+    },
+  );
 
   it('pauses when further bars fail, and goes on once they come', async () => {
     await start();

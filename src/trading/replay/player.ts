@@ -110,9 +110,10 @@ export class Player implements ReplayPlayer, Guest {
       return this.pick();
     }
     // While other candles are on their way, those shown are still the old replay's.
-    const tape = new Tape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf);
+    const readAt = old?.tape.readAt ?? Date.now();
+    const tape = new Tape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf, readAt);
     const loadedTo = old?.supply.loadedTo ?? Infinity;
-    if (old) tape.addNewer(old.tape.all);
+    if (old) tape.addNewer(old.tape.all, readAt);
     old?.end();
     widget.chart.cancelPick();
     widget.replay = this.session = new Session(

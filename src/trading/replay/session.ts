@@ -117,15 +117,14 @@ export class Session implements Replay {
       // The same candles again: what they hold is known, and news are those before and after.
       tape.addOlder(widget.chart.points());
       if (candles.some(({ t }) => t === tape.all[0]?.t)) tape.addOlder(candles);
-      if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles);
+      if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles, Date.now());
       return this.show({ keepView: true });
     }
     // Between two exchanges a price jumps by what they differ: nobody may win that.
     if (!sameMarket && this.acct.positions().length + this.acct.openOrders().length > 0)
       return this.turnBack(T('Сначала закройте позицию и отмените ордера'));
     if (this.playing && tape.anim) this.form('rest');
-    tape.moment = Math.min(tape.moment, this.supply.readAt);
-    if (!tape.recut(candles, widget.state.tf)) return this.turnBack();
+    if (!tape.recut(candles, widget.state.tf, Date.now())) return this.turnBack();
     this.supply.drop();
     this.venue = widget.source.venue;
     this.supply = this.newSupply(loadedTo);

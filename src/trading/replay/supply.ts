@@ -36,8 +36,6 @@ export class Supply {
   subOk = false;
   /** The last request for further bars failed. */
   failed = false;
-  /** When the last of the bars came: the one that was running then holds nothing from after that. */
-  readAt = Date.now();
   private dropped = false;
   private barsBusy = false;
   private subBusy = false;
@@ -84,8 +82,7 @@ export class Supply {
     this.barsBusy = false;
     this.failed = !bars || bars.partial === true;
     if (!bars || this.failed || this.dropped) return;
-    tape.addNewer(bars);
-    this.readAt = Date.now();
+    tape.addNewer(bars, Date.now());
     this.loadedTo = to ?? Infinity;
   }
 

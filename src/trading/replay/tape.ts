@@ -53,12 +53,12 @@ function volumeOf(candles: readonly Candle[]): number | null {
  * When a path has come to its price `index`. Along lower candles it goes by their times, for an exchange may trade only
  * seven hours of a day: a shorter timeframe would else play again what was just seen.
  */
-function timeAt({ path, along, since }: Forming, index: number, end: number): number {
+function timeAt({ path, along, since }: Forming, index: number, barEnd: number, end: number): number {
   const share = index / (path.length - 1);
   const k = Math.min(Math.floor(index / CORNERS), along.length - 1);
   const lower = along[k];
   if (!lower || along.length < 2 || share === 1) return since + (end - since) * share;
-  return lower.t + lengthOfOne(along, end) * Math.min(1, (index - k * CORNERS) / (CORNERS - 1));
+  return Math.min(end, lower.t + lengthOfOne(along, barEnd) * Math.min(1, (index - k * CORNERS) / (CORNERS - 1)));
 }
 
 export class Tape {
@@ -69,11 +69,12 @@ export class Tape {
   moment: number;
   price: number;
 
-  /** `idx`: the last finished bar. */
+  /** `idx`: the last finished bar. `readAt`: when the last of them came; the one that was running then ends there. */
   constructor(
     public all: Candle[],
     public idx: number,
     public tf: ChartTimeframe,
+    public readAt: number,
   ) {
     this.t = all[idx]?.t ?? 0;
     this.moment = endOf(this.t, tf);
@@ -96,9 +97,16 @@ export class Tape {
     this.idx += older.length;
   }
 
-  addNewer(bars: readonly Candle[]): void {
+  /** The last one may have been running when it came: it is taken anew, unless it is being played or was. */
+  addNewer(bars: readonly Candle[], readAt: number): void {
     const last = this.all.at(-1)?.t ?? 0;
-    this.all.push(...bars.filter(({ t }) => t > last).map(copyBar));
+    const isPlayed = this.idx + (this.anim ? 1 : 0) >= this.all.length - 1;
+    const again = isPlayed ? undefined : bars.find(({ t }) => t === last);
+    const newer = bars.filter(({ t }) => t > last);
+    if (!again && newer.length === 0) return;
+    if (again) this.all.pop();
+    this.all.push(...[again ?? [], newer].flat().map(copyBar));
+    this.readAt = readAt;
   }
 
   /** A market may have jumped since the last close: the open is a move of its own, without a way there. */
@@ -161,10 +169,11 @@ export class Tape {
 
   private follow(anim: Forming, last: number, move: Move): void {
     const { whole, bar, since } = anim;
-    const end = endOf(whole.t, this.tf);
+    const barEnd = endOf(whole.t, this.tf);
+    const end = Math.max(since, Math.min(barEnd, this.readAt));
     for (let index = anim.at + 1; index <= last; index++) {
       const [from, to] = [this.price, anim.path[index] ?? this.price];
-      const elapsed = Math.round(timeAt(anim, index, end)) - since;
+      const elapsed = Math.round(timeAt(anim, index, barEnd, end)) - since;
       this.moment = Math.max(this.moment, since + elapsed);
       this.price = bar.c = to;
       widen(bar, { h: to, l: to });
@@ -172,7 +181,7 @@ export class Tape {
     }
     anim.at = Math.max(anim.at, last);
     // Only of lower candles that have ended: a share of what is still to come would tell how busy that will be.
-    const length = lengthOfOne(anim.lower, end);
+    const length = lengthOfOne(anim.lower, barEnd);
     const ended = anim.lower.filter(({ t }) => t + length <= this.moment);
     bar.v = anim.lower.length > 0 ? volumeOf(ended) : null;
     if (anim.at < anim.path.length - 1) return;
@@ -181,7 +190,7 @@ export class Tape {
   }
 
   /** The same moment and price among other candles; false, and nothing changes, when they don't reach back to it. */
-  recut(bars: readonly Candle[], tf: ChartTimeframe): boolean {
+  recut(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
     const { moment, price } = this;
     const begun = countBefore(bars, moment);
     const latest = bars[begun - 1];
@@ -189,7 +198,7 @@ export class Tape {
     const seen = this.shown();
     const seenTf = this.tf;
     const ended = endOf(latest.t, tf) <= moment;
-    Object.assign(this, { all: bars.map(copyBar), idx: begun - (ended ? 1 : 2), tf, anim: null });
+    Object.assign(this, { all: bars.map(copyBar), idx: begun - (ended ? 1 : 2), tf, readAt, anim: null });
     this.t = Math.max(this.t, latest.t);
     if (ended) return true;
 
