@@ -48,6 +48,7 @@ export async function agree(
     sent: [],
     legacy: false,
     unrelated: false,
+    fromNothing: false,
     placing: null,
     error: null,
     errorCode: null,

@@ -68,7 +68,7 @@ export function withCopy(
     if (!state.unrelated && diary.bare()) return 'take';
     if (remote.bare()) return 'adopt';
     if (isNext && diary.asLeft()) return 'yield';
-    return remote.alike() ? 'unite' : 'conflict';
+    return state.fromNothing || remote.alike() ? 'unite' : 'conflict';
   }
   if (!isClean && isEmptied(state, diary)) return 'conflict';
   if (isNext) return 'merge';

@@ -54,6 +54,8 @@ export interface SyncState extends Partial<Meta> {
   initialized?: boolean;
   /** The diary didn't grow out of the agreed copy: what it lacks wasn't deleted, so nothing moves until the person chooses. */
   unrelated?: boolean;
+  /** At the sign-in neither side held any diary: whatever one of them lacks has come since, and was never deleted. */
+  fromNothing?: boolean;
   placing?: Placing | null;
   sent?: Sent[];
   /** This device's name in the marks of uploads, and the marks of all that the diary grew out of (`lineage.ts`). */

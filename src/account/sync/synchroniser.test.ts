@@ -99,6 +99,23 @@ test('an account in which things were only chosen takes the device’s diary una
   expect([empty.ops, empty.docs[0]?.settings.lang]).toEqual([['own'], 'ru']);
 });
 
+test('two devices that signed in before there was anything put their first entries together unasked', async () => {
+  account.revisions = [];
+  const devices = [new Device(account), new Device(account)] as const;
+  for (const device of devices) {
+    expect(await finished(device.sync.afterSignIn(null))).toBe('none');
+    device.world.online = false;
+  }
+  devices[0].add('first');
+  devices[1].add('second');
+  await pass(5000);
+  for (const device of [...devices, ...devices]) {
+    device.world.online = true;
+    await device.check();
+  }
+  expect(devices.map(({ ops, asked }) => [ops, asked])).toEqual(Array(2).fill([['first', 'second'], 0]));
+});
+
 test.each([false, true])(
   'after a forgotten password, when nothing from before can be opened, the other devices follow unasked (a day was closed since: %s)',
   async (closed) => {

@@ -42,6 +42,7 @@ const UNKNOWN: SyncState = {
   dirty: false,
   legacy: false,
   unrelated: false,
+  fromNothing: false,
   skipped: null,
   placing: null,
   sent: [],
@@ -105,7 +106,13 @@ export class Synchroniser {
     session.endJobs();
     session.base.drop();
     const { rev } = session.state;
-    session.update({ sent: [], marks: [], placing: null, ...(rev ? { unrelated: true } : { dirty: false }) });
+    session.update({
+      sent: [],
+      marks: [],
+      placing: null,
+      fromNothing: false,
+      ...(rev ? { unrelated: true } : { dirty: false }),
+    });
   }
 
   /** The account has announced a revision. It may mend what the passes rest from. */
@@ -207,7 +214,10 @@ export class Synchroniser {
       await this.check();
       return session.state.conflict ? 'ask' : 'none';
     }
-    if (!hasData && account.rev === 0) return 'none';
+    if (!hasData && account.rev === 0) {
+      session.update({ fromNothing: true });
+      return 'none';
+    }
     const done = await (hasData ? this.upload({ throw: true }) : this.attempt((job) => restore(job, { joins: true })));
     if (!done) throw new CloudError('cancelled');
     return hasData ? 'uploaded' : 'restored';
