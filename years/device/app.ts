@@ -1,3 +1,4 @@
 /** The app as a device runs it: `main.ts` without its looks and screens, and what a person's hands do in it. */
 import 'the-app';
 export * from './hands';
+export * from './screens';

@@ -7,7 +7,7 @@ import { roublesAt } from './roubles';
 const DAY = 86_400_000;
 const MOST_CANDLES = 5000;
 /** Sources know minutes for a while only; most of a life's time would go into older ones. */
-const MINUTES_KNOWN = 7_200_000;
+export const MINUTES_KNOWN = 7_200_000;
 
 interface When {
   now: number;

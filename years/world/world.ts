@@ -5,7 +5,7 @@ import type { Network, Request } from '../device/line';
 import { SERVER } from '../device/page';
 import type { Clock } from '../life/clock';
 import type { Accounts } from './accounts';
-import { marketAnswer } from './own-server';
+import { marketAnswer, MINUTES_KNOWN } from './own-server';
 
 /** Instruments that a new diary watches and no life holds: their charts would take longer than all else. */
 const WATCHED = /\/chart\/(?:%5E|DX-Y|USDT-)/;
@@ -30,15 +30,19 @@ export class World {
     const relayed = address.pathname === '/v1/relay' && address.searchParams.get('u');
     if (address.origin === SERVER && !relayed)
       return marketAnswer(address, { now, beginning }) ?? this.accounts?.answer(asked) ?? UNKNOWN;
-    if (WATCHED.test(relayed || asked.url)) return UNKNOWN;
+    const url = relayed || asked.url;
+    if (WATCHED.test(url)) return UNKNOWN;
     const headers = relayed ? relayedHeaders(asked) : asked.headers;
-    const { status, body } = await this.sources({
-      ...asked,
-      url: relayed || asked.url,
-      headers,
-    } as Parameters<Source>[0]);
+    const known = { ...asked, url: shortened(url, now, beginning), headers };
+    const { status, body } = await this.sources(known as Parameters<Source>[0]);
     return { status, text: body.toString() };
   };
+}
+
+/** Yahoo knows no more than the server does: years of a share's hours would take longer than all else. */
+function shortened(url: string, now: number, beginning: number): string {
+  const since = url.includes('interval=1m') ? now - MINUTES_KNOWN : beginning;
+  return url.replace(/(?<=period1=)\d+/, (from) => String(Math.max(Number(from), Math.floor(since / 1000))));
 }
 
 function relayedHeaders({ headers }: Request): Record<string, string> {

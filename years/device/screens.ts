@@ -1,0 +1,78 @@
+/** What the screens say of the open diary, by the functions that they draw with. */
+import { rowsOfDay } from '../../src/app/kit/assets/sort';
+import { assetTotals } from '../../src/app/kit/assets/table';
+import { conv, totalIn } from '../../src/app/kit/money-shown';
+import { state } from '../../src/app/state';
+import { engine } from '../../src/diary/engine';
+import { exporter } from '../../src/excel/exporter';
+import { parseTotals, type TotalRow } from '../../src/excel/import/totals';
+import { SHEETS } from '../../src/excel/monthly/layout';
+import { readWorkbook } from '../../src/excel/read/workbook';
+import { series } from '../../src/market/series';
+import { incomeBuckets } from '../../src/views/analytics/figures/income';
+import { dailyInflow, inflowBuckets } from '../../src/views/analytics/figures/inflow';
+import { periodFigures } from '../../src/views/overview/key-figures';
+
+type Amount = number | null;
+
+/** The total, and "Изменение за день": null while it says that it doesn't know. */
+export function overview(cur: string): { worth: Amount; day: Amount; ever: Amount } | null {
+  const { live, catchingUp } = state;
+  if (!live) return null;
+  const income = (code: 'ALL' | '1D'): Amount => (catchingUp ? null : (periodFigures(code, live, cur)?.income ?? null));
+  return { worth: totalIn(live, cur), day: income('1D'), ever: income('ALL') };
+}
+
+/** The list of the assets, in dollars: its rows, and the line under them. */
+export function assets(): { rows: { id: string; worth: number; day: Amount }[]; worth: number; day: Amount } | null {
+  if (!state.live) return null;
+  const rows = rowsOfDay(state.live);
+  const { v: worth, dayAbs: day } = assetTotals(rows, state.live);
+  return { rows: rows.map(({ id, v, dayAbs }) => ({ id, worth: v, day: dayAbs })), worth, day };
+}
+
+export interface Month {
+  /** Its first day. */
+  from: string;
+  income: number;
+  money: number;
+}
+
+/** The cards of the analytics by months. */
+export function months(cur: string): Month[] {
+  const all = engine.allViews(state.live);
+  const money = inflowBuckets(dailyInflow(all, engine), { from: null, to: null }, 'M', (usd, view) =>
+    conv(usd, view, cur),
+  );
+  return incomeBuckets(all, 'M', cur).map(({ b, pnl }) => {
+    const { inn = 0, out = 0 } = money.find((bucket) => bucket.b === b) ?? {};
+    return { from: b, income: pnl, money: inn + out };
+  });
+}
+
+/** The portfolio's chart by days: worth and income. Null while it waits for the market. */
+export function chart(cur: string): { day: string; worth: number; income: Amount }[] | null {
+  const candles = series.portfolioCached('1D');
+  return candles && series.convert(candles, cur).map(({ d, c, b = null }) => ({ day: d, worth: c, income: b }));
+}
+
+export interface Workbook {
+  days: TotalRow[];
+  months: Month[];
+}
+
+/** The exported workbook, as whoever opens it reads it. */
+export function workbook(): Workbook {
+  const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
+  const [totals, results] = [SHEETS.totals, SHEETS.results].map((name) => byName.get(name));
+  const rows = [...(results?.rows.values() ?? [])].map((cells) => [0, 1, 2].map((at) => cells.get(at)?.v));
+  const first = rows.findIndex(([head]) => head === 'Месяц') + 1;
+  return {
+    days: (totals && parseTotals(totals)) ?? [],
+    months: rows.slice(first).map(([from, money, income]) => ({
+      from: String(from),
+      income: Number(income),
+      money: Number(money),
+    })),
+  };
+}

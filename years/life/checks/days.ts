@@ -1,0 +1,29 @@
+/** Each day has its true holdings, prices, worth, money brought in and income. */
+import type { Told } from '../told';
+import type { Findings } from './findings';
+
+/** Of a share in a third currency: its rate is the bank's in one place and the market's in another. */
+const SAME_ABROAD = 0.015;
+
+function holdings(found: Findings, { view, day: { units, prices }, same }: Told): void {
+  for (const [asset, held] of Object.entries(units)) {
+    const told = view.a?.[asset];
+    found.figure(`units of ${asset}`, told?.q, held, 1e-6, Math.abs(held) + 1);
+    if (Math.abs(held) > 1e-6)
+      found.figure(`price of ${asset}`, told?.p, prices[asset] ?? 0, asset === 'SHEL' ? SAME_ABROAD : same);
+  }
+}
+
+export function days(found: Findings, told: readonly Told[]): void {
+  for (const one of told) {
+    const { view, day, before, money, same, scale } = one;
+    found.day = day.day;
+    holdings(found, one);
+    found.figure('worth', view.usd, day.worth, same, scale);
+    if (found.measure.holds(57))
+      found.figure(one === told.at(-1) ? 'roubles now' : 'roubles for a dollar', view.fx, day.roubles, same);
+    if (!before) continue;
+    found.figure('money brought in', view.flow, money, same, scale);
+    found.figure('income', view.pnl, day.worth - before.worth - money, same, scale);
+  }
+}

@@ -1,0 +1,29 @@
+/** Keeps the first figure in which the app and the truth differ. */
+import type { Measure } from '../waiting';
+
+export interface Difference {
+  day: string;
+  figure: string;
+  app: unknown;
+  truth: unknown;
+}
+
+/** Two ways of adding up the same figures. */
+export const EXACT = 1e-9;
+
+export class Findings {
+  first: Difference | null = null;
+  /** That the figures are about. */
+  day = '';
+
+  constructor(readonly measure: Measure) {}
+
+  /** `same`: how far apart they may be, as a part of `scale`, which is more than a figure that may be near nothing itself. */
+  figure(figure: string, app: number | null | undefined, truth: number, same = EXACT, scale = Math.abs(truth)): void {
+    if (Math.abs((app ?? 0) - truth) > same * scale + 1e-9) this.add(figure, app, truth);
+  }
+
+  add(figure: string, app: unknown, truth: unknown): void {
+    if (this.measure.counts(figure)) this.first ??= { day: this.day, figure, app, truth };
+  }
+}

@@ -1,0 +1,58 @@
+/** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
+import type { Device } from '../../device/device';
+import type { Money, Told } from '../told';
+import { EXACT, type Findings } from './findings';
+
+const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
+
+/** The rows add up to the line under them, and that to the overview. */
+export function rows(found: Findings, told: readonly Told[], app: Device['app']): void {
+  const [shown, overview] = [app.assets(), app.overview('USD')];
+  if (!shown || !overview) return;
+  found.day = told.at(-1)?.day.day ?? '';
+  found.figure('total of the assets', shown.worth, overview.worth ?? 0);
+  found.figure('sum of the rows', sum(shown.rows.map(({ worth }) => worth)), shown.worth);
+  if (shown.day === null || told.length < 2) return;
+  const scale = told.at(-1)?.scale;
+  found.figure('day of the assets', shown.day, overview.day ?? 0, EXACT, scale);
+  // A row that rounds to nothing is left out.
+  found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day, EXACT, scale);
+}
+
+export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: Money): void {
+  const ever = app.overview(cur)?.ever;
+  if (ever == null) return;
+  found.day = told.at(-1)?.day.day ?? '';
+  found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1e-6);
+}
+
+/** In dollars and in roubles. */
+export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: Money): void {
+  const shown = new Map(app.chart(cur)?.map((day) => [day.day, day]));
+  if (shown.size === 0) return;
+  for (const one of told) {
+    const { view, day, same } = one;
+    found.day = day.day;
+    const worth = cur === 'RUB' ? view.rub : view.usd;
+    found.figure(`chart in ${cur}`, shown.get(day.day)?.worth, worth ?? 0, one === told.at(-1) ? same : 1e-6);
+  }
+}
+
+export function workbook(found: Findings, told: readonly Told[], app: Device['app']): void {
+  // One row is no table to whoever reads it.
+  if (told.length < 2) return;
+  const written = app.workbook();
+  const days = new Map(written.days.map((day) => [day.d, day]));
+  for (const { view, day, scale } of told) {
+    const row = days.get(day.day);
+    found.day = day.day;
+    found.figure('worth in the workbook', row?.usd, view.usd, EXACT, scale);
+    found.figure('income in the workbook', row?.pnl, view.pnl ?? 0, EXACT, scale);
+    if (view.rub) found.figure('roubles in the workbook', row?.rub, view.rub);
+  }
+  const shown = new Map(app.months('USD').map((month) => [month.from, month]));
+  for (const { from, income } of written.months) {
+    found.day = from;
+    found.figure('month of the workbook', income, shown.get(from)?.income ?? 0, 1e-6, told.at(-1)?.scale);
+  }
+}

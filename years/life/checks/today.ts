@@ -1,0 +1,22 @@
+/** The overview: the total, and "Изменение за день", which is what has been earned since yesterday's close. */
+import type { Device } from '../../device/device';
+import type { Unknown } from '../unknown';
+import { amountsIn, type Money, type Told } from '../told';
+import { dayAfter } from '../../truth/days';
+import type { Findings } from './findings';
+
+export function today(found: Findings, told: readonly Told[], app: Device['app'], cur: Money, unknown: Unknown): void {
+  const now = told.at(-1);
+  const shown = app.overview(cur);
+  if (!now || !shown) return;
+  const { worth, income } = amountsIn(cur, now);
+  const { same } = now;
+  const scale = now.scale * (cur === 'RUB' ? now.day.roubles : 1);
+  found.day = now.day.day;
+  found.figure(`total in ${cur}`, shown.worth, worth, 2 * same, scale);
+  if (!now.before) return;
+  const isOpen = now.before.day !== dayAfter(now.day.day, -1);
+  if (isOpen && shown.day !== null) found.add('change of the day', shown.day, 'unknown while yesterday is open');
+  if (shown.day !== null) found.figure(`change of the day in ${cur}`, shown.day, income, 2 * same, scale);
+  else if (!unknown.mayBe(`the change of ${now.day.day}`)) found.add('change of the day', 'unknown', income);
+}

@@ -1,0 +1,64 @@
+/** The days that the app tells of, each beside the truth. */
+import type { Device } from '../device/device';
+import type { TrueDay } from '../truth/ledger';
+import { type Counted, counted, moneyOf, type View } from './counted';
+import type { Unknown } from './unknown';
+
+/** Of a price: exchanges stand a little apart, so their average is no single one's price. */
+const SAME = 0.0015;
+/** Of a price of now: it may be some seconds old. */
+const SAME_NOW = 0.005;
+
+export interface Told {
+  view: View;
+  day: Counted;
+  /** The day told before it. */
+  before: Counted | null;
+  /** Dollars brought in since then. */
+  money: number;
+  /** How far its figures may be from the truth, as a part of what they are about. */
+  same: number;
+  scale: number;
+}
+
+export type Money = 'USD' | 'RUB';
+
+/** What it all comes to in one money, each day at its own rate. */
+export function amountsIn(cur: Money, { day, before, money }: Told): { worth: number; money: number; income: number } {
+  const units = (of: Counted): number => (cur === 'RUB' ? of.roubles : 1);
+  const worth = day.worth * units(day);
+  const came = money * units(day);
+  return { worth, money: came, income: before ? worth - before.worth * units(before) - came : 0 };
+}
+
+/** Closed days, then today. A day that isn't closed counts with the next one: `open` hears of it. */
+export function toldDays(
+  { QZ: { engine, app } }: Device['app'],
+  days: readonly TrueDay[],
+  unknown: Unknown,
+  open: (day: string) => void,
+): Told[] {
+  if (!engine) throw new Error('The app has no diary');
+  const today = days.at(-1)?.day ?? '';
+  const views = new Map<string, View | null>(engine.views().map((view) => [view.d, view]));
+  const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
+  views.set(today, app?.live ?? null);
+  const told: Told[] = [];
+  let money = 0;
+  for (const one of days) {
+    const before = told.at(-1)?.day ?? null;
+    const view = views.get(one.day);
+    if (!view) {
+      open(one.day);
+      if (before) money += moneyOf(one);
+      continue;
+    }
+    const day = counted(one, view, stored.get(one.day), unknown);
+    if (before) money += day.money;
+    const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
+    const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;
+    told.push({ view, day, before, money, same: one.day === today ? SAME_NOW : SAME, scale });
+    money = 0;
+  }
+  return told;
+}
