@@ -8,6 +8,8 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
+import { onRunningPrice } from '../../market/ticks/running-price';
+import type { Instrument } from '../../market/types';
 import { exSpread, marketListingHtml } from '../asset/where-quoted';
 import { isLocked, whyLocked } from '../by-hand';
 import { tradeCard } from '../trade-card/sheet';
@@ -19,7 +21,7 @@ import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
 import { assetChart, hasChart } from './chart';
 import { dragTiles } from './drag-tiles';
 import { entryPrice } from './entry-price';
-import { inCategory, isIncomplete, positionOf, priceBlock, priceLine } from './head';
+import { inCategory, instrumentOf, isIncomplete, positionOf, priceBlock, priceLine } from './head';
 import { historyHead, historyOf, historyRows, type HistoryView } from './history';
 import { closedPosition, positionGrid } from './position';
 import { putSplitIn, splitNote } from './split-note';
@@ -48,7 +50,8 @@ class Body implements AssetBody {
   private readonly history: HistoryView;
   private readonly chart: ReturnType<typeof assetChart> | null;
   private readonly watched = new WatchedPrices();
-  private readonly unsubscribe: () => void;
+  private readonly inst: Instrument | null;
+  private readonly unsubscribe: (() => void)[];
   private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
   /** The head as it was drawn last, around any price. */
   private head = (price: Markup): Markup => price;
@@ -64,6 +67,7 @@ class Body implements AssetBody {
   ) {
     const { id } = asset;
     this.history = { id, records: historyOf(id), type: 'all', all: false, locked: isLocked() };
+    this.inst = instrumentOf(asset);
     this.root = el(layout(asset, this.history, options.chart !== false && hasChart(asset)));
     host.replaceChildren(this.root);
     this.refresh();
@@ -75,7 +79,10 @@ class Body implements AssetBody {
     this.root.addEventListener('click', ({ target }) => this.press(target as Element));
     this.root.addEventListener('change', ({ target }) => this.filter(target));
     if (options.watch !== false) this.watched.show([id]);
-    this.unsubscribe = QZ.on('live', () => this.tick());
+    this.unsubscribe = [
+      QZ.on('live', () => this.tick()),
+      onRunningPrice((key) => key === this.inst?.key && this.drawPrice()),
+    ];
     void this.askListings();
   }
 
@@ -101,7 +108,7 @@ class Body implements AssetBody {
     if (this.dead) return;
     this.dead = true;
     this.chart?.destroy();
-    this.unsubscribe();
+    for (const end of this.unsubscribe) end();
     this.watched.leave();
   }
 
@@ -115,7 +122,7 @@ class Body implements AssetBody {
   }
 
   private drawPrice(): void {
-    this.draw('head', this.head(priceLine(this.asset)));
+    this.draw('head', this.head(priceLine(this.asset, this.inst)));
   }
 
   private drawTiles(): void {

@@ -7,8 +7,11 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
+import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
+import { runningPrice } from '../../market/ticks/running-price';
+import type { Instrument } from '../../market/types';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, priceText, unitsText, worthText } from '../removal/held-list';
 import { pct } from '../../foundation/text/numbers';
@@ -23,8 +26,17 @@ export function isIncomplete(asset: Asset, row: AssetRow | null): boolean {
   return (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
 }
 
-export function priceLine(asset: Asset): Markup {
-  const price = asset.kind === 'market' ? livePrice(asset.id) : 1;
+/** Where an exchange prices it. */
+export function instrumentOf(asset: Asset): Instrument | null {
+  const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
+  const market = key ? ex.parse(key) : null;
+  return market && candles.instrument(market.ex, market.sym);
+}
+
+/** The one that its chart shows, which moves with every trade. */
+export function priceLine(asset: Asset, inst: Instrument | null): Markup {
+  const running = inst && !lacksQuote(asset.id) ? runningPrice(inst).current : null;
+  const price = asset.kind === 'market' ? (running ?? livePrice(asset.id)) : 1;
   const hasRate = engine.isFiat(app.displayCur()) && vc.conv(1, app.live) !== null;
   const inOwnMoney = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
   return html`<p class="fig" data-fit="14">${priceText(price)}${inOwnMoney}</p>`;

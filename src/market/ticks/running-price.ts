@@ -48,6 +48,11 @@ export class RunningPrice {
 
   constructor(public inst: Instrument) {}
 
+  /** Null once nothing has moved it for a while. */
+  get current(): number | null {
+    return this.now && !longAgo(this.now.ts, MINUTE) ? this.now.p : null;
+  }
+
   /** Takes up what the app's loop has heard meanwhile. */
   refresh(): void {
     const quote = marketQuote(this.inst);
@@ -100,7 +105,7 @@ export class RunningPrice {
   }
 
   private isCurrent(): boolean {
-    return this.now !== null && !longAgo(this.now.ts, MINUTE);
+    return this.current !== null;
   }
 
   private traded(trade: LiveTrade | undefined): void {

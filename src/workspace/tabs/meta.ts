@@ -20,8 +20,6 @@ import { runningPrice } from '../../market/ticks/running-price';
 import type { Instrument, QuoteItem } from '../../market/types';
 import { keyOf } from './layouts';
 import type { OpenRequest } from './types';
-import { longAgo } from '../../foundation/time/age';
-import { MINUTE } from '../../foundation/time/durations';
 import { usdText } from '../../foundation/text/money';
 
 /** Where something is quoted: "tv" and a ticker, or an exchange and its pair. */
@@ -113,10 +111,10 @@ export function meta(cell: OpenRequest): Meta | null {
 /** The same at the price that an open chart has reached since its market was last asked. */
 export function runningPriceOf(meta: Meta): ReturnType<typeof priceOf> {
   const shown = priceOf(meta);
-  const { now } = runningPrice(meta.inst);
+  const now = runningPrice(meta.inst).current;
   const last = marketQuote(meta.inst)?.p;
-  if (meta.market.src === 'tv' || !now || !last || longAgo(now.ts, MINUTE)) return shown;
-  return { text: meta.fmt(now.p), ch: shown.ch === null ? null : ((1 + shown.ch) * now.p) / last - 1 };
+  if (meta.market.src === 'tv' || !now || !last) return shown;
+  return { text: meta.fmt(now), ch: shown.ch === null ? null : ((1 + shown.ch) * now) / last - 1 };
 }
 
 /** The price as it is shown, and the change of the day as a fraction. */
