@@ -218,6 +218,19 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await press(page, 'Удалить');
   await said(page, 'Ответ удалён');
   await expect.poll(() => replies(page)).toEqual(['три']);
+
+  // A reply that arrived though its answer was lost has come with the others, and is sent once more in other words.
+  end = await holdBack(page, 'POST', /comments$/);
+  await press(page, 'Отправить');
+  end('lost');
+  await page.waitForFunction(() => !document.querySelector<HTMLButtonElement>('[data-vrsend]')?.disabled);
+  await page.evaluate(() => QZ.server.signOut());
+  await page.waitForSelector('[data-vracc]');
+  await signInAgain(page, anna);
+  await expect.poll(() => replies(page)).toEqual(['три', 'два']);
+  await field.fill('два слова');
+  await press(page, 'Отправить');
+  await expect.poll(() => replies(page)).toEqual(['три', 'два слова']);
 });
 
 test('a post outlasts the session in which it was begun', async () => {

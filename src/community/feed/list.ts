@@ -10,7 +10,7 @@ import { skeleton } from '../cards/card';
 import { hold, type Holder, holders, type Post } from '../cards/held';
 import { type Paged, Pager } from '../kit/pager';
 import { rowsOf } from '../kit/rows';
-import { whileRead } from '../kit/while-read';
+import { WhileRead } from '../kit/while-read';
 import type { Feed, FeedItem } from '../rules/records';
 import { Reel } from './reel';
 import { SUBS } from './sections';
@@ -68,7 +68,7 @@ export class FeedList implements Holder {
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
   private away = false;
-  private reading = new AbortController();
+  private readonly reading = new WhileRead(this.element, () => this.moveOn());
   /** Nothing but the reason can be shown. */
   failed = false;
 
@@ -89,9 +89,7 @@ export class FeedList implements Holder {
     if (this.failed) put(this.element, waiting());
     if (this.away || this.failed) void this.catchUp();
     this.away = this.failed = false;
-    this.reading.abort();
-    this.reading = new AbortController();
-    whileRead(this.element, () => this.moveOn(), this.reading.signal);
+    this.reading.begin();
   }
 
   left(): void {
@@ -200,7 +198,7 @@ export class FeedList implements Holder {
   }
 
   private rest(): void {
-    this.reading.abort();
+    this.reading.end();
     this.reel.rest();
   }
 

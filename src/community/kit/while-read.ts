@@ -5,15 +5,34 @@ import { MINUTE, SECOND } from '../../foundation/time/durations';
 const REST = 3 * MINUTE;
 const LOOK = 10 * SECOND;
 
-export function whileRead(element: HTMLElement, moveOn: () => void, signal: AbortSignal): void {
-  let moved = Date.now();
-  // A machine that slept has missed turns, so what counts is how long ago the last one was.
-  const look = (): void => {
-    if (document.hidden || !longAgo(moved, REST) || !element.checkVisibility()) return;
-    moved = Date.now();
-    moveOn();
-  };
-  const timer = setInterval(look, LOOK);
-  document.addEventListener('visibilitychange', look, { signal });
-  signal.addEventListener('abort', () => clearInterval(timer));
+export class WhileRead {
+  private moved = 0;
+  private reading: AbortController | null = null;
+
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly moveOn: () => void,
+  ) {}
+
+  /** Whoever is drawn anew reads on. */
+  begin(): void {
+    if (this.reading) return;
+    this.moved = Date.now();
+    const { signal } = (this.reading = new AbortController());
+    const timer = setInterval(() => this.look(), LOOK);
+    document.addEventListener('visibilitychange', () => this.look(), { signal });
+    signal.addEventListener('abort', () => clearInterval(timer));
+  }
+
+  end(): void {
+    this.reading?.abort();
+    this.reading = null;
+  }
+
+  /** A machine that slept has missed turns, so what counts is how long ago the last one was. */
+  private look(): void {
+    if (document.hidden || !longAgo(this.moved, REST) || !this.element.checkVisibility()) return;
+    this.moved = Date.now();
+    this.moveOn();
+  }
 }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get, list, remove, save } from './client';
 import { keptArticle, keptList } from './copy';
+import { forgetTakenBack } from './taken-back';
 import { video } from './video';
+import type { LibraryCard } from '../rules/articles';
 
 const { ask, files } = vi.hoisted(() => ({
   ask: vi.fn<(method: string, path: string, body: { at?: number }) => Promise<unknown>>(),
@@ -15,9 +17,12 @@ vi.mock('../../foundation/storage/aux-records', async (real) => ({
   saveAux: (name: string, value: unknown) => files.set(name, JSON.stringify(value)),
 }));
 
+vi.mock('./pictures', () => ({ keepPictures: async () => {} }));
+
 beforeEach(() => files.clear());
 
 const refusal = (facts: object): Error => Object.assign(new Error('refused'), facts);
+const DOWN = refusal({ status: 503 });
 
 async function read(id: string, status = 'published'): Promise<void> {
   ask.mockResolvedValueOnce({ id, status });
@@ -68,28 +73,39 @@ test('an article that the server no longer has counts as deleted; one that it re
   ask.mockRejectedValueOnce(refusal({ code: 'not_found' }));
   await remove('a');
   expect(keptArticle('a')).toBeNull();
+  await read('a');
+  await read('a', 'draft');
+  expect(keptArticle('a')).toBeNull();
 });
 
-const card = (id: string, day: number) => ({ id, status: 'published', at: `2026-12-0${day}T00:00:00.000Z` });
+const article = (id: string) => ({ id, status: 'published', at: `2026-12-0${id[0]}T00:00:00.000Z` });
 
-test('an article that was taken back goes with the next list that would name it', async () => {
-  const [old, shown, gone, other] = [card('old', 1), card('shown', 5), card('gone', 6), card('other', 3)];
-  for (const article of [old, shown, gone]) {
-    ask.mockResolvedValueOnce(article);
-    await get(article.id);
+// Articles 1 to 6 were read, one a day. Then the list is read so far; "2!" is pinned. The server still has some of them.
+test.each<[string, string, string | null, string, string]>([
+  ['goes once the list has passed its place', '6 5 3', 'more', '2356', '12356'],
+  ['goes with the whole list', '6 5 3', null, '356', '356'],
+  ['goes when there is nothing left', '', null, '', ''],
+  ['may have been pinned meanwhile', '6 5 3', 'more', '123456', '123456'],
+  ['isn’t told from others while only pinned ones are named', '2! 1!', 'more', '12', '123456'],
+  ['stays where the server doesn’t say so', '6 5', null, 'down', '123456'],
+])('an article that was taken back %s', async (_, named, next, there, left) => {
+  for (const id of '123456') {
+    ask.mockResolvedValueOnce(article(id));
+    await get(id);
   }
-  const steps = [
-    [{ items: [shown, other], next: 'more' }, [old, shown]],
-    [{ items: [shown] }, [shown]],
-  ] as const;
-  for (const [page, left] of steps) {
-    ask.mockResolvedValueOnce(page);
-    await list();
-    expect([old, shown, gone].filter(({ id }) => keptArticle(id))).toEqual(left);
-  }
+  ask.mockImplementation(async (_method, path) => {
+    const id = path.at(-1) ?? '';
+    if (there.includes(id)) return article(id);
+    throw there === 'down' ? DOWN : refusal({ code: 'not_found' });
+  });
+  const items = named.split(' ').filter(Boolean);
+  await forgetTakenBack({
+    items: items.map((id) => ({ ...article(id), id: id[0], pinned: id.endsWith('!') }) as LibraryCard),
+    next,
+  });
+  expect([...'123456'].filter((id) => keptArticle(id)).join('')).toBe(left);
 });
 
-const DOWN = refusal({ status: 503 });
 const LOST = refusal({});
 const back = (got: number): Error => refusal({ code: 'bad_offset', status: 409, body: { got } });
 const STUCK = 'Не получилось загрузить видео';

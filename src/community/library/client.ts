@@ -37,9 +37,15 @@ export function recordIn<Row extends { id: string }>(answer: unknown): Row {
   return record;
 }
 
+/** What was deleted or taken back can't be read without a connection either. */
 export async function get(id: string): Promise<LibraryArticle> {
-  const article = recordIn<LibraryArticle>(await request('GET', pathOf(id), null, READING));
+  const answer = await request('GET', pathOf(id), null, READING).catch((error: unknown) => {
+    if (codeOf(error) === 'not_found') forgetArticle(id);
+    throw error;
+  });
+  const article = recordIn<LibraryArticle>(answer);
   if (article.status === 'published') keepArticle(article);
+  else forgetArticle(id);
   return article;
 }
 

@@ -56,19 +56,8 @@ export function keptArticles(): LibraryArticle[] {
   return [...read().articles.values()];
 }
 
-/** The newest come first, after the pinned ones. */
-function takenBack(article: LibraryArticle, { items = [], next }: LibraryPage): boolean {
-  if (items.some(({ id }) => id === article.id)) return false;
-  return !next || (article.at ?? '') > (items.at(-1)?.at ?? '~');
-}
-
-/** An article that the first page would name, and doesn't, is no longer there for anybody. */
-export function keepList(page: LibraryPage): void {
-  const { items = [], tags = [] } = page;
-  change((copy) => {
-    copy.list = { items, tags, at: Date.now() };
-    for (const article of copy.articles.values()) if (takenBack(article, page)) copy.articles.delete(article.id);
-  });
+export function keepList({ items = [], tags = [] }: LibraryPage): void {
+  change((copy) => (copy.list = { items, tags, at: Date.now() }));
 }
 
 export function keepArticle(article: LibraryArticle): void {

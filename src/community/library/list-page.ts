@@ -12,6 +12,7 @@ import { keptList } from './copy';
 import { findArticles } from './find';
 import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
 import { mendPictures } from './pictures';
+import { forgetTakenBack } from './taken-back';
 import { visited } from '../kit/visit';
 import { closed, editor, open } from './ways';
 import { haptic, $ } from '../../foundation/ui/elements';
@@ -90,6 +91,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     if (!outcome) return;
     failed = !outcome.ok;
     if (outcome.ok) first ??= outcome.page;
+    if (outcome.ok && !filter.tag && !filter.drafts) void forgetTakenBack(pager);
     draw();
   }
 

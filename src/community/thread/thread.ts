@@ -141,11 +141,15 @@ class Thread implements Holder {
     return $(`[data-vrid="${CSS.escape(id)}"]`, this.list);
   }
 
+  private quotesOf(id: string): HTMLElement[] {
+    return $$(`[data-vrgo="${CSS.escape(id)}"]`, this.list);
+  }
+
   private lose(id: string): void {
     this.replies.remove(id);
     this.rowOf(id)?.remove();
     const gone = html`${answeredHtml({ replyTo: { id, author: '' } }, this.reply)}`;
-    for (const quote of $$(`[data-vrgo="${CSS.escape(id)}"]`, this.list)) quote.replaceWith(el(gone));
+    for (const quote of this.quotesOf(id)) quote.replaceWith(el(gone));
     this.area.forget(id);
     // Rows drawn anew have other heights until they are seen, which would move those under the reader's eyes.
     if (this.farDown || this.sheet.body.scrollTop > 0) this.append([]);
@@ -166,11 +170,20 @@ class Thread implements Holder {
     row.classList.add('lit');
   }
 
+  /** It was sent before, and the answer was lost: it may have other words now. */
+  private reword(reply: FeedReply, { text }: FeedReply): void {
+    reply.text = text;
+    this.rowOf(reply.id)?.replaceWith(el(replyHtml(reply, this.reply)));
+    for (const quote of this.quotesOf(reply.id)) quote.replaceWith(el(quoteHtml(reply)));
+  }
+
   /** It counts also when the sheet has closed meanwhile. */
   private async send(text: string, replyTo: string | null, draft: string): Promise<void> {
     const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo, draft);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
-    if (this.replies.add(reply, 'last')) {
+    const before = this.reply(reply.id);
+    if (before) this.reword(before, reply);
+    else if (this.replies.add(reply, 'last')) {
       countReplies(this.post.id, 1);
       this.append([reply]);
     }
