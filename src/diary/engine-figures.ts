@@ -19,7 +19,7 @@ import {
 } from './document/currencies';
 import { applyImport, type ImportResult } from './opening/import';
 import { liveView, trackLive } from './days/live';
-import { offerSeen } from './days/seen';
+import { keepOffers, offerSeen } from './days/seen';
 import { assetEx, exHoldings, isTv, mk, primaryEx } from './days/exchange-holdings';
 import { marketNow } from './rates/market-now';
 import { openBook, openDoc, rebuild, show } from './opening/open';
@@ -117,6 +117,7 @@ const days = {
   ...withSubject(openBook, {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
     /** Answers whether past days count anew: something that they hold has got its first price. */
+    keepOffers: (book: Book) => keepOffers(book, dayNow()),
     trackLive(book: Book, live: LiveView, prices: PriceTable): boolean {
       const isNew = getsFirstPrice(book, prices);
       trackLive(book, live, prices, Date.now());

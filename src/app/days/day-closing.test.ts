@@ -317,6 +317,25 @@ describe('while the exchangers count the ruble', () => {
     ]);
   });
 
+  it('a diary without entries hears them, for its first one may be dated back', async () => {
+    vi.setSystemTime(at('2024-03-07T12:00'));
+    const doc = holding([], { days: [] });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
+    const { app, engine, market } = await startApp(doc);
+    market.rates = official;
+    app.refreshLive();
+    vi.setSystemTime(at('2024-03-09T09:00'));
+    doc.settings.fxBest = offer(106);
+    app.refreshLive();
+    await app.closeMissing();
+    engine.addOp({ ...deposit, d: '2024-03-07' });
+    await app.closeMissing();
+    expect(doc.days.map(({ d, fxBuy }) => [d, fxBuy])).toEqual([
+      ['2024-03-07', 103],
+      ['2024-03-08', undefined],
+    ]);
+  });
+
   it('yesterday keeps what they said yesterday, also when today has begun', async () => {
     const doc = holding([deposit, share]);
     doc.settings.fxMode = 'bestchange';

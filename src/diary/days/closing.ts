@@ -14,7 +14,7 @@ import { appendDay, rebuildBook } from './rebuild';
 import { addDays, diffDays } from '../../foundation/time/days';
 
 /** So many days are closed after a long absence. */
-const MOST_DAYS = 400;
+export const MOST_DAYS = 400;
 
 export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'btcPx' | 'ohlc' | 'awaits'>> & {
   fxs?: Amounts | null;

@@ -7,7 +7,7 @@ import { flowsSince } from '../ledger/ledger';
 import { isTv } from './exchange-holdings';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps, worthOfDay } from '../rates/rates';
-import { fxNow, offersSince, rateBuy, ratesNow } from '../rates/now';
+import { fxNow, rateBuy, ratesNow } from '../rates/now';
 import { ROUBLE_RATE } from './seen';
 import { worthOn } from './worth';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
@@ -173,14 +173,6 @@ function endedDays({ live }: Diary, today: Day): LiveRecord['ended'] {
   return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
 }
 
-/** The exchangers' rates likewise: nobody can be asked for them afterwards. */
-function offeredDays(book: Book, today: Day): LiveRecord['offered'] {
-  const now = offersSince(book, dayStartMs(today));
-  const days = Object.entries({ ...book.doc.live?.offered, ...(now && { [today]: now }) });
-  const waiting = days.filter(([day]) => day <= today);
-  return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
-}
-
 /** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
 export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: Ms): void {
   const { doc } = book;
@@ -194,7 +186,7 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
   }
   if (view.fx) seen[ROUBLE_RATE] = view.fx;
   const ended = endedDays(doc, view.d);
-  const offered = offeredDays(book, view.d);
+  const offered = doc.live?.offered;
   doc.live = {
     d: view.d,
     ...(lacksPrice(book, view, prices)

@@ -5,8 +5,10 @@
 import { amounts, type Book } from '../document/book';
 import { qtyForDay } from '../ledger/ledger';
 import { quotedIn } from './quote-money';
+import { offersSince } from '../rates/now';
+import { dayStartMs, diffDays } from '../../foundation/time/days';
 import type { Amounts, Day, Diary, LiveRecord, Offers } from '../types';
-import { missingDays } from './closing';
+import { missingDays, MOST_DAYS } from './closing';
 import { improve, improveRate, knownRate } from './known';
 
 /** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
@@ -32,12 +34,10 @@ function without<Value>(days: Record<Day, Value> | undefined, gone: ReadonlySet<
   return left.length > 0 ? Object.fromEntries(left) : undefined;
 }
 
-function forget(live: LiveRecord, gone: ReadonlySet<Day>): void {
-  for (const key of ['ended', 'offered'] as const) {
-    const left = without<never>(live[key] as Record<Day, never>, gone);
-    if (left) live[key] = left;
-    else delete live[key];
-  }
+function forget(live: LiveRecord, key: 'ended' | 'offered', gone: readonly Day[]): void {
+  const left = without<never>(live[key] as Record<Day, never>, new Set(gone));
+  if (left) live[key] = left;
+  else delete live[key];
 }
 
 /** What a diary has heard of the exchangers. An older copy that takes its place can't hear it any more. */
@@ -55,6 +55,19 @@ export function handOnRates({ days }: Diary, to: Diary): void {
     heard[day.d] = { sell, buy };
   }
   if (to.live && Object.keys(heard).length > 0) to.live.offered = { ...heard, ...to.live.offered };
+}
+
+/**
+ * The exchangers' rates of today: nobody can be asked for them afterwards. A diary without any price hears them too, as
+ * its first entry may be dated back.
+ */
+export function keepOffers(book: Book, today: Day): void {
+  const { doc } = book;
+  const now = offersSince(book, dayStartMs(today));
+  if (!now) return;
+  doc.live ??= { d: today, prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
+  const earlier = Object.entries(doc.live.offered ?? {}).filter(([day]) => day < today);
+  doc.live.offered = { ...Object.fromEntries(earlier), [today]: now };
 }
 
 /** The rebuild is the caller's, when anything got better. */
@@ -82,6 +95,13 @@ export function offerSeen(book: Book, today: Day): boolean {
     }
     return Boolean(fx) || shares('RUB').every((id) => !live.ended?.[d]?.[id]);
   });
-  forget(live, new Set(done));
+  forget(live, 'ended', done);
+  // An operation dated back may still bring a day into the diary.
+  const mayCome = (d: Day): boolean => !viewByDate.has(d) && diffDays(d, today) <= MOST_DAYS;
+  forget(
+    live,
+    'offered',
+    done.filter((d) => !mayCome(d)),
+  );
   return improved;
 }
