@@ -2,3 +2,4 @@
 import 'the-app';
 export * from './hands';
 export * from './screens';
+export * from './copies';

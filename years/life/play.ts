@@ -1,5 +1,5 @@
 /** Plays a life on a device, and holds what the app says against the truth after every visit. */
-import type { Device } from '../device/device';
+import { Device } from '../device/device';
 import { type Life, LONGEST_BACK, type Visit } from '../person/life';
 import { Person } from '../person/person';
 import { dayOf } from '../truth/days';
@@ -7,6 +7,8 @@ import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { tellsRates, troubled } from '../world/troubles';
 import { World } from '../world/world';
+import { Chance } from './chance';
+import { lasting } from './checks/lasting';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
 import { Household } from './household';
@@ -53,11 +55,12 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone };
   const household = new Household(clock, life, owned);
   const market = new Market(now);
-  const person = new Person(life.assets, market, now);
+  const person = new Person(life, market, now);
   const { portfolios } = person;
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
+  const chance = new Chance(life.seed + 0.7).next;
   const compared = async (device: Device): Promise<Difference | null> => {
     for (const which of portfolios.all()) {
       const day = dayOf(clock.now);
@@ -93,6 +96,10 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
       const difference = await compared(device);
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
+      const lost =
+        new Chance(visit.at / HOUR).is(0.1) &&
+        (await lasting(device, new Device({ ...owned, clock, chance, zone: device.zone })));
+      if (lost) return { difference: lost, visits: place + 1, story };
     }
     await household.leave(taken, visit.sleeps);
     if (place === 0) await household.begin(1, accounts);

@@ -1,0 +1,28 @@
+/** What a diary's figures may be made of anew: the journal, and a file with a copy of everything. */
+import { backupObject } from '../../src/account/cloud/backup-object';
+import { engine } from '../../src/diary/engine';
+import { applyBackup } from '../../src/excel/backup/apply';
+
+/** Of every closed day, by its name: worth, money brought in and income in each money. */
+export function closedFigures(): Map<string, number> {
+  const all = engine.views().flatMap((view) => {
+    const { d, usd, rub, btc, flow, ret } = view;
+    const [income, roubles] = ['USD', 'RUB'].map((cur) => engine.pnlIn(view, cur));
+    return Object.entries({ usd, rub, btc, flow, ret, income, roubles }).map(
+      ([name, figure]) => [`${d} ${name}`, figure ?? NaN] as const,
+    );
+  });
+  return new Map(all);
+}
+
+export function rebuild(): void {
+  engine.rebuild();
+}
+
+export function backupFile(): string {
+  return JSON.stringify(backupObject());
+}
+
+export async function restore(file: string): Promise<void> {
+  await applyBackup(JSON.parse(file));
+}

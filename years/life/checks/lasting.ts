@@ -1,0 +1,44 @@
+/** Whatever a diary is made anew of, its closed days have the same figures: the journal, the disk, a copy in a file. */
+import type { Device } from '../../device/device';
+import type { Difference } from './findings';
+
+type Figures = ReturnType<Device['app']['closedFigures']>;
+
+function changed(before: Figures, after: Figures, by: string): Difference | null {
+  for (const name of new Set([...before.keys(), ...after.keys()])) {
+    const [truth, app] = [before.get(name), after.get(name)];
+    if (
+      Object.is(app, truth) ||
+      Math.abs((app ?? Infinity) - (truth ?? Infinity)) <= 1e-9 * Math.abs(truth ?? 0) + 1e-9
+    )
+      continue;
+    const [day = '', figure] = name.split(' ');
+    return { day, figure: `${figure} after ${by}`, app, truth };
+  }
+  return null;
+}
+
+/** `bare`: a device on which the app has never been. */
+export async function lasting(device: Device, bare: Device): Promise<Difference | null> {
+  const { clock, online } = device;
+  const before = device.app.closedFigures();
+  const file = device.app.backupFile();
+  device.app.rebuild();
+  const rebuilt = changed(before, device.app.closedFigures(), 'a rebuild');
+  if (rebuilt) return rebuilt;
+
+  // Without a connection nothing can have become better known.
+  device.close();
+  device.connect(false);
+  await device.look();
+  const restarted = changed(before, device.app.closedFigures(), 'a restart');
+  device.connect(online);
+  if (restarted) return restarted;
+
+  bare.connect(false);
+  await bare.look();
+  await clock.during(bare.app.restore(file));
+  const restored = changed(before, bare.app.closedFigures(), 'a restore');
+  bare.close();
+  return restored;
+}
