@@ -13,8 +13,11 @@ export interface DayPrice {
  * `others` tell of days that `known` lacks.
  */
 export function onTheWay(known: readonly DayPrice[], day: Day, others: readonly DayPrice[] = []): number {
-  const [place, other] = [lastUpTo(known, day), lastUpTo(others, day)];
+  const place = lastUpTo(known, day);
   let [before, after] = [known[place], known[place + 1]];
+  // Of most days the price is known.
+  if (before?.d === day) return before.p;
+  const other = lastUpTo(others, day);
   const [otherBefore, otherAfter] = [others[other], others[other + 1]];
   if (otherBefore && !(before && before.d >= otherBefore.d)) before = otherBefore;
   if (otherAfter && !(after && after.d <= otherAfter.d)) after = otherAfter;

@@ -314,7 +314,7 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: numbe
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
   const start = dayStartMs(day);
   const end = dayEndMs(day);
-  let q = amounts(unitsHeldAt(book.walk, addDays(day, -1)));
+  let q = unitsHeldAt(book.walk, addDays(day, -1));
   const points = [{ t: -Infinity, q, flow: 0 }];
   const timed = entriesOn(book, day).map(({ op, moves, flow }) => ({
     t: op.t >= start && op.t <= end ? op.t : start,

@@ -110,20 +110,28 @@ export class Valuation {
     return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || 0;
   }
 
-  /** What an asset without candles counts on a day. */
-  private fixedPrice(id: string, day: Day): number {
-    const live = day >= this.today ? this.market.prices[id]?.p : 0;
-    return live || this.diary.worthOn(id, day);
+  /** What assets without candles count on a day. Each is asked for once, however often the holdings change that day. */
+  private fixedPrices(day: Day): (id: string) => number {
+    const known = new Map<string, number>();
+    return (id) => {
+      let price = known.get(id);
+      if (price === undefined) {
+        const live = day >= this.today ? this.market.prices[id]?.p : 0;
+        known.set(id, (price = live || this.diary.worthOn(id, day)));
+      }
+      return price;
+    };
   }
 
-  private split(units: Readonly<Amounts>, day: Day): Holdings {
+  private split(units: Readonly<Amounts>, fixedPrice: (id: string) => number): Holdings {
     const held: Holdings = { cash: 0, coins: [] };
-    for (const [id, quantity] of Object.entries(units)) {
+    for (const id in units) {
+      const quantity = units[id];
       const asset = quantity ? this.diary.asset(id) : null;
-      if (!asset) continue;
+      if (!quantity || !asset) continue;
       const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
       if (key) held.coins.push({ id, key, units: quantity });
-      else held.cash += quantity * (asset.kind === 'cash' ? 1 : this.fixedPrice(id, day));
+      else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
     }
     return held;
   }
@@ -170,8 +178,9 @@ export class Valuation {
   private course(day: Day): Course {
     const known = this.courses.get(day);
     if (known) return known;
-    const steps = this.diary.intraday(day)?.map(({ t, q, flow }) => ({ t, held: this.split(q, day), flow })) ?? null;
-    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day);
+    const prices = this.fixedPrices(day);
+    const steps = this.diary.intraday(day)?.map(({ t, q, flow }) => ({ t, held: this.split(q, prices), flow })) ?? null;
+    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), prices);
     const midnight = dayStartMs(day);
     const course: Course = {
       steps,
