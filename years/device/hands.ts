@@ -6,6 +6,7 @@ import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
 import type { Op } from '../../src/diary/types';
+import { renameOrToast } from '../../src/forms/category/rename';
 import type { Draft } from '../../src/forms/draft/draft';
 import { Grounds } from '../../src/forms/draft/holdings-before';
 import { makeOperation } from '../../src/forms/draft/make-operation';
@@ -67,6 +68,12 @@ export function makePortfolio(name: string, sum?: readonly string[]): string {
   const id = pf.create(name, { ...(sum && { sum }) });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
   return id;
+}
+
+export function renameCategory(from: string, to: string): boolean {
+  const renamed = renameOrToast(from, to) === true;
+  void app.afterDataChange();
+  return renamed;
 }
 
 export function addAsset(asset: NewAsset): void {

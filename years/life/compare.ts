@@ -2,6 +2,7 @@
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
 import { Chance } from './chance';
+import { categories } from './checks/categories';
 import { days } from './checks/days';
 import { type Difference, Findings } from './checks/findings';
 import { months } from './checks/months';
@@ -29,6 +30,7 @@ export class Comparer {
       if (day === now || !this.mayBeOpen(day)) found.add('the day itself', 'missing', 'known');
     });
     days(found, told);
+    categories(found, told);
     const moneys: Money[] = this.measure.holds(57) ? ['USD', 'RUB'] : ['USD'];
     for (const cur of moneys) {
       today(found, told, app, cur, this.unknown);

@@ -7,13 +7,14 @@ import type { Unknown } from './unknown';
 type Engine = NonNullable<Device['app']['QZ']['engine']>;
 type DayView = ReturnType<Engine['views']>[number];
 type Live = NonNullable<ReturnType<Engine['liveView']>>;
-export type View = Pick<DayView, 'usd' | 'rub' | 'flow' | 'pnl' | 'fx'> & { a?: DayView['a'] | Live['a'] };
+export type View = Pick<DayView, 'usd' | 'rub' | 'flow' | 'pnl' | 'fx' | 'cats'> & { a?: DayView['a'] | Live['a'] };
 /** A closed day as the diary keeps it; today has none. */
 export type Stored = NonNullable<ReturnType<Engine['get']>>['days'][number];
 
 export interface Counted {
   day: string;
   units: TrueDay['units'];
+  cats: TrueDay['cats'];
   prices: Readonly<Record<string, number>>;
   worth: number;
   money: number;

@@ -1,40 +1,50 @@
-/** Entries that are corrected or deleted afterwards. */
+/** What is done to entries that are there: they are corrected or deleted, and their categories get other names. */
 import type { Device } from '../device/device';
-import type { Entry } from '../truth/ledger';
+import { timesAsMuch } from '../truth/ledger';
+import type { Typed } from './deeds';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
 import { wordsOf } from './words';
 
-function timesAsMuch({ day, moves, money, unpriced }: Entry, share: number): Entry {
-  const times = (units: Entry['moves']) =>
-    Object.fromEntries(Object.entries(units).map(([id, moved]) => [id, moved * share]));
-  return { day, moves: times(moves), money: money * share, ...(unpriced && { unpriced: times(unpriced) }) };
+type Change = (act: Act, device: Device, portfolio: Portfolio) => string;
+
+/** The fields of which there is more when there is more of it all. */
+const AMOUNTS = ['qty', 'toQty', 'fee', 'value', 'rub', 'rubFee'] as const;
+
+function scaled(typed: Typed, share: number): Partial<Typed> {
+  return Object.fromEntries(AMOUNTS.flatMap((field) => (typed[field] ? [[field, typed[field] * share]] : [])));
 }
 
-export function correct({ which, size }: Act, { app }: Device, { truth, done }: Portfolio): string {
-  const one = done[Math.floor(which * done.length)];
-  const before = one && truth.entries.get(one.id);
-  if (!one || !before || !app.shows(one.id)) return 'has nothing to correct';
-  const share = 0.5 + size;
-  const typed = {
-    ...one.typed,
-    qty: (one.typed.qty ?? 0) * share,
-    toQty: one.typed.toQty && one.typed.toQty * share,
-  };
-  if (!truth.takes(one.id, timesAsMuch(before, share))) return 'has no other way to correct it';
-  const { qty, toQty } = typed;
-  const stored = app.change(one.id, toQty ? { qty, toQty } : { qty });
-  one.typed = typed;
-  if (typeof stored !== 'string') return `corrects it to ${wordsOf(typed)}`;
-  truth.entries.set(one.id, before);
-  return `is refused "${stored}": ${wordsOf(typed)}`;
-}
-
-export function remove({ which }: Act, { app }: Device, { truth, done }: Portfolio): string {
-  const place = Math.floor(which * done.length);
-  const one = done[place];
-  if (!one || !app.shows(one.id) || !truth.takes(one.id, null)) return 'has nothing to delete';
-  done.splice(place, 1);
-  app.remove(one.id);
-  return `deletes ${wordsOf(one.typed)}`;
-}
+export const CHANGES = {
+  correct: ({ which, size }, { app }, { truth, done }) => {
+    const one = done[Math.floor(which * done.length)];
+    const before = one && truth.entries.get(one.id);
+    if (!one || !before || !app.shows(one.id)) return 'has nothing to correct';
+    const share = 0.5 + size;
+    if (!truth.takes(one.id, timesAsMuch(before, share))) return 'has no other way to correct it';
+    const amounts = scaled(one.typed, share);
+    const stored = app.change(one.id, amounts);
+    one.typed = { ...one.typed, ...amounts };
+    if (typeof stored !== 'string') return `corrects it to ${wordsOf(one.typed)}`;
+    truth.entries.set(one.id, before);
+    return `is refused "${stored}": ${wordsOf(one.typed)}`;
+  },
+  delete: ({ which }, { app }, { truth, done }) => {
+    const place = Math.floor(which * done.length);
+    const one = done[place];
+    if (!one || !app.shows(one.id) || !truth.takes(one.id, null)) return 'has nothing to delete';
+    done.splice(place, 1);
+    app.remove(one.id);
+    return `deletes ${wordsOf(one.typed)}`;
+  },
+  rename: ({ which, size }, { app }, { truth, cats }) => {
+    const place = Math.floor(which * cats.length);
+    const before = cats[place];
+    if (!before) return 'has no categories';
+    const name = `${before.split(' ')[0]} ${Math.floor(size * 100)}`;
+    if (cats.includes(name) || !app.renameCategory(before, name)) return `can't call ${before} ${name}`;
+    cats[place] = name;
+    truth.rename(before, name);
+    return `calls ${before} ${name}`;
+  },
+} satisfies Record<string, Change>;

@@ -11,7 +11,10 @@ const DAY = 24 * HOUR;
 /** The days of the longest memory. */
 export const LONGEST_BACK = 60;
 
-export type Deed = 'bring' | 'buy' | 'sell' | 'take' | 'gift' | 'lose' | 'swap' | 'correct' | 'delete';
+export type Deed =
+  | ('buy' | 'sell' | 'swap')
+  | ('bring' | 'pay' | 'take' | 'gift' | 'lose' | 'move' | 'count')
+  | ('correct' | 'delete' | 'rename');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
 export interface Act {
@@ -23,6 +26,8 @@ export interface Act {
   back: number;
   /** Without one the app has to find it. */
   priced: boolean;
+  /** A share of what is traded. */
+  fee?: number;
   /** Into which of two portfolios: the first when missing. */
   into?: Own;
 }
@@ -50,6 +55,8 @@ export interface Life {
   devices: 1 | 2;
   /** What this person trades. */
   assets: readonly string[];
+  /** The categories that this person names; some never do. */
+  cats: readonly string[];
   visits: readonly Visit[];
   troubles: readonly Trouble[];
 }
@@ -66,8 +73,10 @@ const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days
 const ZONES = ['Europe/Moscow', 'Europe/London', 'America/New_York', 'Asia/Tbilisi', 'Asia/Vladivostok'];
 const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 
+const CATS = ['Монеты', 'Акции', 'Валютный фонд', 'Запас'];
+
 const DEEDS: readonly Deed[] = [
-  ...(['bring', 'bring', 'buy', 'buy', 'buy', 'buy', 'sell', 'sell', 'take', 'gift', 'lose', 'swap'] as const),
+  ...(['bring', 'bring', 'buy', 'buy', 'buy', 'buy', 'sell', 'sell', 'take', 'gift', 'lose', 'swap', 'pay'] as const),
   ...(['correct', 'correct', 'delete'] as const),
 ];
 
@@ -79,6 +88,7 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
     size: chance.next(),
     back: chance.is(0.5) ? 0 : chance.is(0.8) ? chance.whole(1, 10) : chance.whole(11, LONGEST_BACK),
     priced: chance.is(0.6),
+    ...(chance.is(0.3) && { fee: chance.of([0.0005, 0.002, 0.01]) }),
   };
 }
 
@@ -93,6 +103,13 @@ function withPortfolios(chance: Chance, visits: readonly Visit[]): Visit[] {
     acts: visit.acts.map((one) => (chance.is(0.4) ? { ...one, into: 1 } : one)),
     leaves: chance.of([0, 1, 'sum'] as const),
   }));
+}
+
+/** Somebody who knows where everything lies, and counts it. */
+function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
+  const does = (one: Act): Act =>
+    chance.is(0.3) ? { ...one, does: chance.of(['move', 'count', 'count', 'rename']) } : one;
+  return visits.map((visit, place) => ({ ...visit, acts: place > 0 ? visit.acts.map(does) : visit.acts }));
 }
 
 /** `measure` tells which issues are done: until then a life has nothing of what they are about. */
@@ -125,5 +142,7 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
   const several = measure.holds(56) && chance.is(0.5) ? withPortfolios(chance, used) : used;
-  return { seed, zone, devices, assets: [...COINS, ...shares], visits: several, troubles };
+  const cats = measure.holds(56) && chance.is(0.5) ? CATS : [];
+  const assets = [...COINS, ...shares];
+  return { seed, zone, devices, assets, cats, visits: cats.length > 0 ? tidy(chance, several) : several, troubles };
 }

@@ -15,20 +15,33 @@ export interface Done {
 }
 
 export class Portfolio {
-  readonly truth = new Ledger();
   readonly done: Done[] = [];
+  /** None of somebody who never says any. */
+  readonly cats: string[];
+
+  constructor(
+    readonly truth: Ledger,
+    cats: readonly string[],
+  ) {
+    this.cats = [...cats];
+  }
 }
 
 const SHOWS_MS = 10_000;
 const ALL: readonly Shown[] = [0, 1, 'sum'];
 
 export class Portfolios {
-  readonly own = [new Portfolio(), new Portfolio()] as const;
+  readonly own: readonly [Portfolio, Portfolio];
   private ids: Readonly<Record<Shown, string>> | null = null;
+
+  constructor(today: () => string, cats: readonly string[]) {
+    const made = (): Portfolio => new Portfolio(new Ledger(today), cats);
+    this.own = [made(), made()];
+  }
 
   /** What is true of one of them. */
   truth(which: Shown): Ledger {
-    return which === 'sum' ? Ledger.sum(this.own.map(({ truth }) => truth)) : this.own[which].truth;
+    return which === 'sum' ? Ledger.sum([this.own[0].truth, this.own[1].truth]) : this.own[which].truth;
   }
 
   all(): readonly Shown[] {

@@ -1,6 +1,18 @@
 import type { Typed } from './deeds';
 
-export function wordsOf({ type, d, asset, qty, price, fund, toAsset, toQty }: Typed): string {
-  const paid = [price && `at ${price} $`, fund && `for ${fund}`, toAsset && `to ${toQty} ${toAsset}`].filter(Boolean);
-  return [d, type, qty, asset, ...paid].join(' ');
+export function wordsOf(typed: Typed): string {
+  const { type, d, asset, qty, price, fund, toAsset, toQty, fee, feeIn, cat, payCat, fromCat, toCat, value, rub } =
+    typed;
+  const more = [
+    price && `at ${price} $`,
+    fund && `for ${fund}`,
+    toAsset && `to ${toQty} ${toAsset}`,
+    fee && `with a fee of ${fee} in its ${feeIn}`,
+    rub && `for ${rub} roubles at ${typed.rubRate}, ${typed.rubFee} of it the fee`,
+    value && `${value}${typed.asFlow ? ' as money' : ''}`,
+    cat && `in ${cat}`,
+    payCat && `with that of ${payCat}`,
+    fromCat && `from ${fromCat} to ${toCat}`,
+  ];
+  return [d, type, qty, asset, ...more].filter(Boolean).join(' ');
 }

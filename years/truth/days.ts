@@ -9,7 +9,7 @@ export function dayAfter(day: string, count = 1): string {
   return new Date(Date.parse(day) + count * 86_400_000).toISOString().slice(0, 10);
 }
 
-function endOf(day: string): number {
+export function endOf(day: string): number {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   return new Date(year, month - 1, date + 1).getTime();
 }

@@ -1,23 +1,38 @@
 /** What really happened to somebody's money. It adds up, and knows nothing of the app. */
-import { daysBetween } from './days';
+import { dayAfter, daysBetween } from './days';
 import type { Market } from './market';
 
-type Units = Readonly<Record<string, number>>;
+export type Units = Readonly<Record<string, number>>;
+
+/** Units that came (above zero) or went. */
+export interface Move {
+  asset: string;
+  units: number;
+  /** The category that they lie in. Whoever keeps none never says it. */
+  cat?: string;
+}
 
 export interface Entry {
   day: string;
-  /** Units that came (above zero) or went, by asset. */
-  moves: Units;
+  /** Orders the entries of a day. */
+  at: number;
+  moves: readonly Move[];
   /** Dollars that came from outside, or left. */
   money: number;
   /** Units that came from outside, or left, and count for what they were worth at the end of that day. */
   unpriced?: Units;
+  /** Somebody counted: from then on there are so many. The difference came from outside at a price, or else was earned. */
+  counted?: Move & { price?: number | 'of the day' };
+  /** It happens first so many days later, then again and again up to a day, each time by a share more. */
+  every?: { days: number; last: string; growth: number };
 }
 
 /** How a day ended. */
 export interface TrueDay {
   day: string;
   units: Units;
+  /** By category; under an empty name what lies in none. */
+  cats: Readonly<Record<string, Units>>;
   /** Dollars for a unit: where there are several, each is true. */
   prices: Readonly<Record<string, readonly number[]>>;
   /** Dollars brought in on this day, and what was brought in besides. */
@@ -27,39 +42,114 @@ export interface TrueDay {
   roubles: readonly number[];
 }
 
-function added(all: readonly (Units | undefined)[]): Record<string, number> {
-  const sum: Record<string, number> = {};
-  for (const units of all)
-    for (const [asset, moved] of Object.entries(units ?? {})) sum[asset] = (sum[asset] ?? 0) + moved;
-  return sum;
+/** Less than this is what sums of fractions leave. */
+const NOTHING = 1e-9;
+
+function add(sum: Record<string, number>, units: Units): void {
+  for (const [asset, moved] of Object.entries(units)) sum[asset] = (sum[asset] ?? 0) + moved;
+}
+
+/** What lies where at one moment. */
+class Holdings {
+  readonly cats = new Map<string, Record<string, number>>();
+
+  after(entry: Entry): Entry {
+    for (const { asset, units, cat = '' } of entry.moves) {
+      const there = this.cats.get(cat) ?? {};
+      this.cats.set(cat, there);
+      add(there, { [asset]: units });
+    }
+    return entry;
+  }
+
+  units(asset: string, cat = ''): number {
+    return this.cats.get(cat)?.[asset] ?? 0;
+  }
+
+  all(): Record<string, number> {
+    const sum = {};
+    for (const units of this.cats.values()) add(sum, units);
+    return sum;
+  }
+
+  copy(): TrueDay['cats'] {
+    return Object.fromEntries([...this.cats].map(([cat, units]) => [cat, { ...units }]));
+  }
+}
+
+export function timesAsMuch(entry: Entry, share: number): Entry {
+  const { moves, money, unpriced, counted } = entry;
+  const times = <One extends Move>(move: One): One => ({ ...move, units: move.units * share });
+  return {
+    ...entry,
+    moves: moves.map(times),
+    money: money * share,
+    ...(unpriced && { unpriced: Object.fromEntries(Object.entries(unpriced).map(([id, left]) => [id, left * share])) }),
+    ...(counted && { counted: times(counted) }),
+  };
+}
+
+function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
+  if (!every) return [entry];
+  const all: Entry[] = [];
+  const last = every.last < today ? every.last : today;
+  let share = 1;
+  for (let day = dayAfter(entry.day, every.days); day <= last; day = dayAfter(day, every.days)) {
+    all.push({ ...timesAsMuch(entry, share), day });
+    share *= 1 + every.growth;
+  }
+  return all;
+}
+
+/** What somebody who counted found: more than there was, or less. */
+function found({ counted, ...entry }: Entry, holdings: Holdings): Entry {
+  if (!counted) return entry;
+  const { asset, cat, price } = counted;
+  const units = counted.units - holdings.units(asset, cat);
+  return {
+    ...entry,
+    moves: [{ asset, cat, units }],
+    ...(price === 'of the day' ? { unpriced: { [asset]: units } } : { money: units * (price ?? 0) }),
+  };
 }
 
 export class Ledger {
-  constructor(readonly entries = new Map<string, Entry>()) {}
+  constructor(
+    private readonly today: () => string,
+    readonly entries = new Map<string, Entry>(),
+  ) {}
 
-  static sum(ledgers: readonly Ledger[]): Ledger {
-    return new Ledger(new Map(ledgers.flatMap(({ entries }) => [...entries])));
+  static sum(ledgers: readonly [Ledger, ...Ledger[]]): Ledger {
+    const all = ledgers.flatMap((ledger) => ledger.story());
+    return new Ledger(ledgers[0].today, new Map(all.map((entry, place) => [String(place), entry])));
   }
 
-  first(): string | undefined {
-    return [...this.entries.values()].map(({ day }) => day).toSorted()[0];
+  /** All that happened, in its order. */
+  private story(): Entry[] {
+    const holdings = new Holdings();
+    return [...this.entries.values()]
+      .flatMap((entry) => eachTime(entry, this.today()))
+      .toSorted((a, b) => (a.day === b.day ? a.at - b.at : a.day < b.day ? -1 : 1))
+      .map((entry) => holdings.after(found(entry, holdings)));
   }
 
-  /** What is held at the end of a day. */
-  unitsOn(day: string): Record<string, number> {
-    return added([...this.entries.values()].map((entry) => (entry.day <= day ? entry.moves : undefined)));
+  /** The least that lies there from the end of a day on: more of it can't go on that day. */
+  leastSince(asset: string, day: string, cat?: string): number {
+    const holdings = new Holdings();
+    let [then, least] = [0, Infinity];
+    for (const entry of this.story()) {
+      const units = holdings.after(entry) && holdings.units(asset, cat);
+      if (entry.day <= day) then = units;
+      else least = Math.min(least, units);
+    }
+    return Math.max(0, Math.min(then, least));
   }
 
-  /** The least that is held on any day from that one on: more of it can't go on that day. */
-  leastSince(asset: string, day: string): number {
-    const days = [day, ...[...this.entries.values()].map((entry) => entry.day).filter((then) => then > day)];
-    return Math.max(0, Math.min(...days.map((then) => this.unitsOn(then)[asset] ?? 0)));
-  }
-
-  /** More went than there was, on any day. */
-  owes(): boolean {
-    const days = new Set([...this.entries.values()].map(({ day }) => day));
-    return [...days].some((day) => Object.values(this.unitsOn(day)).some((units) => units < -1e-9));
+  private owes(): boolean {
+    const holdings = new Holdings();
+    return this.story().some((entry) =>
+      holdings.after(entry).moves.some(({ asset, cat }) => holdings.units(asset, cat) < -NOTHING),
+    );
   }
 
   /** Puts another entry in the place of one, or none. Nobody can have owned less than nothing: such a past is refused. */
@@ -73,22 +163,33 @@ export class Ledger {
     return false;
   }
 
+  /** A category gets another name, for whatever was ever in it. */
+  rename(from: string, to: string): void {
+    const named = <One extends Move>(move: One): One => (move.cat === from ? { ...move, cat: to } : move);
+    for (const [id, entry] of this.entries) {
+      const { moves, counted } = entry;
+      this.entries.set(id, { ...entry, moves: moves.map(named), ...(counted && { counted: named(counted) }) });
+    }
+  }
+
   /** From the first entry up to a day. */
   days(last: string, market: Pick<Market, 'prices' | 'roubles'>): TrueDay[] {
-    const first = this.first();
-    return (first === undefined ? [] : daysBetween(first, last)).map((day) => {
+    const story = this.story();
+    const holdings = new Holdings();
+    return (story[0] ? daysBetween(story[0].day, last) : []).map((day) => {
       // Whoever has travelled west holds today what came on a day that hasn't begun there.
-      const isLast = day === last;
-      const units = this.unitsOn(isLast ? '9999' : day);
-      const entries = [...this.entries.values()].filter((entry) => entry.day === day || (isLast && entry.day > day));
-      const unpriced = added(entries.map((entry) => entry.unpriced));
+      const entries = story.filter((entry) => entry.day === day || (day === last && entry.day > day));
+      const unpriced = {};
+      for (const entry of entries) add(unpriced, holdings.after(entry).unpriced ?? {});
+      const units = holdings.all();
       const assets = [...new Set([...Object.keys(units), ...Object.keys(unpriced)])];
       return {
         day,
         units,
+        cats: holdings.copy(),
         unpriced,
         prices: Object.fromEntries(assets.map((asset) => [asset, market.prices(asset, day)])),
-        money: entries.reduce((sum, entry) => sum + entry.money, 0),
+        money: entries.reduce((sum, { money }) => sum + money, 0),
         roubles: market.roubles(day),
       };
     });

@@ -1,0 +1,15 @@
+/** Each category is worth what lies in it. */
+import type { Told } from '../told';
+import type { Findings } from './findings';
+
+export function categories(found: Findings, told: readonly Told[]): void {
+  for (const { view, day, same, scale } of told) {
+    found.day = day.day;
+    for (const [cat, units] of Object.entries(day.cats)) {
+      // What nobody put into a category lies in one that the app has chosen.
+      if (!cat) break;
+      const worth = Object.entries(units).reduce((sum, [asset, held]) => sum + held * (day.prices[asset] ?? 0), 0);
+      found.figure(`worth of ${cat}`, view.cats?.[cat], worth, same, scale);
+    }
+  }
+}

@@ -1,0 +1,81 @@
+/** What comes from outside and leaves again, with or without its money, and what moves within. */
+import { broughtAt, type Deeds, digits, held, MONEY, one, typedPrice } from './deeds';
+
+export const MOVES = {
+  bring: (act, scene) => {
+    const { which, size, other } = act;
+    const asset = which < 0.5 ? MONEY : one(scene.assets, which * 2);
+    const cat = one(scene.cats, other);
+    const units = digits((1000 + 20_000 * size) / scene.market.price(asset, scene.day), 4);
+    const price = typedPrice(scene, asset, act);
+    return {
+      typed: { type: 'deposit', asset, qty: units, price, cat },
+      true: { moves: [{ asset, cat, units }], ...broughtAt(scene, { asset, units }, price) },
+    };
+  },
+  /** Roubles were paid for dollars, with the bank's fee. */
+  pay: ({ size, other }, { cats, market, day }) => {
+    const cat = one(cats, other);
+    const rubRate = digits((market.roubles(day)[0] ?? 80) * (1 + 0.03 * other), 4);
+    const rub = Math.round(50_000 + 500_000 * size);
+    const rubFee = other < 0.5 ? Math.round(rub * 0.01) : null;
+    const units = (rub - (rubFee ?? 0)) / rubRate;
+    return {
+      typed: { type: 'deposit', asset: MONEY, cur: 'RUB', rub, rubRate, rubFee, cat },
+      true: { moves: [{ asset: MONEY, cat, units }], money: units },
+    };
+  },
+  take: (act, scene) => {
+    const from = held(scene, [MONEY, ...scene.assets], act.which);
+    if (!from) return null;
+    const { asset, cat } = from;
+    const qty = digits(from.units * 0.8 * act.size + 1e-6, 4);
+    const price = typedPrice(scene, asset, act);
+    return {
+      typed: { type: 'withdraw', asset, qty, price, cat },
+      true: { moves: [{ asset, cat, units: -qty }], ...broughtAt(scene, { asset, units: -qty }, price) },
+    };
+  },
+  /** Interest, a dividend, a present. */
+  gift: ({ which, size, other }, { assets, cats, market, day }) => {
+    const asset = one([...assets, MONEY], which);
+    const cat = one(cats, other);
+    const qty = digits((1 + 300 * size) / market.price(asset, day), 4);
+    return { typed: { type: 'income', asset, qty, cat }, true: { moves: [{ asset, cat, units: qty }], money: 0 } };
+  },
+  lose: ({ which, size }, scene) => {
+    const from = held(scene, [MONEY, ...scene.assets], which);
+    if (!from) return null;
+    const { asset, cat } = from;
+    const qty = digits(from.units * 0.1 * size + 1e-6, 4);
+    return { typed: { type: 'loss', asset, qty, cat }, true: { moves: [{ asset, cat, units: -qty }], money: 0 } };
+  },
+  /** Dollars go to another category. */
+  move: ({ which, size, other }, scene) => {
+    const from = held(scene, [MONEY], which);
+    const toCat = one(scene.cats, other);
+    if (!from?.cat || !toCat || toCat === from.cat) return null;
+    const { asset, cat } = from;
+    const value = digits(from.units * (0.1 + 0.8 * size), 4);
+    const moves = [
+      { asset, cat, units: -value },
+      { asset, cat: toCat, units: value },
+    ];
+    return { typed: { type: 'realloc', fromCat: cat, toCat, value }, true: { moves, money: 0 } };
+  },
+  /** Somebody counts, and finds a little more or less than was written down: money from outside, or a result. */
+  count: (act, scene) => {
+    const { which, size, other } = act;
+    const there = held(scene, [MONEY, ...scene.assets], which);
+    if (!there?.cat) return null;
+    const { asset, cat } = there;
+    const value = digits(there.units * (0.9 + 0.2 * size), 5);
+    const asFlow = other < 0.5;
+    const { money, unpriced } = broughtAt(scene, { asset, units: 1 }, null);
+    const price = unpriced ? 'of the day' : money;
+    return {
+      typed: { type: 'adjust', asset, cat, value, asFlow },
+      true: { moves: [], money: 0, counted: { asset, cat, units: value, ...(asFlow && { price }) } },
+    };
+  },
+} satisfies Deeds;

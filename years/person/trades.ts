@@ -1,0 +1,80 @@
+/** Purchases, sales and conversions, some with a fee. */
+import { type Deeds, digits, held, MONEY, one, type Scene } from './deeds';
+import type { Act } from './life';
+
+/** A part of a trade goes to the exchange, in dollars or in what is traded. */
+function feeOf({ fee = 0 }: Act, qty: number, price: number) {
+  if (!fee) return { typed: {}, units: 0, dollars: 0 };
+  const inAsset = fee < 0.001;
+  const paid = digits(fee * qty * (inAsset ? 1 : price), 3);
+  return {
+    typed: { fee: paid, feeIn: inAsset ? 'asset' : 'quote' } as const,
+    units: inAsset ? paid : 0,
+    dollars: inAsset ? 0 : paid,
+  };
+}
+
+function priceOf({ market, day }: Scene, asset: string): number {
+  return digits(market.price(asset, day), 6);
+}
+
+export const TRADES = {
+  buy: (act, scene) => {
+    const { which, size, other } = act;
+    const asset = one(scene.assets, which);
+    const cat = one(scene.cats, other);
+    const price = priceOf(scene, asset);
+    const money = held(scene, [MONEY], size);
+    const inside = other < 0.8 && money && money.units > 10 ? money : null;
+    const qty = digits(((inside ? inside.units * 0.9 : 5000) * (0.05 + 0.9 * size)) / price, 4);
+    const fee = feeOf(act, qty, price);
+    const cost = qty * price + fee.dollars;
+    const paid = inside ? [{ asset: MONEY, cat: inside.cat, units: -cost }] : [];
+    return {
+      typed: {
+        type: 'buy',
+        asset,
+        qty,
+        price,
+        cat,
+        ...fee.typed,
+        ...(inside ? { fund: MONEY, payCat: inside.cat } : { fund: 'ext' }),
+      },
+      true: { moves: [{ asset, cat, units: qty - fee.units }, ...paid], money: inside ? 0 : cost },
+    };
+  },
+  sell: (act, scene) => {
+    const { which, size, other } = act;
+    const from = held(scene, scene.assets, which);
+    if (!from) return null;
+    const { asset, cat } = from;
+    const price = priceOf(scene, asset);
+    const qty = digits(from.units * (0.1 + 0.8 * size), 4);
+    const fee = feeOf(act, qty, price);
+    const brings = qty * price - fee.dollars;
+    const sold = { asset, cat, units: -qty - fee.units };
+    const typed = { type: 'sell', asset, qty, price, cat, ...fee.typed } as const;
+    if (other >= 0.8) return { typed: { ...typed, fund: 'ext' }, true: { moves: [sold], money: -brings } };
+    const payCat = one(scene.cats, other);
+    return {
+      typed: { ...typed, fund: MONEY, payCat },
+      true: { moves: [sold, { asset: MONEY, cat: payCat, units: brings }], money: 0 },
+    };
+  },
+  /** What is received is less by the fee. */
+  swap: ({ which, size, other, fee = 0 }, scene) => {
+    const from = held(scene, scene.assets, which);
+    const toAsset = one([...scene.assets, MONEY], other);
+    if (!from || from.asset === toAsset) return null;
+    const { asset, cat } = from;
+    const { market, day } = scene;
+    const qty = digits(from.units * (0.1 + 0.8 * size), 4);
+    const worth = qty * market.price(asset, day) * (1 - fee);
+    const toQty = digits(worth / market.price(toAsset, day), 5);
+    const moves = [
+      { asset, cat, units: -qty },
+      { asset: toAsset, cat, units: toQty },
+    ];
+    return { typed: { type: 'transfer', asset, qty, toAsset, toQty, cat }, true: { moves, money: 0 } };
+  },
+} satisfies Deeds;
