@@ -50,13 +50,13 @@ function compare(name: string, workbook: Workbook): { formulas: number; faults: 
   const found = { formulas: 0, faults: [] as string[] };
   for (const sheet of workbook.sheets) {
     for (const [row, cells] of sheet.rows) {
-      for (const [column, { v, f }] of cells) {
-        if (!f) continue;
+      cells.forEach(({ v, f }, column) => {
+        if (!f) return;
         const got = byName.get(sheet.name)?.get(row, column);
         const equal = typeof got === 'number' && Math.abs(got - Number(v)) <= 1e-9 * Math.max(1, Math.abs(got));
         found.formulas++;
         if (!equal) found.faults.push(`${sheet.name}!${ref(row, column)} =${f}: stored ${v}, computed ${got}`);
-      }
+      });
     }
   }
   return found;

@@ -25,12 +25,12 @@ function writeForeign(): Promise<unknown> {
   for (const { name, rows } of ours.sheets) {
     const sheet = workbook.addWorksheet(name);
     for (const [row, cells] of rows) {
-      for (const [column, { v, f }] of cells) {
+      cells.forEach(({ v, f }, column) => {
         const cell = sheet.getCell(row + 1, column + 1);
         const value = Number.isNaN(v) ? null : v;
         cell.value = f ? { formula: f, result: value ?? undefined } : value;
         cell.style = style;
-      }
+      });
     }
   }
   return workbook.xlsx.writeBuffer();

@@ -16,10 +16,7 @@ const report = (d: string, usd: number) => ({ d, usd, rub: usd * 90, btc: usd / 
 
 function cell(workbook: Workbook, sheet: keyof typeof SHEETS, place: string): Cell | undefined {
   const { r = 0, c = 0 } = splitRef(place) ?? {};
-  return workbook.sheets
-    .find(({ name }) => name === SHEETS[sheet])
-    ?.rows.get(r)
-    ?.get(c);
+  return workbook.sheets.find(({ name }) => name === SHEETS[sheet])?.rows.get(r)?.[c];
 }
 
 describe('the workbook of a period', () => {

@@ -30,13 +30,12 @@ function cellXml(reference: string, { v, s, f }: Cell, stringIndex: StringIndex)
 }
 
 function rowXml({ rows, heights }: Sheet, row: number, stringIndex: StringIndex): string {
-  const cells = rows.get(row) ?? new Map<number, Cell>();
   const number = String(row + 1);
   const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
-  for (const column of ascending(cells.keys())) {
-    const cell = cells.get(column);
-    if (cell) pieces.push(cellXml(idxToCol(column) + number, cell, stringIndex));
-  }
+  // Passes over the columns that have none.
+  rows.get(row)?.forEach((cell, column) => {
+    pieces.push(cellXml(idxToCol(column) + number, cell, stringIndex));
+  });
   return `${pieces.join('')}</row>`;
 }
 
@@ -45,7 +44,7 @@ function lastCell({ rows }: Sheet): string {
   let lastColumn = 0;
   for (const [row, cells] of rows) {
     lastRow = Math.max(lastRow, row);
-    for (const column of cells.keys()) lastColumn = Math.max(lastColumn, column);
+    lastColumn = Math.max(lastColumn, cells.length - 1);
   }
   return ref(lastRow, lastColumn);
 }

@@ -16,7 +16,8 @@ const LONGEST_NAME = 31;
 /** A sheet being written. Rows and columns count from 0. */
 export class Sheet {
   readonly name: string;
-  readonly rows = new Map<number, Map<number, Cell>>();
+  /** A row's cells stand at the places of their columns. */
+  readonly rows = new Map<number, Cell[]>();
   /** Widths in characters. */
   readonly cols = new Map<number, number>();
   /** Heights in points. */
@@ -39,8 +40,8 @@ export class Sheet {
   /** With a formula, the value is its result. A text is never taken for a formula. */
   set(row: number, column: number, value: Value, style?: Style | null, formula?: string | null): this {
     let cells = this.rows.get(row);
-    if (!cells) this.rows.set(row, (cells = new Map()));
-    cells.set(column, { v: value, s: this.#styles.index(style), f: formula || null });
+    if (!cells) this.rows.set(row, (cells = []));
+    cells[column] = { v: value, s: this.#styles.index(style), f: formula || null };
     return this;
   }
 
