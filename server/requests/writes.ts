@@ -6,6 +6,8 @@ import { Tally } from './tally';
 
 /** Far more than all devices of a person send, whatever it is that they change. */
 const MOST = 40;
+/** A device leaves some to the others: else a stolen one could keep its owner from ending its session. */
+const OF_ONE = 30;
 const SPAN_MS = 20 * SECOND;
 
 /**
@@ -13,11 +15,15 @@ const SPAN_MS = 20 * SECOND;
  * Large ones, as a video's parts, have a count of their own.
  */
 export function limitWrites(api: FastifyInstance, { people, settings }: Office): void {
-  const writes = new Tally(settings.unlimited ? Infinity : MOST, SPAN_MS);
+  const limit = (most: number) => new Tally(settings.unlimited ? Infinity : most, SPAN_MS);
+  const [ofAccounts, ofDevices] = [limit(MOST), limit(OF_ONE)];
   api.addHook('onRequest', async (request) => {
     const { method, headers } = request;
     if ((method !== 'POST' && method !== 'PUT') || Number(headers['content-length']) > USUAL_BODY) return;
-    const member = people.visitor(request)?.account.id;
-    if (member) writes.take(member);
+    const visitor = people.visitor(request);
+    if (!visitor) return;
+    ofAccounts.check(visitor.account.id);
+    ofDevices.take(visitor.session.id);
+    ofAccounts.add(visitor.account.id);
   });
 }

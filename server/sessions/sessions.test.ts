@@ -33,6 +33,15 @@ test('a device hears of a later sign-in and ends it; nobody else can', async () 
   expect(await trusted(desk)).toBe(false);
 });
 
+test('a stolen session that writes without end doesn’t keep its owner from ending it', async () => {
+  const { server, phone, desk, me } = await twoDevices();
+  const stolen = server.as(desk);
+  const writes = await Promise.all(Array.from({ length: 50 }, (_, i) => stolen.put('/profile', { about: `${i}` })));
+  expect(writes.at(-1)).toMatchObject({ code: 'too_soon', retryAfter: expect.any(Number) });
+  expect(await server.as(phone).post('/account/sessions/end', { others: true })).toMatchObject({ ended: 1 });
+  expect((await me(desk)).status).toBe(401);
+});
+
 test('signing out keeps a device trusted; signing out everywhere only the one that asked', async () => {
   const { server, phone, desk, me, trusted } = await twoDevices();
   for (let i = 0; i < 2; i++) expect((await server.as(desk).post('/auth/signout', {})).status).toBe(200);
