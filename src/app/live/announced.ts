@@ -1,6 +1,7 @@
 /** What the rooms below announce, and what comes of it, each time in this order. */
 import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
+import { series } from '../../market/series';
 import { redrawAll } from '../frame/redraw';
 import { rerender } from '../pages/go';
 import { mapPrices } from './map-prices';
@@ -29,6 +30,8 @@ QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
 });
+// As at a start: today's line is drawn by the hours of what it holds.
+QZ.on('portfolio:changed', () => quietly(series.ensureHourly()));
 QZ.on('look:changed', () => {
   redrawAll();
   // A new living theme gets its mood at once.

@@ -34,9 +34,13 @@ it('offers what was seen and heard to the days that another device has closed, o
   expect(offerSeen(bookOf(doc, TODAY), TODAY)).toBe(false);
 });
 
-it('hands the exchangers’ rates on to an older copy that takes the diary’s place', () => {
-  const days = [closed('2024-03-08', {}), closed('2024-03-09', {}, { fx: 95, fxBuy: 96 })];
-  const older = diary({ live: live({}) });
-  handOnRates(diary({ days }), older);
-  expect(older.live?.offered).toEqual({ '2024-03-09': { sell: { RUB: 95 }, buy: { RUB: 96 } } });
+const heard = (fx: number) => ({ fx, fxBuy: fx + 1 });
+const offer = (rate: number) => ({ sell: { RUB: rate }, buy: { RUB: rate + 1 } });
+
+it('hands on what the exchangers have said to a diary that takes this one’s place', () => {
+  const days = [closed('2024-03-07', {}, heard(93)), closed('2024-03-08', {}), closed('2024-03-09', {}, heard(95))];
+  const from = diary({ days, live: live({ offered: { [TODAY]: offer(96) } }) });
+  const other = diary({ days: [closed('2024-03-07', {}, heard(92)), closed('2024-03-09', {}, { fx: 90 })] });
+  handOnRates(from, other);
+  expect(other.live?.offered).toEqual({ '2024-03-09': offer(95), [TODAY]: offer(96) });
 });

@@ -6,7 +6,7 @@ import { amounts, type Book } from '../document/book';
 import { qtyForDay } from '../ledger/ledger';
 import { quotedIn } from './quote-money';
 import { offersSince } from '../rates/now';
-import { dayStartMs, diffDays } from '../../foundation/time/days';
+import { dayNow, dayStartMs, diffDays } from '../../foundation/time/days';
 import type { Amounts, Day, Diary, LiveRecord, Offers } from '../types';
 import { missingDays, MOST_DAYS } from './closing';
 import { improve, improveRate, knownRate } from './known';
@@ -40,21 +40,27 @@ function forget(live: LiveRecord, key: 'ended' | 'offered', gone: readonly Day[]
   else delete live[key];
 }
 
-/** What a diary has heard of the exchangers. An older copy that takes its place can't hear it any more. */
-export function handOnRates({ days }: Diary, to: Diary): void {
-  const heard: Record<Day, Offers> = {};
+const nothingSeen = (d: Day): LiveRecord => ({ d, prices: {}, ts: 0, fx: null, btcPx: null, fxs: null });
+
+/** What a diary has heard of the exchangers: another one that takes its place can't hear it any more. */
+export function handOnRates({ days, live }: Diary, to: Diary): void {
+  const heard: Record<Day, Offers> = { ...live?.offered };
+  const there = new Map(to.days.map((day) => [day.d, day]));
   for (const day of days) {
+    const same = there.get(day.d);
     const codes = ['RUB', ...Object.keys(day.fxb ?? {})];
     const known = codes.flatMap((code) => {
       const { rate, buy } = knownRate(day, code) ?? {};
-      return rate && buy ? [[code, rate, buy] as const] : [];
+      return rate && buy && !(same && knownRate(same, code)?.buy) ? [[code, rate, buy] as const] : [];
     });
     if (known.length === 0) continue;
     const [sell, buy] = [amounts(), amounts()];
     for (const [code, rate, bought] of known) [sell[code], buy[code]] = [rate, bought];
     heard[day.d] = { sell, buy };
   }
-  if (to.live && Object.keys(heard).length > 0) to.live.offered = { ...heard, ...to.live.offered };
+  if (Object.keys(heard).length === 0) return;
+  to.live ??= nothingSeen(dayNow());
+  to.live.offered = { ...heard, ...to.live.offered };
 }
 
 /**
@@ -65,7 +71,7 @@ export function keepOffers(book: Book, today: Day): void {
   const { doc } = book;
   const now = offersSince(book, dayStartMs(today));
   if (!now) return;
-  doc.live ??= { d: today, prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
+  doc.live ??= nothingSeen(today);
   const earlier = Object.entries(doc.live.offered ?? {}).filter(([day]) => day < today);
   doc.live.offered = { ...Object.fromEntries(earlier), [today]: now };
 }
