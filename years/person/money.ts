@@ -69,7 +69,7 @@ export const MOVES = {
     const there = held(scene, [MONEY, ...scene.assets], which);
     if (!there?.cat) return null;
     const { asset, cat } = there;
-    const value = digits(there.units * (0.9 + 0.2 * size), 5);
+    const value = digits(scene.truth.unitsOn(asset, scene.day, cat) + there.units * 0.1 * (2 * size - 1), 8);
     const asFlow = other < 0.5;
     const { money, unpriced } = broughtAt(scene, { asset, units: 1 }, null);
     const price = unpriced ? 'of the day' : money;

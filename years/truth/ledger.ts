@@ -133,16 +133,20 @@ export class Ledger {
       .map((entry) => holdings.after(found(entry, holdings)));
   }
 
+  /** What lies there at the end of a day. */
+  unitsOn(asset: string, day: string, cat?: string): number {
+    const holdings = new Holdings();
+    for (const entry of this.story()) if (entry.day <= day) holdings.after(entry);
+    return holdings.units(asset, cat);
+  }
+
   /** The least that lies there from the end of a day on: more of it can't go on that day. */
   leastSince(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
-    let [then, least] = [0, Infinity];
-    for (const entry of this.story()) {
-      const units = holdings.after(entry) && holdings.units(asset, cat);
-      if (entry.day <= day) then = units;
-      else least = Math.min(least, units);
-    }
-    return Math.max(0, Math.min(then, least));
+    const later = this.story()
+      .map((entry) => [entry.day, holdings.after(entry) && holdings.units(asset, cat)] as const)
+      .filter(([then]) => then > day);
+    return Math.max(0, Math.min(this.unitsOn(asset, day, cat), ...later.map(([, units]) => units)));
   }
 
   private owes(): boolean {
