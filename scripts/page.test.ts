@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { keepLastBuild } from './page';
 
-test('a build keeps the files of the one before, and not those of the one before that', () => {
+test('beside a build lie the files of the one before, however often it is made, and no older ones', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-page-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  const builds = ['first', 'second', 'third'].map((name, place) => {
-    const build = join(folder, name);
+  const builds = ['first', 'second', 'second', 'third'].map((name, place) => {
+    const build = join(folder, `${place}`);
     mkdirSync(join(build, 'assets'), { recursive: true });
     for (const [file, minute] of Object.entries({
       'index.html': place,
@@ -22,6 +22,9 @@ test('a build keeps the files of the one before, and not those of the one before
     return build;
   });
   for (const [place, build] of builds.entries()) keepLastBuild(builds[place - 1] ?? join(folder, 'none'), build);
-  const kept = readdirSync(join(folder, 'third', 'assets')).toSorted();
-  expect(kept).toEqual(['de-second.json', 'de-third.json', 'de-third.json.map', 'font.woff2']);
+  const kept = builds.slice(2).map((build) => readdirSync(join(build, 'assets')).toSorted());
+  expect(kept).toEqual([
+    ['de-first.json', 'de-second.json', 'de-second.json.map', 'font.woff2'],
+    ['de-second.json', 'de-third.json', 'de-third.json.map', 'font.woff2'],
+  ]);
 });

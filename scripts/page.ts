@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { compressPage } from './compress';
 import { writeNotices } from './notices';
@@ -34,11 +34,12 @@ export async function makePage(folder: string, { plain = false } = {}): Promise<
 
 /**
  * A page that is open over an update still loads a language or a theme of its own build. So the files of the last build
- * stay beside the new ones; those that it had kept itself are older than it, and go.
+ * stay beside the new ones; those that it had kept itself are older than it, and go, unless it is only made again.
  */
 export function keepLastBuild(last: string, made: string): void {
-  if (!existsSync(join(last, 'index.html'))) return;
-  const began = statSync(join(last, 'index.html')).mtimeMs;
+  const [lastPage, page] = [last, made].map((folder) => join(folder, 'index.html')) as [string, string];
+  if (!existsSync(lastPage)) return;
+  const began = readFileSync(lastPage).equals(readFileSync(page)) ? 0 : statSync(lastPage).mtimeMs;
   for (const name of readdirSync(join(last, 'assets'))) {
     const [from, to] = [join(last, 'assets', name), join(made, 'assets', name)];
     if (name.endsWith('.map') || existsSync(to) || statSync(from).mtimeMs < began) continue;
