@@ -40,3 +40,13 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
   const merged = mergeDocuments(doc(base), doc(local), doc(remote));
   expect(merged['days']).toEqual([expected]);
 });
+
+test.each([
+  [{ '2026-03-01': {} }, 80],
+  [{ '2026-03-09': {} }, 90],
+])('a rate stays that was reckoned by what the exchangers said nearer by: %j', (offered, fx) => {
+  const heard = day({}, { d: '2026-02-26', fx: 91, fxBuy: 92 });
+  const local = { days: [day({ BTC: 5 }, { fx: 80 })], live: { offered } };
+  const merged = mergeDocuments({}, local, { days: [heard, day({ BTC: 5 }, { fx: 90 })] });
+  expect(merged['days']).toEqual([heard, day({ BTC: 5 }, { fx })]);
+});
