@@ -50,10 +50,12 @@ export function months(cur: string): Month[] {
   });
 }
 
-/** The portfolio's chart by days: worth and income. Null while it waits for the market. */
-export function chart(cur: string): { day: string; worth: number; income: Amount }[] | null {
-  const candles = series.portfolioCached('1D');
-  return candles && series.convert(candles, cur).map(({ d, c, b = null }) => ({ day: d, worth: c, income: b }));
+/** The portfolio's chart by days: what each was worth. Null while it waits for the market. */
+export function chart(cur: string): Map<string, number> | null {
+  const days = series.portfolioCached('1D');
+  const running = days && series.liveCandle('1D', days.at(-1), state.live);
+  const shown = running ? [...days.filter(({ t }) => t < running.t), running] : days;
+  return shown && new Map(series.convert(shown, cur).map(({ d, c }) => [d, c]));
 }
 
 export interface Workbook {

@@ -5,7 +5,7 @@ import { Person } from '../person/person';
 import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
-import { tellsRates, troubled } from '../world/troubles';
+import { misleads, tellsRates, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
@@ -85,7 +85,8 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     for (const [turn, act] of visit.acts.entries()) {
       const device = taken[turn % taken.length] as Device;
-      story.push(`  ${await person.act(act, device, household.mayChange(device))}`);
+      const knows = misleads(life.troubles, clock.now) ? { ...act, priced: true } : act;
+      story.push(`  ${await person.act(knows, device, household.mayChange(device))}`);
       household.acted(device);
       await clock.pass(5000);
     }

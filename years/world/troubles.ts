@@ -1,6 +1,6 @@
 /** Sources that fail for a while, each in its own way, and heal. */
 import type { Chance } from '../life/chance';
-import type { Network } from '../device/line';
+import type { Answer, Network } from '../device/line';
 
 const HOUR = 3_600_000;
 
@@ -15,8 +15,11 @@ const SOURCES = {
   binance: 'binance.com',
 } as const;
 
-/** Silent: no answer comes. Refuses: it says that it can't. Halves: a part of the candles is missing. */
-const WAYS = ['silent', 'refuses', 'halves'] as const;
+/**
+ * Silent: no answer comes. Refuses: it says that it can't. Halves: a part of the prices or candles is missing.
+ * Lags: it goes on telling the prices that it had before. Mistakes: two coins have each other's price.
+ */
+const WAYS = ['silent', 'refuses', 'halves', 'lags', 'mistakes'] as const;
 
 export interface Trouble {
   from: number;
@@ -35,10 +38,19 @@ export function madeTrouble(chance: Chance, at: number): Trouble {
   };
 }
 
-function half(text: string): string {
-  const answer = JSON.parse(text) as { candles?: unknown[] };
-  if (answer.candles) answer.candles.splice(Math.floor(answer.candles.length / 2));
+/** What things cost now; what it says of the past is right whenever it comes. */
+const PRICES_NOW = /\/avg\/quotes|ticker|\/scan/i;
+
+function halfOf(text: string): string {
+  const answer = JSON.parse(text) as { candles?: unknown[]; quotes?: Record<string, unknown> };
+  const { candles, quotes } = answer;
+  if (candles) candles.splice(Math.floor(candles.length / 2));
+  if (quotes) for (const pair of Object.keys(quotes).filter((_, place) => place % 2 === 1)) delete quotes[pair];
   return JSON.stringify(answer);
+}
+
+function mistaken(text: string): string {
+  return text.replace(/\b(BTC|ETH)(?=[-_]?USDT\b)/g, (coin) => (coin === 'BTC' ? 'ETH' : 'BTC'));
 }
 
 const EXCHANGERS = 'https://jovimar.test/v1/fx/rate';
@@ -47,19 +59,31 @@ function troubleOf(troubles: readonly Trouble[], now: number, address: string): 
   return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
 }
 
-/** A rate is whole or isn't there: only candles come in halves. */
+/** A rate is whole and right, or isn't there. */
 export function tellsRates(troubles: readonly Trouble[], now: number): boolean {
-  return (troubleOf(troubles, now, EXCHANGERS)?.way ?? 'halves') === 'halves';
+  return !['silent', 'refuses'].includes(troubleOf(troubles, now, EXCHANGERS)?.way ?? '');
+}
+
+/** Nobody could tell from the app what something costs now. */
+export function misleads(troubles: readonly Trouble[], now: number): boolean {
+  return troubles.some(({ from, to, way }) => from <= now && now < to && ['lags', 'mistakes'].includes(way));
 }
 
 /** The same network with its troubles. */
 export function troubled(network: Network, troubles: readonly Trouble[], now: () => number): Network {
+  /** What each question for prices was answered last while all was well. */
+  const before = new Map<string, Answer>();
   return async (asked) => {
     const address = decodeURIComponent(asked.url);
-    const trouble = troubleOf(troubles, now(), address);
-    if (trouble?.way === 'silent') throw new TypeError('Failed to fetch');
-    if (trouble?.way === 'refuses') return { status: 503, text: '{"error":"Unavailable"}' };
+    const way = troubleOf(troubles, now(), address)?.way;
+    if (way === 'silent') throw new TypeError('Failed to fetch');
+    if (way === 'refuses') return { status: 503, text: '{"error":"Unavailable"}' };
+    const question = PRICES_NOW.test(address) && asked.url + asked.body;
+    const old = way === 'lags' && question && before.get(question);
+    if (old) return old;
     const answer = await network(asked);
-    return trouble && answer.text.startsWith('{') ? { ...answer, text: half(answer.text) } : answer;
+    if (question && !way) before.set(question, answer);
+    if (question && way === 'mistakes') return { ...answer, text: mistaken(answer.text) };
+    return way === 'halves' && answer.text.startsWith('{') ? { ...answer, text: halfOf(answer.text) } : answer;
   };
 }

@@ -28,13 +28,12 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
 
 /** In dollars and in roubles. */
 export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: Money): void {
-  const shown = new Map(app.chart(cur)?.map((day) => [day.day, day]));
-  if (shown.size === 0) return;
-  for (const one of told) {
-    const { view, day, same } = one;
+  const shown = app.chart(cur);
+  if (!shown) return;
+  for (const { view, day } of told) {
     found.day = day.day;
     const worth = cur === 'RUB' ? view.rub : view.usd;
-    found.figure(`chart in ${cur}`, shown.get(day.day)?.worth, worth ?? 0, one === told.at(-1) ? same : 1e-6);
+    found.figure(`chart in ${cur}`, shown.get(day.day), worth ?? 0, 1e-6);
   }
 }
 
