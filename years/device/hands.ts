@@ -5,7 +5,7 @@ import { app } from '../../src/app/app';
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
-import type { Op } from '../../src/diary/types';
+import type { Op, Stake } from '../../src/diary/types';
 import { renameOrToast } from '../../src/forms/category/rename';
 import type { Draft } from '../../src/forms/draft/draft';
 import { Grounds } from '../../src/forms/draft/holdings-before';
@@ -14,6 +14,8 @@ import { storedDraft } from '../../src/forms/operation/stored-draft';
 import { storeOperation } from '../../src/forms/operation/store';
 import { WatchedPrices } from '../../src/forms/operation/watch-prices';
 import { QZ } from '../../src/foundation/qz';
+import { dayNow } from '../../src/foundation/time/days';
+import { build } from '../../src/views/staking/record';
 
 export { QZ };
 
@@ -68,6 +70,21 @@ export function makePortfolio(name: string, sum?: readonly string[]): string {
   const id = pf.create(name, { ...(sum && { sum }) });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
   return id;
+}
+
+/** Answers its id. */
+export function saveStake(typed: Omit<Stake, 'id'>): string {
+  const { id } = engine.saveStake(build({ ...typed, id: '' }, null));
+  void app.afterDataChange();
+  return id;
+}
+
+/** From today on it earns nothing more. */
+export function endStake(id: string): boolean {
+  const stake = engine.stake(id);
+  if (stake) engine.saveStake({ ...stake, ended: dayNow(), endedAt: Date.now() });
+  void app.afterDataChange();
+  return stake !== null;
 }
 
 export function renameCategory(from: string, to: string): boolean {

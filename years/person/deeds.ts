@@ -9,14 +9,18 @@ export const MONEY = 'USDT';
 
 export type Typed = Parameters<Device['app']['enter']>[0];
 
-/** Null when there is nothing to do it with. */
-export type Told = { typed: Omit<Typed, 'd'>; true: Omit<Entry, 'day' | 'at'> } | null;
+export interface Told {
+  typed: Omit<Typed, 'd'>;
+  true: Omit<Entry, 'day' | 'at'>;
+}
 
 /** What there is at that moment. */
 export interface Scene {
   truth: Ledger;
   /** What this person trades. */
   assets: readonly string[];
+  /** Those of them that are coins. */
+  coins: readonly string[];
   /** Its categories; one without a name of somebody who never says any. */
   cats: readonly (string | undefined)[];
   market: Market;
@@ -24,7 +28,8 @@ export interface Scene {
   day: string;
 }
 
-export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => Told>>;
+/** Null when there is nothing to do it with. */
+export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => Told | null>>;
 
 export const digits = (value: number, count: number): number => Number(value.toPrecision(count));
 

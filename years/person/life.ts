@@ -14,7 +14,8 @@ export const LONGEST_BACK = 60;
 export type Deed =
   | ('buy' | 'sell' | 'swap')
   | ('bring' | 'pay' | 'take' | 'gift' | 'lose' | 'move' | 'count')
-  | ('correct' | 'delete' | 'rename');
+  | ('correct' | 'delete' | 'rename')
+  | ('stake' | 'unstake');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
 export interface Act {
@@ -105,6 +106,11 @@ function withPortfolios(chance: Chance, visits: readonly Visit[]): Visit[] {
   }));
 }
 
+function withStakes(chance: Chance): (visit: Visit) => Visit {
+  return (visit) =>
+    chance.is(0.15) ? { ...visit, acts: [...visit.acts, act(chance, chance.is(0.7) ? 'stake' : 'unstake')] } : visit;
+}
+
 /** Somebody who knows where everything lies, and counts it. */
 function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
@@ -142,7 +148,8 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
   const several = measure.holds(56) && chance.is(0.5) ? withPortfolios(chance, used) : used;
+  const earning = measure.holds(56) && chance.is(0.4) ? several.map(withStakes(chance)) : several;
   const cats = measure.holds(56) && chance.is(0.5) ? CATS : [];
   const assets = [...COINS, ...shares];
-  return { seed, zone, devices, assets, cats, visits: cats.length > 0 ? tidy(chance, several) : several, troubles };
+  return { seed, zone, devices, assets, cats, visits: cats.length > 0 ? tidy(chance, earning) : earning, troubles };
 }

@@ -5,18 +5,19 @@ import type { Entry } from '../truth/ledger';
 import type { Market } from '../truth/market';
 import { SHARES } from '../world/shares';
 import { CHANGES } from './changes';
-import { MONEY, type Told, type Typed } from './deeds';
+import { MONEY, type Scene, type Told, type Typed } from './deeds';
 import type { Act, Life } from './life';
 import { MOVES } from './money';
 import { type Portfolio, Portfolios } from './portfolios';
+import { STAKES } from './stakes';
 import { TRADES } from './trades';
 import { wordsOf } from './words';
 
 const TYPING_MS = 8000;
 const DEEDS = { ...TRADES, ...MOVES };
 
-function isChange(does: Act['does']): does is keyof typeof CHANGES {
-  return does in CHANGES;
+function isIn<Table extends object>(table: Table, does: PropertyKey): does is keyof Table {
+  return does in table;
 }
 
 /** Everything that an operation names is there before it. */
@@ -44,42 +45,48 @@ export class Person {
 
   /** Tells in words what was done. */
   async act(act: Act, device: Device, mayChange: boolean): Promise<string> {
-    const { into = 0, does } = act;
+    const { into = 0 } = act;
     if (!(await this.portfolios.open(device, into))) return 'finds one portfolio only';
-    const portfolio = this.portfolios.own[into];
-    const changed = isChange(does) && (mayChange ? CHANGES[does](act, device, portfolio) : 'leaves it as it is');
-    const told = changed || (await this.enter(act, device, portfolio));
+    const told = await this.does(act, device, this.portfolios.own[into], mayChange);
     return into ? `${told}, in the second portfolio` : told;
   }
 
-  private told(act: Act, online: boolean, { truth, cats }: Portfolio, day: string): Told {
+  private async does(act: Act, device: Device, portfolio: Portfolio, mayChange: boolean): Promise<string> {
+    const { does, back } = act;
+    const scene = this.scene(portfolio, dayAfter(dayOf(this.now()), -back));
+    if (isIn(CHANGES, does)) return mayChange ? CHANGES[does](act, device, portfolio) : 'leaves it as it is';
+    if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
+    // Without a connection nobody else can tell a price.
+    const told = DEEDS[does](device.online ? act : { ...act, priced: true }, scene);
+    return told ? this.enter(told, device, portfolio, scene) : `has nothing to ${does}`;
+  }
+
+  private scene({ truth, cats }: Portfolio, day: string): Scene {
     const { assets } = this.life;
-    const scene = {
+    const coins = assets.filter((asset) => !SHARES[asset]);
+    return {
       truth,
       assets,
+      coins,
       cats: cats.length > 0 ? cats : [undefined],
       market: this.market,
       now: this.now(),
       day,
     };
-    // Without a connection nobody else can tell a price.
-    return isChange(act.does) ? null : DEEDS[act.does](online ? act : { ...act, priced: true }, scene);
   }
 
-  private async enter(act: Act, device: Device, portfolio: Portfolio): Promise<string> {
-    const day = dayAfter(dayOf(this.now()), -act.back);
-    const told = this.told(act, device.online, portfolio, day);
-    if (!told) return `has nothing to ${act.does}`;
+  private async enter(told: Told, device: Device, portfolio: Portfolio, { day }: Scene): Promise<string> {
     const assets = [told.typed.asset, told.typed.toAsset, MONEY].filter((asset) => asset !== undefined);
     prepare(device, assets, portfolio.cats);
     const leaveForm = device.app.openForm(assets);
     await device.clock.pass(TYPING_MS);
     leaveForm();
+    const isPast = day < dayOf(this.now());
     // Late enough for whatever came on that day.
-    const typed: Typed = { ...told.typed, d: day, ...(act.back > 0 && { time: '23:59' }) };
+    const typed: Typed = { ...told.typed, d: day, ...(isPast && { time: '23:59' }) };
     const stored = device.app.enter(typed);
     if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(typed)}`;
-    const entry: Entry = { ...told.true, day, at: act.back > 0 ? endOf(day) : this.now() };
+    const entry: Entry = { ...told.true, day, at: isPast ? endOf(day) : this.now() };
     portfolio.truth.entries.set(stored.id, entry);
     portfolio.done.push({ id: stored.id, typed });
     return `enters ${wordsOf(typed)}`;

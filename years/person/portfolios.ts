@@ -16,6 +16,8 @@ export interface Done {
 
 export class Portfolio {
   readonly done: Done[] = [];
+  /** By their ids, those that go on. */
+  readonly stakes: string[] = [];
   /** None of somebody who never says any. */
   readonly cats: string[];
 

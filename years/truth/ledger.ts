@@ -23,7 +23,10 @@ export interface Entry {
   unpriced?: Units;
   /** Somebody counted: from then on there are so many. The difference came from outside at a price, or else was earned. */
   counted?: Move & { price?: number | 'of the day' };
-  /** It happens first so many days later, then again and again up to a day, each time by a share more. */
+  /**
+   * It happens first so many days later, then again and again, each time by a share more. When that ends on a day in
+   * between, its part of the time counts there.
+   */
   every?: { days: number; last: string; growth: number };
 }
 
@@ -94,10 +97,13 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
   const all: Entry[] = [];
   const last = every.last < today ? every.last : today;
   let share = 1;
-  for (let day = dayAfter(entry.day, every.days); day <= last; day = dayAfter(day, every.days)) {
+  let day = dayAfter(entry.day, every.days);
+  for (; day <= last; day = dayAfter(day, every.days)) {
     all.push({ ...timesAsMuch(entry, share), day });
     share *= 1 + every.growth;
   }
+  const part = 1 - daysBetween(last, day).slice(1).length / every.days;
+  if (every.last <= today && part > 0) all.push({ ...timesAsMuch(entry, share * part), day: last });
   return all;
 }
 
