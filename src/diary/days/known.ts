@@ -24,6 +24,11 @@ export function knownPrice({ assets, awaits }: DayRecord, id: string): Known | n
   return p > 0 ? { p, final: !awaits?.includes(id) } : null;
 }
 
+/** Nobody can tell its price of that day better. */
+export function isFinal({ assets, awaits }: DayRecord, id: string): boolean {
+  return Number(assets?.[id]?.p) > 0 && !awaits?.includes(id);
+}
+
 function setAwaited(day: DayRecord, id: string, awaited: boolean): void {
   const others = day.awaits?.filter((other) => other !== id) ?? [];
   if (awaited) others.push(id);
@@ -102,12 +107,12 @@ export function learn(
     if (!theirs) continue;
     improveRate(day, code, theirs, quotedIn);
     const factor = theirs.rate / (knownRate(day, code)?.rate ?? theirs.rate);
-    for (const id of quotedIn(code)) factors.set(id, factor);
+    if (factor !== 1) for (const id of quotedIn(code)) factors.set(id, factor);
   }
   for (const theirs of ids) {
-    const known = knownPrice(other, theirs);
-    if (!known) continue;
     const id = nameOf(theirs);
+    const known = isFinal(day, id) ? null : knownPrice(other, theirs);
+    if (!known) continue;
     known.p *= factors.get(id) ?? 1;
     improve(day, id, known);
   }

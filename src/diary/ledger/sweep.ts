@@ -42,6 +42,11 @@ export class Sweep {
     }
   }
 
+  holds(id: string): boolean {
+    const place = this.places.get(id);
+    return place !== undefined && this.units[place] !== 0;
+  }
+
   private placeOf(id: string): number {
     let place = this.places.get(id);
     if (place === undefined) {

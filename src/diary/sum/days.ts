@@ -1,7 +1,7 @@
 /** The members' days, added up. */
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
-import { knownPrice, learn, type QuotedIn } from '../days/known';
+import { isFinal, knownPrice, learn, type QuotedIn } from '../days/known';
 import { DocIndex } from '../document/doc-index';
 import { flowsSince, stateAt } from '../ledger/ledger';
 import { Sweep } from '../ledger/sweep';
@@ -88,8 +88,9 @@ export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline
   return { d, q, alloc, flow: sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
 }
 
-/** A member's day under the sum's names. `ids`: those of its assets whose prices count. */
-function named(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): DayRecord {
+type Prices = Pick<DayRecord, 'assets' | 'awaits'>;
+
+function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): Prices {
   const assets = Object.create(null) as NonNullable<DayRecord['assets']>;
   const awaits: string[] = [];
   for (const id of ids) {
@@ -99,9 +100,13 @@ function named(day: DayRecord, ids: readonly string[], nameOf: (id: string) => s
     assets[name] = { p: known.p };
     if (!known.final) awaits.push(name);
   }
-  const { d, src = 'close', fx, fxBuy, fxs, fxb, btcPx } = day;
-  const rates = Object.entries({ fx, fxBuy, fxs, fxb, btcPx, ...(awaits.length > 0 && { awaits }) });
-  return { d, src, m: 1, assets, ...Object.fromEntries(rates.filter(([, value]) => value != null)) };
+  return { assets, ...(awaits.length > 0 && { awaits }) };
+}
+
+/** A member's day in the sum. */
+function summedOf({ d, src = 'close', fx, fxBuy, fxs, fxb, btcPx }: DayRecord, { assets, awaits }: Prices): DayRecord {
+  const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, btcPx }).filter(([, value]) => value != null);
+  return { d, src, m: 1, ...Object.fromEntries(known) };
 }
 
 /**
@@ -115,24 +120,27 @@ export function closedDays(
   shares: QuotedIn,
 ): DayRecord[] {
   const days = new Map<Day, DayRecord>();
-  const closed = members.map(({ doc }) => doc.days.filter((day) => !isReport(day) && day.d > after));
-  for (const [place, { doc, walk, names }] of members.entries()) {
-    const held = new Sweep(new DocIndex(doc), walk.base, walk.steps);
-    for (const day of closed[place] ?? []) {
-      held.moveTo(day.d);
-      const ids = held.ids.filter((_, at) => held.units[at]);
+  const notHeld: (() => void)[] = [];
+  for (const { doc, walk, names } of members) {
+    const sweep = new Sweep(new DocIndex(doc), walk.base, walk.steps);
+    for (const day of doc.days) {
+      if (isReport(day) || day.d <= after) continue;
       const known = days.get(day.d);
-      if (known) learn(known, day, shares, ids, names.asset);
-      else days.set(day.d, named(day, ids, names.asset));
+      const [held, others]: [string[], string[]] = [[], []];
+      for (const id in day.assets) {
+        if (known && isFinal(known, names.asset(id))) continue;
+        sweep.moveTo(day.d);
+        (sweep.holds(id) ? held : others).push(id);
+      }
+      // The members were read for the sum alone: where all prices count, under the names that they have, their own list serves.
+      const isSame = !known && others.length === 0 && held.every((id) => names.asset(id) === id);
+      const summed = known ?? summedOf(day, isSame ? day : renamed(day, held, names.asset));
+      if (known) learn(known, day, shares, held, names.asset);
+      else days.set(day.d, summed);
+      if (others.length > 0) notHeld.push(() => learn(summed, day, shares, others, names.asset));
     }
   }
-  // What they held was heard already, and stays.
-  for (const [place, { names }] of members.entries()) {
-    for (const day of closed[place] ?? []) {
-      const known = days.get(day.d);
-      if (known) learn(known, day, shares, undefined, names.asset);
-    }
-  }
+  for (const hear of notHeld) hear();
   for (const day of own) {
     const known = days.get(day.d);
     if (known) {
