@@ -2,7 +2,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
-import { networkOf } from './requests/caller';
+import { siteOf } from './requests/caller';
 import { asked } from './requests/query';
 import { Refusal, said } from './requests/refusal';
 import { Tally } from './requests/tally';
@@ -69,7 +69,7 @@ export function relay(
     const ask = async (ip: string, outgoing: SourceRequest): Promise<SourceAnswer> => {
       const { host } = new URL(outgoing.url);
       if (!EXCHANGES.has(host)) return source(outgoing);
-      const share = `${networkOf(ip)} ${host}`;
+      const share = `${siteOf(ip)} ${host}`;
       shares.take(share);
       const answer = await source(outgoing);
       shares.add(share, Math.floor(answer.body.length / LONG_BYTES));

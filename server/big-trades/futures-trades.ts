@@ -61,11 +61,11 @@ export class FuturesTrades implements TradeRecord {
     this.store.save(this.coins);
   }
 
-  async since(coin: string, network: string): Promise<number | null> {
+  async since(coin: string, site: string): Promise<number | null> {
     const now = Date.now();
     const known = this.coins.get(coin);
-    if (!known) return this.beginnings.get(coin, () => this.follow(coin, network));
-    if (this.broughtBy.get(coin) !== network) this.broughtBy.delete(coin);
+    if (!known) return this.beginnings.get(coin, () => this.follow(coin, site));
+    if (this.broughtBy.get(coin) !== site) this.broughtBy.delete(coin);
     if (now - known.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
     known.askedAt = now;
     return known.since;
@@ -86,12 +86,12 @@ export class FuturesTrades implements TradeRecord {
     else this.take(coin, followed, await this.page(coin, followed.next));
   }
 
-  private async follow(coin: string, network: string): Promise<number | null> {
+  private async follow(coin: string, site: string): Promise<number | null> {
     const since = await this.begin(coin);
     if (since === null) return null;
-    this.broughtBy.set(coin, network);
+    this.broughtBy.set(coin, site);
     if (this.coins.size <= COINS_AT_MOST) return since;
-    const brought = [...this.coins].filter(([other]) => this.broughtBy.get(other) === network);
+    const brought = [...this.coins].filter(([other]) => this.broughtBy.get(other) === site);
     const [idle] = (brought.length > COINS_OF_ONE ? brought : [...this.coins]).toSorted(
       ([, a], [, b]) => a.askedAt - b.askedAt,
     );

@@ -1,6 +1,6 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { networkOf } from '../requests/caller';
+import { siteOf } from '../requests/caller';
 import { Amount, asked, Coin, Moment } from '../requests/query';
 import { Refusal } from '../requests/refusal';
 
@@ -14,8 +14,8 @@ export interface TradeRecord {
   source: string;
   /** The smallest trade on record, in dollars. */
   smallest: number;
-  /** Since when the coin's trades are written down without a break; null for a coin that has none there. `network` asks. */
-  since(coin: string, network: string): number | null | Promise<number | null>;
+  /** Since when the coin's trades are written down without a break; null for a coin that has none there. `site` asks. */
+  since(coin: string, site: string): number | null | Promise<number | null>;
   /** Oldest first, in parts. */
   trades(coin: string, from: number, to: number): AsyncIterable<readonly BigTrade[]>;
 }
@@ -37,7 +37,7 @@ export function bigTrades(record: TradeRecord): FastifyPluginAsyncTypebox {
     api.get('/bigtrades', asked(QUERY), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
       const min = Math.max(record.smallest, query.min ?? 0);
-      const since = await Promise.resolve(record.since(coin, networkOf(ip))).catch(() => {
+      const since = await Promise.resolve(record.since(coin, siteOf(ip))).catch(() => {
         throw new Refusal(502, 'source', 'The exchange did not answer');
       });
       let found = largest([], min);

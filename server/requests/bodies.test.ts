@@ -73,12 +73,12 @@ test('large bodies are read from members, and from others as messages to the sup
   expect((await as(undefined, '10.0.0.1').post('/support/tickets', { ...message, contact: null })).status).toBe(200);
 });
 
-test('an address with many small bodies on their way loses the oldest, and its neighbour gets a new one through', async () => {
+test('a guest with many small bodies on their way loses the oldest, and his neighbour gets a new one through', async () => {
   const { address, as } = await testServer({ trustProxy: '127.0.0.1' });
-  const sockets = Array.from({ length: 140 }, () => begin(address, '/v1/alerts', 250_000));
+  const sockets = Array.from({ length: 140 }, (_, i) => begin(address, '/v1/alerts', 250_000, `2001:db8:1:${i}::1`));
   await expect.poll(() => sockets.filter(({ closed }) => closed).length).toBe(6);
   const message = { clientId: 'a', text: 'Hello' };
-  expect((await as(undefined, '10.0.0.1').post('/support/tickets', message)).status).toBe(200);
+  expect((await as(undefined, '2001:db8:1::1').post('/support/tickets', message)).status).toBe(200);
 });
 
 test('a body that hardly moves is given up, one over a slow line is not, nor is a stream that only listens', async () => {

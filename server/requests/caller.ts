@@ -24,12 +24,12 @@ function firstGroups(ip: string, length: number): string {
   return groups.map((group) => parseInt(group, 16).toString(16)).join(':');
 }
 
-/** What the load is counted by. A home has one address of IPv4, but the whole second half of one of IPv6. */
+/** What the requests in a second are counted by. A home has one address of IPv4, but the whole second half of one of IPv6. */
 export function networkOf(ip = ''): string {
   return firstGroups(ip, 4);
 }
 
-/** What abuse is counted by: a subscriber of IPv6 may have thousands of such networks, and take another for each try. */
+/** What all else is counted by: a subscriber of IPv6 may have thousands of such networks, and take another for each try. */
 export function siteOf(ip = ''): string {
   return firstGroups(ip, 3);
 }

@@ -2,7 +2,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
-import { networkOf } from './caller';
+import { siteOf } from './caller';
 import { Flood } from './refusal';
 import { Tally } from './tally';
 import { UnderWay } from './under-way';
@@ -48,13 +48,13 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     if (!open) people.signedIn(request);
 
     const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
-    const network = networkOf(request.ip);
-    const sender = `${network} ${status}`;
+    const site = siteOf(request.ip);
+    const sender = `${site} ${status}`;
     const before = arriving.of(sender);
     if (before > 0 && before + weight > atOnce) {
       throw new Flood(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    inAll.take(network, weight);
+    inAll.take(site, weight);
     arriving.begin(sender, request.raw, weight);
   });
 }

@@ -29,7 +29,7 @@ test('a caller with many jobs delays the others by one, even when one fails, and
   expect(done.indexOf('guest')).toBeLessThanOrEqual(2);
 });
 
-test('of many places one address gets its share, and the others stay free', async () => {
+test('of many places one guest gets his share, whatever he calls himself, and the others stay free', async () => {
   const turns = new Turns({ atOnce: 4, ofOne: 2 });
   const begun: string[] = [];
   const take = (ip: string) =>
@@ -37,8 +37,9 @@ test('of many places one address gets its share, and the others stay free', asyn
       begun.push(ip);
       await new Promise(() => {});
     });
-  for (const ip of ['10.0.0.1', '10.0.0.1', '10.0.0.1', '10.0.0.2', '10.0.0.3', '10.0.0.4']) take(ip);
-  expect(begun).toEqual(['10.0.0.1', '10.0.0.1', '10.0.0.2', '10.0.0.3']);
+  const greedy = ['2001:db8:1:1::1', '2001:db8:1:2::1', '2001:db8:1:3::1'];
+  for (const ip of [...greedy, '10.0.0.2', '10.0.0.3', '10.0.0.4']) take(ip);
+  expect(begun).toEqual([...greedy.slice(0, 2), '10.0.0.2', '10.0.0.3']);
 });
 
 test('whoever hangs up leaves the line or ends the work, and whoever wants the same still gets it', async () => {

@@ -1,6 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import { type Pace, pace } from '../database/pace';
-import { networkOf } from './caller';
+import { siteOf } from './caller';
 import { Refusal } from './refusal';
 
 /** Whoever waits for the answer: the handler's `reply`. */
@@ -29,7 +29,7 @@ export class Turns {
   constructor(private readonly limits: Limits = {}) {}
 
   async take<Result>({ request, raw }: Asker, job: (pause: Pace) => Promise<Result>): Promise<Result> {
-    const caller = networkOf(request.ip);
+    const caller = siteOf(request.ip);
     const line = this.lines.get(caller) ?? new Set();
     if (line.size >= (this.limits.waiting ?? 20)) throw new Refusal(429, 'busy', 'Too much is waiting already');
     const gone = new AbortController();

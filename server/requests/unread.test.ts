@@ -6,7 +6,7 @@ import { giveUpUnread } from './unread';
 
 const MEGABYTE = 1024 * 1024;
 
-test('of the answers that an address doesn’t read the oldest are given up, and nobody else’s', async () => {
+test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {
   const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
   onTestFinished(() => server.close());
   giveUpUnread(server, 50 * MEGABYTE, 20);
@@ -30,7 +30,7 @@ test('of the answers that an address doesn’t read the oldest are given up, and
     });
   const others = await ask('10.0.0.2');
   const greedy = [];
-  for (let i = 0; i < 4; i++) greedy.push(await ask('10.0.0.1'));
+  for (let i = 0; i < 4; i++) greedy.push(await ask(`2001:db8:1:${i}::1`));
   const open = () => new Promise<number>((told) => server.server.getConnections((_, count) => told(count)));
   await expect.poll(open).toBeLessThan(5);
   expect(await Promise.all([others, ...greedy].map(whole))).toEqual([true, false, false, true, true]);

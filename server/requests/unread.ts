@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../src/foundation/time/durations';
 import { every } from '../chores';
-import { networkOf } from './caller';
+import { siteOf } from './caller';
 
 const MOST_UNREAD = 64 * 1024 * 1024;
 /** An answer that is written in parts keeps in memory what the rest is made of. */
@@ -27,18 +27,18 @@ export function giveUpUnread(server: FastifyInstance, most = MOST_UNREAD, everyM
   };
 
   server.addHook('onRequest', async ({ ip }, { raw }) => {
-    const network = networkOf(ip);
-    const own = answers.get(network) ?? new Map<ServerResponse, number>();
-    answers.set(network, own.set(raw, 0));
+    const site = siteOf(ip);
+    const own = answers.get(site) ?? new Map<ServerResponse, number>();
+    answers.set(site, own.set(raw, 0));
     raw.once('close', () => {
       own.delete(raw);
-      if (own.size === 0 && answers.get(network) === own) answers.delete(network);
+      if (own.size === 0 && answers.get(site) === own) answers.delete(site);
     });
   });
   // Five seconds are long enough to ask for gigabytes.
   server.addHook('onSend', async ({ ip }, { raw }, payload) => {
     const size = typeof payload === 'string' || Buffer.isBuffer(payload) ? payload.length : 0;
-    const own = answers.get(networkOf(ip));
+    const own = answers.get(siteOf(ip));
     if (size < LEAST_UNREAD || !own?.has(raw)) return;
     own.set(raw, size);
     trim(own);

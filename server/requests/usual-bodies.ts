@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { networkOf } from './caller';
+import { siteOf } from './caller';
 import { USUAL_BODY } from './large-bodies';
 
 /** Of one address, on their way at once. */
@@ -18,15 +18,15 @@ export function limitUsualBodies(server: FastifyInstance): void {
     const length = Number(request.headers['content-length'] ?? 0);
     if (length === 0 || length > USUAL_BODY || request.raw.complete) return;
     const weight = Math.max(LEAST, length);
-    const network = networkOf(request.ip);
-    const own = arriving.get(network) ?? { sum: 0, bodies: new Map<IncomingMessage, number>() };
-    arriving.set(network, own);
+    const site = siteOf(request.ip);
+    const own = arriving.get(site) ?? { sum: 0, bodies: new Map<IncomingMessage, number>() };
+    arriving.set(site, own);
     own.bodies.set(request.raw, weight);
     own.sum += weight;
     request.raw.once('close', () => {
       own.sum -= weight;
       own.bodies.delete(request.raw);
-      if (own.bodies.size === 0 && arriving.get(network) === own) arriving.delete(network);
+      if (own.bodies.size === 0 && arriving.get(site) === own) arriving.delete(site);
     });
     let over = own.sum - MOST;
     for (const [oldest, size] of own.bodies) {
