@@ -75,3 +75,37 @@ test("a running bot's stop, state and log stay in reach beside the replay's cont
   const trade = page.locator('.tw [data-twside=buy]');
   await expect.poll(() => inReach({ ...parts, trade })).toEqual([...all, 'trade']);
 });
+
+test.each([
+  ['a phone', { width: 390, height: 844, workspace: false }, 0.25],
+  ['a small laptop, beside the bot', { width: 1280, height: 800 }, 0.4],
+])('on %s the trading window opens clear of the price', async (_, look, height) => {
+  const page = await atDesk(look);
+  const isPhone = look.width < 600;
+  if (isPhone) {
+    await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
+    await page.locator('[data-afs]').click();
+    await page.waitForFunction(() => QZ.vc.lastChart?.chart.layout && QZ.vc.lastChart.tradePrice());
+  } else {
+    await openBitcoin(page);
+    await button(page, 'Бот').click();
+  }
+  const chart = await page.evaluateHandle((shown) => (shown ? QZ.vc.lastChart : QZ.term.activeWidget()), isPhone);
+  // The price stands so far down from the plot's upper edge.
+  await chart.evaluate((widget, share) => {
+    const price = widget?.tradePrice() ?? 0;
+    Object.assign(widget?.chart ?? {}, { yManual: { lo: price * (0.9 + 0.1 * share), hi: price * (1 + 0.1 * share) } });
+    widget?.chart.render();
+  }, height);
+  await page.locator(isPhone ? '[data-atrade]' : '[data-wdemo]').click();
+  await page.locator('.tw.min').waitFor();
+  const over = (): Promise<string[]> =>
+    chart.evaluate((widget) => {
+      const { canvas, layout } = widget?.chart ?? {};
+      const { left = 0, top = 0 } = canvas?.getBoundingClientRect() ?? {};
+      const x = left + (layout?.X(layout.n - 1) ?? 0);
+      const y = top + (layout?.Y(widget?.tradePrice() ?? 0) ?? 0);
+      return document.elementsFromPoint(x, y).flatMap((one) => one.closest('.tw, .lb-box')?.className ?? []);
+    });
+  await expect.poll(over).toEqual([]);
+});

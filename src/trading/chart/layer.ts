@@ -102,6 +102,7 @@ export class Layer implements TradeLayer {
     this.el.toggleAttribute('hidden', !layout);
     if (!layout) return;
     followLines(this.trader, kit?.drawings);
+    this.window?.settle();
     this.tags.show(this.lines(), layout, this.window?.box() ?? null);
     const idle = this.on() && !this.pick.active && !this.gestures.dragging && !chart.picking;
     this.menu.placePlus(layout, idle ? (chart.cross?.y ?? null) : null);

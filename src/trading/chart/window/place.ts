@@ -1,5 +1,7 @@
 /** Where the trading window stands in its chart. */
+import type { Candle, Layout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
+import { sum } from '../../../foundation/lists';
 import { finite } from '../../account/record';
 import { remember, remembered } from './memory';
 
@@ -14,12 +16,44 @@ export function putAt(pane: HTMLElement, x: number, y: number): void {
   pane.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
-/** Where the person has put it, else clear of what is taken at the left, if it fits beside that. */
-export function seat(pane: HTMLElement, taken: number): void {
+/** What is to stay in sight: candles, and the levels that have tags at their right. */
+export interface Sight {
+  layout: Layout;
+  candles: readonly Candle[];
+  levels: readonly number[];
+}
+
+const MARGIN = 8;
+/** Half a tag. */
+const TAG = 14;
+/** Tags stand in the right part of the plot. */
+const TAGS_FROM = 0.6;
+
+/** The highest place in the plot where it covers least, and no level if that can be helped. */
+export function clearHeight({ layout, candles, levels }: Sight, left: number, w: number, h: number): number {
+  const { padL, padT, plotW, plotH, slot, X, Y } = layout;
+  const hidden = (top: number, from: number, to: number): number =>
+    Math.max(0, Math.min(top + h, to, padT + plotH) - Math.max(top, from));
+  const under = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + w);
+  const tagged = left + w > padL + plotW * TAGS_FROM ? levels.map(Y) : [];
+  const cost = (top: number): number =>
+    sum(under, (candle) => hidden(top, Y(candle.h), Y(candle.l))) +
+    sum(tagged, (y) => (hidden(top, y - TAG, y + TAG) > 0 ? plotW * plotH : 0));
+  let best = { top: padT + MARGIN, cost: Infinity };
+  for (let top = best.top; top <= padT + plotH - h - MARGIN; top += MARGIN) {
+    const here = cost(top);
+    if (here < best.cost) best = { top, cost: here };
+  }
+  return best.top;
+}
+
+/** Where the person has put it, else clear of what is taken at the left, if it fits beside that, and of the candles. */
+export function seat(pane: HTMLElement, taken: number, sight: Sight | null): void {
   const { x, y } = remembered();
   const [w, h] = room(pane);
-  const left = taken > 0 && taken <= w ? taken : 14;
-  putAt(pane, finite(x) ? x * w : left, finite(y) ? y * h : clamp(h, 40, 90));
+  const left = finite(x) ? x * w : taken > 0 && taken <= w ? taken : 14;
+  const usual = sight ? clearHeight(sight, left, pane.offsetWidth, pane.offsetHeight) : clamp(h, 40, 90);
+  putAt(pane, left, finite(y) ? y * h : usual);
 }
 
 /** From a press on the head until its release, the pointer keeps its place in the window. */

@@ -5,13 +5,14 @@ import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { inUnit, type Unit, usualAmount } from '../../account/amounts';
+import { positive } from '../../account/record';
 import type { OrderType, Side } from '../../account/types';
 import type { PricePick } from '../plot/price-pick';
 import type { Box } from '../plot/tags';
 import type { PriceField, Trader } from '../trader';
 import { windowMarkup } from './markup';
 import { remember, remembered } from './memory';
-import { carry, putAt, seat } from './place';
+import { carry, putAt, seat, type Sight } from './place';
 import './window.css';
 import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
@@ -39,6 +40,7 @@ export class TradeWindow {
   /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
   private readonly resizes = new ResizeObserver(() => this.resized());
   private size = { w: 0, h: 0 };
+  private seated = '';
   private readonly chartResizes = new ResizeObserver(() => this.seat());
 
   constructor(
@@ -97,11 +99,32 @@ export class TradeWindow {
   /** `taken`: so many pixels at the chart's left are covered by something else. */
   seat(taken = this.taken): void {
     this.taken = taken;
+    this.fold();
     const { clientWidth, clientHeight } = this.trader.widget.chart.el;
-    const width = clientWidth - taken;
+    const sight = this.sight();
+    const seated = `${taken} ${clientWidth} ${clientHeight} ${sight !== null}`;
+    // Once it stands, it doesn't run from the candles.
+    if (seated !== this.seated) seat(this.el, taken, sight);
+    this.seated = seated;
+  }
+
+  /** The first candles have come. */
+  settle(): void {
+    if (this.seated.endsWith('false')) this.seat();
+  }
+
+  private sight(): Sight | null {
+    const { account, key, price, widget } = this.trader;
+    const { layout } = widget.chart;
+    const levels = [price, account.position(key)?.avg, ...account.openOrders(key).map((order) => order.price)];
+    return layout && { layout, candles: widget.chart.points(), levels: levels.filter((level) => positive(level)) };
+  }
+
+  private fold(): void {
+    const { clientWidth, clientHeight } = this.trader.widget.chart.el;
+    const width = clientWidth - this.taken;
     const cramped = width < ROOMY.w || clientHeight < ROOMY.h || width * clientHeight < ROOMY.area;
     this.el.classList.toggle('min', typeof this.minimised === 'boolean' ? this.minimised : cramped);
-    seat(this.el, taken);
   }
 
   private resized(): void {
@@ -134,7 +157,7 @@ export class TradeWindow {
   private flipMinimised(): void {
     this.minimised = !this.el.classList.contains('min');
     remember({ min: this.minimised });
-    this.seat();
+    this.fold();
   }
 
   private showAccount(): void {

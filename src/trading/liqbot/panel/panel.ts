@@ -27,6 +27,14 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow, addDays } from '../../../foundation/time/days';
 
 const NARROW = 760;
+/** Over a smaller chart the box would leave none of its candles in sight. */
+const ROOMY = 560;
+
+function isNarrow({ host }: AssetChart): boolean {
+  const { clientWidth } = host;
+  return (innerWidth || 1200) < NARROW || (clientWidth > 0 && clientWidth < ROOMY && !host.closest('.sheet'));
+}
+
 const FIGURES = '.lb-result .mk-cells';
 
 export class Panel {
@@ -34,8 +42,8 @@ export class Panel {
   private min = false;
   private sheet: Sheet | null = null;
   private readonly place: Place | null = null;
-  private readonly narrow = (innerWidth || 1200) < NARROW;
-  private readonly el = el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
+  private readonly narrow: boolean;
+  private readonly el: HTMLElement;
   private readonly layer = el(html`<div class="lb-marks"></div>`);
   /** Brings back a sheet that was closed to see the chart. */
   private readonly opener = el(toolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
@@ -46,6 +54,8 @@ export class Panel {
     private readonly onGone: () => void,
   ) {
     const { chart, host } = widget;
+    this.narrow = isNarrow(widget);
+    this.el = el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
     this.bot = new Bot(widget, () => this.draw());
     chart.el.append(this.layer);
     (chart.frameHooks ??= []).push(this.drawMarks);
