@@ -11,6 +11,7 @@ import { sendNoBodyToHead } from './requests/heads';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { withoutPipelines } from './requests/pipelines';
+import { tellOfStrangeProxy } from './requests/proxies';
 import { giveUpUnread } from './requests/unread';
 import { wantLengths } from './requests/lengths';
 import { limitUsualBodies } from './requests/usual-bodies';
@@ -126,6 +127,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);
   if (settings.simulated) addSamples(office);
+  tellOfStrangeProxy(server);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
   sendNoBodyToHead(server);
