@@ -1,6 +1,5 @@
 /** What somebody does with money: each deed as it is typed into the app, and as it is. */
 import type { Device } from '../device/device';
-import { dayOf } from '../truth/days';
 import type { Entry, Ledger, Move } from '../truth/ledger';
 import type { Market } from '../truth/market';
 import type { Act } from './life';
@@ -46,15 +45,10 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
   );
 }
 
-/** Without a typed price it counts at that of the moment, or, on an earlier day, at that of its end. */
-export function broughtAt(
-  { day, now, market }: Scene,
-  { asset, units }: Move,
-  typed: number | null,
-): Pick<Entry, 'money' | 'unpriced'> {
-  if (typed !== null || asset === MONEY || day === dayOf(now))
-    return { money: units * (typed ?? market.price(asset, day)) };
-  return { money: 0, unpriced: { [asset]: units } };
+/** What units are worth that come from outside or leave. */
+export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
+  const price = asset === MONEY ? 1 : typed;
+  return price === null ? { money: 0, unpriced: { [asset]: units } } : { money: units * price };
 }
 
 /** What stands in the field of the price. */

@@ -74,6 +74,7 @@ const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days
 const ZONES = ['Europe/Moscow', 'Europe/London', 'America/New_York', 'Asia/Tbilisi', 'Asia/Vladivostok'];
 const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 
+/** Of coins, of shares, the one that pays for purchases, and one of their own. */
 const CATS = ['Монеты', 'Акции', 'Валютный фонд', 'Запас'];
 
 const DEEDS: readonly Deed[] = [

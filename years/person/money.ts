@@ -1,5 +1,5 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
-import { broughtAt, type Deeds, digits, held, MONEY, one, typedPrice } from './deeds';
+import { type Deeds, digits, held, MONEY, one, typedPrice, worthOf } from './deeds';
 
 export const MOVES = {
   bring: (act, scene) => {
@@ -10,7 +10,7 @@ export const MOVES = {
     const price = typedPrice(scene, asset, act);
     return {
       typed: { type: 'deposit', asset, qty: units, price, cat },
-      true: { moves: [{ asset, cat, units }], ...broughtAt(scene, { asset, units }, price) },
+      true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, price) },
     };
   },
   /** Roubles were paid for dollars, with the bank's fee. */
@@ -33,7 +33,7 @@ export const MOVES = {
     const price = typedPrice(scene, asset, act);
     return {
       typed: { type: 'withdraw', asset, qty, price, cat },
-      true: { moves: [{ asset, cat, units: -qty }], ...broughtAt(scene, { asset, units: -qty }, price) },
+      true: { moves: [{ asset, cat, units: -qty }], ...worthOf({ asset, units: -qty }, price) },
     };
   },
   /** Interest, a dividend, a present. */
@@ -71,11 +71,9 @@ export const MOVES = {
     const { asset, cat } = there;
     const value = digits(scene.truth.unitsOn(asset, scene.day, cat) + there.units * 0.1 * (2 * size - 1), 8);
     const asFlow = other < 0.5;
-    const { money, unpriced } = broughtAt(scene, { asset, units: 1 }, null);
-    const price = unpriced ? 'of the day' : money;
     return {
       typed: { type: 'adjust', asset, cat, value, asFlow },
-      true: { moves: [], money: 0, counted: { asset, cat, units: value, ...(asFlow && { price }) } },
+      true: { moves: [], money: 0, counted: { asset, cat, units: value, asMoney: asFlow } },
     };
   },
 } satisfies Deeds;

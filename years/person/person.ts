@@ -86,7 +86,10 @@ export class Person {
     const typed: Typed = { ...told.typed, d: day, ...(isPast && { time: '23:59' }) };
     const stored = device.app.enter(typed);
     if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(typed)}`;
-    const entry: Entry = { ...told.true, day, at: isPast ? endOf(day) : this.now() };
+    const { asset = '', price = 0 } = stored;
+    const entry: Entry = isPast
+      ? { ...told.true, day, at: endOf(day) }
+      : { ...told.true, day, at: this.now(), prices: { [asset]: this.market.nearest(asset, day, price) } };
     portfolio.truth.entries.set(stored.id, entry);
     portfolio.done.push({ id: stored.id, typed });
     return `enters ${wordsOf(typed)}`;

@@ -29,6 +29,8 @@ export class Portfolio {
   }
 }
 
+/** Among the categories, the one that pays for purchases. */
+const FUND = 2;
 const SHOWS_MS = 10_000;
 const ALL: readonly Shown[] = [0, 1, 'sum'];
 
@@ -36,14 +38,22 @@ export class Portfolios {
   readonly own: readonly [Portfolio, Portfolio];
   private ids: Readonly<Record<Shown, string>> | null = null;
 
-  constructor(today: () => string, cats: readonly string[]) {
+  constructor(
+    private readonly today: () => string,
+    cats: readonly string[],
+  ) {
     const made = (): Portfolio => new Portfolio(new Ledger(today), cats);
     this.own = [made(), made()];
   }
 
   /** What is true of one of them. */
   truth(which: Shown): Ledger {
-    return which === 'sum' ? Ledger.sum([this.own[0].truth, this.own[1].truth]) : this.own[which].truth;
+    if (which !== 'sum') return this.own[which].truth;
+    const [first, second] = this.own;
+    const other = new Ledger(this.today, new Map(second.truth.entries));
+    // The categories that pay are one in the sum, whatever they are called.
+    other.rename(second.cats[FUND] ?? '', first.cats[FUND] ?? '');
+    return Ledger.sum([first.truth, other]);
   }
 
   all(): readonly Shown[] {

@@ -20,7 +20,10 @@ export const STAKES = {
     const id = app.saveStake({ asset, qty, apr, start, payout, term: 0, compound: act.priced });
     const moves = [{ asset, cat: cats[0], units: qty * share }];
     truth.entries.set(id, {
-      ...{ day: start, at: 0, moves, money: 0 },
+      day: start,
+      at: 0,
+      moves,
+      money: 0,
       every: { days, last: '9999', growth: act.priced ? share : 0 },
     });
     stakes.push(id);

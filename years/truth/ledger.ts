@@ -19,10 +19,12 @@ export interface Entry {
   moves: readonly Move[];
   /** Dollars that came from outside, or left. */
   money: number;
-  /** Units that came from outside, or left, and count for what they were worth at the end of that day. */
+  /** Units that came from outside, or left: they count for what they were worth at that moment, or else at the day's end. */
   unpriced?: Units;
-  /** Somebody counted: from then on there are so many. The difference came from outside at a price, or else was earned. */
-  counted?: Move & { price?: number | 'of the day' };
+  /** Dollars for a unit at that moment, where somebody looked. */
+  prices?: Units;
+  /** Somebody counted: from then on there are so many. The difference came from outside, or else was earned. */
+  counted?: Move & { asMoney?: boolean };
   /**
    * It happens first so many days later, then again and again, each time by a share more. When that ends on a day in
    * between, its part of the time counts there.
@@ -107,16 +109,15 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
   return all;
 }
 
-/** What somebody who counted found: more than there was, or less. */
-function found({ counted, ...entry }: Entry, holdings: Holdings): Entry {
-  if (!counted) return entry;
-  const { asset, cat, price } = counted;
-  const units = counted.units - holdings.units(asset, cat);
-  return {
-    ...entry,
-    moves: [{ asset, cat, units }],
-    ...(price === 'of the day' ? { unpriced: { [asset]: units } } : { money: units * (price ?? 0) }),
-  };
+/** Tells what somebody who counted found, more than there was or less, and what came for a price of that moment. */
+function settled({ counted, prices, ...entry }: Entry, holdings: Holdings): Entry {
+  const { asset, cat, asMoney } = counted ?? {};
+  const units = counted && counted.units - holdings.units(counted.asset, cat);
+  const moves = asset && units ? [{ asset, cat, units }] : entry.moves;
+  const unpriced = asset && units && asMoney ? { [asset]: units } : entry.unpriced;
+  if (!prices || !unpriced) return { ...entry, moves, unpriced };
+  const worth = Object.entries(unpriced).reduce((sum, [id, came]) => sum + came * (prices[id] ?? 0), 0);
+  return { ...entry, moves, unpriced: {}, money: entry.money + worth };
 }
 
 export class Ledger {
@@ -136,7 +137,7 @@ export class Ledger {
     return [...this.entries.values()]
       .flatMap((entry) => eachTime(entry, this.today()))
       .toSorted((a, b) => (a.day === b.day ? a.at - b.at : a.day < b.day ? -1 : 1))
-      .map((entry) => holdings.after(found(entry, holdings)));
+      .map((entry) => holdings.after(settled(entry, holdings)));
   }
 
   /** What lies there at the end of a day. */

@@ -67,4 +67,10 @@ export class Market {
   price(asset: string, day: string): number {
     return this.prices(asset, day)[0] ?? 0;
   }
+
+  /** Of all that are true, the one that the app has told. */
+  nearest(asset: string, day: string, told: number): number {
+    const away = (price: number): number => Math.abs(price - told);
+    return this.prices(asset, day).toSorted((a, b) => away(a) - away(b))[0] ?? 0;
+  }
 }
