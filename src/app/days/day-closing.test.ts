@@ -336,6 +336,24 @@ describe('while the exchangers count the ruble', () => {
     ]);
   });
 
+  it('reckons a day anew once it is known what they said nearer by', async () => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const doc = holding([deposit], { days: [] });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(1.02 * 92) });
+    const { app, market, rateRequests } = await startApp(doc);
+    market.rates = [...official, { d: '2024-03-12', v: 92 }];
+    app.refreshLive();
+    await app.closeMissing();
+    // Another device heard them on the sixth, and tells it now.
+    Object.assign(doc.live?.offered ?? {}, { '2024-03-06': { sell: { RUB: 1.05 * 86 }, buy: { RUB: 92 } } });
+    await app.closeMissing();
+    await app.backfillFx();
+    await app.backfillFx();
+    const beside = doc.days.map(({ fx }, i) => Number(fx) / (official[i]?.v ?? 0));
+    expect(beside).toEqual([1.05, 1.05, 1.05, 1.05, 1.05, 1.02, 1.02, 1.02].map((one) => expect.closeTo(one)));
+    expect(rateRequests()).toBe(2);
+  });
+
   it('yesterday keeps what they said yesterday, also when today has begun', async () => {
     const doc = holding([deposit, share]);
     doc.settings.fxMode = 'bestchange';
@@ -512,9 +530,11 @@ describe('a share’s missing closes come from the archive’s days', () => {
   it.each([
     ['in the units of their day where the purchase is', 2040, [2040, 2050, 206, 207, 208, 208, 208]],
     ['in today’s where somebody entered those', 203, [204, 205, 206, 207, 208, 208, 208]],
+    ['in those of the first close where it came without a price', 0, [2040, 2050, 206, 207, 208, 208, 208]],
   ])('after a split, %s', async (_, price, expected) => {
-    const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price });
-    const { closes } = await archived(holding([bought], { days: [] }), '2024-03-11T00:00Z');
+    const came = op('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price });
+    const days = price ? [] : [closed('2024-03-04', { AAPL: 2040 })];
+    const { closes } = await archived(holding([came], { days }), '2024-03-11T00:00Z');
     const { archive } = await import('../../market/archive/device-archive');
     archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     expect(await closes()).toEqual(expected);

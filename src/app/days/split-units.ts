@@ -2,6 +2,7 @@
  * A share's candles are all in today's units. A diary may count in those of the day of the purchase: five shares at
  * 1150 $, which a split has made fifty at 115 $ since. Its past closes are then in these as well.
  */
+import { knownPrice } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Day, Op } from '../../diary/types';
 import type { Split } from '../../market/types';
@@ -11,14 +12,17 @@ export function unitsOn(splits: readonly Split[], day: Day): number {
   return splits.reduce((units, [t, ratio]) => (t > Date.parse(day) ? units * ratio : units), 1);
 }
 
-/** The operation that last said what the share cost. */
-export function pricedBefore(id: string, day: Day): (Op & { price: number }) | null {
+/** The operation that last said what the share cost. Of a gift nobody says it: then the first close that the diary has. */
+export function pricedBefore(id: string, day: Day): { d: Day; price: number } | null {
+  const doc = engine.get();
   let latest: Op | null = null;
-  for (const op of engine.get()?.ops ?? []) {
+  for (const op of doc?.ops ?? []) {
     if (op.asset !== id || !(Number(op.price) > 0) || op.d > day) continue;
     if (!latest || op.d > latest.d || (op.d === latest.d && op.t >= latest.t)) latest = op;
   }
-  return latest?.price ? { ...latest, price: latest.price } : null;
+  if (latest?.price) return { d: latest.d, price: latest.price };
+  const closed = doc?.days.find((one) => knownPrice(one, id));
+  return closed && closed.d <= day ? { d: closed.d, price: knownPrice(closed, id)?.p ?? 0 } : null;
 }
 
 /** Whether a price fits its day's own units better than today's; `close` is that day's in today's. */
