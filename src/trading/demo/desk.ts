@@ -113,7 +113,10 @@ export class Desk {
       changed();
     };
     const unquoted = async (): Promise<void> => {
+      if (this.asking) return;
+      this.asking = true;
       const last = account.kind === 'demo' ? await lastPrice(account, key).catch(() => null) : null;
+      this.asking = false;
       const t = account.position(key)?.title || key;
       const told = last && { t, p: this.fmtOf(key, last.p), d: fmtDate(isoDate(new Date(last.ts))) };
       const text =
