@@ -109,7 +109,10 @@ export class Accounts {
   /** Every table that names an account loses its rows with it. Answers whether there were any; then follow it like that. */
   async eraseDue(): Promise<boolean> {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());
+    // It takes a while, and nobody may come back to half an account. An id is no address.
+    const lock = this.sql('UPDATE accounts SET mail = id WHERE id = ? AND delete_at = ?');
     for (const account of due) {
+      if (lock.run(account.id, account.deleteAt).changes === 0) continue;
       for (const prepare of this.beforeErasing) await prepare(account);
       if (this.db.open)
         this.sql('DELETE FROM accounts WHERE id = ? AND delete_at = ?').run(account.id, account.deleteAt);
