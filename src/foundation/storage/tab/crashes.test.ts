@@ -127,6 +127,60 @@ const OVERLAPPING = [
   step('hide', 0, 700),
 ];
 
+/** The browser closes its database while one tab opens another portfolio, and the one that hung is pressed. */
+const CLOSED_IN_A_SWITCH = [
+  step('open', 0, 20),
+  step('switch', 2, 0, 1),
+  step('add', 0, 1500),
+  step('hang', 0, 0),
+  step('switch', 2, 0, 2),
+  step('close', 0, 700),
+  step('press', 0, 0),
+  step('wake', 0, 1500),
+  step('add', 0, 0),
+];
+
+/** A tab hangs with an entry of its own while the database is closed, and the other one deletes what both know. */
+const CLOSED_WHILE_ONE_HANGS = [
+  step('add', 0, 700),
+  step('close', 0, 0),
+  step('add', 1, 0),
+  step('delete', 0, 0),
+  step('hang', 1, 0),
+  step('press', 0, 0),
+  step('switch', 0, 0, 1),
+  step('add', 0, 1500),
+];
+
+/** A tab is closed before it could tell of its change; a third one has changed the same entry after it. */
+const NEVER_TOLD = [
+  step('add', 0, 20),
+  step('edit', 1, 0),
+  step('hang', 1, 0),
+  step('open', 0, 1500),
+  step('edit', 2, 0),
+  step('press', 0, 0),
+  step('kill', 1, 0),
+  step('switch', 0, 0, 1),
+  step('add', 1, 0),
+];
+
+/** A tab that hung tells of an entry when another one has read it in the file and changed it. */
+const TOLD_LATE = [
+  step('press', 0, 0),
+  step('add', 0, 12_000),
+  step('add', 0, 0),
+  step('hide', 0, 0),
+  step('hang', 0, 0),
+  step('open', 0, 1500),
+  step('full', 0, 0, 2),
+  step('wake', 0, 0),
+  step('edit', 2, 0),
+  step('add', 0, 12_000),
+];
+
+const HISTORIES = [THIRD_TAB, OVERLAPPING, CLOSED_IN_A_SWITCH, CLOSED_WHILE_ONE_HANGS, NEVER_TOLD, TOLD_LATE];
+
 test.each([
   ['with locks', true],
   ['over plain http', false],
@@ -179,7 +233,7 @@ test.each([
     for (const window of all) window.kill();
     expect(witness.wrongIn(await open(5000))).toEqual([]);
   });
-  await fc.assert(history, { numRuns: 300, examples: [[THIRD_TAB], [OVERLAPPING]] });
+  await fc.assert(history, { numRuns: 300, examples: HISTORIES.map((steps): [Step[]] => [steps]) });
 });
 
 test('whatever a host fails to read or to write for a while, nothing confirmed is lost', async () => {
@@ -248,6 +302,20 @@ test('where a note fits an entry is saved, though the whole file was refused bef
   expect(await enter(window, 'c')).toBe(true);
   window.kill();
   expect(entries(await opened(browser), 'main')).toEqual(['a', 'b', 'c']);
+});
+
+test('a portfolio that was opened, refused and closed again is still there for the other tab', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  const [one, two] = [await opened(browser), await opened(browser)];
+  const entered = enter(two, 'a');
+  const switched = two.open('p1');
+  browser.room = 'notes';
+  await Promise.all([entered, switched]);
+  browser.room = 'all';
+  await enter(one, 'b');
+  expect(entries(one, 'p1')).toEqual([]);
 });
 
 test('what was noted since a damaged file was written is put aside with it, and never gets into the new diary', async () => {

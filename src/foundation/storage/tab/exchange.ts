@@ -2,20 +2,31 @@
 import type { Change } from '../database';
 import { isNote } from '../keys';
 import type { TabsPort } from './ports';
+import { isNewNote } from './waiting';
 
 export interface News {
   changes: Change[];
   /** Files that changed as well and are too long to be passed on: whoever hears of them reads them from the disk. */
   names?: string[];
+  /** The notes that lay on the disk before, as the one who made these changes knows. */
+  notes?: string[];
+  /** The last write of files that this one knew of. */
+  upon?: number;
   /** Of the write; a tab that doesn't lead has none. */
   number: number | null;
 }
 
 interface Reader {
   take(news: News): void;
+  /** The notes on the disk, and the last write of files, as this tab knows them. */
+  knowledge(): Required<Pick<News, 'notes' | 'upon'>>;
+  /** Also one that is gone again. */
+  knowsNote(name: string): boolean;
+  /** When the disk was read, it had a later write than that. */
+  hasReadSince(number: number): boolean;
   /** Reads one file from the disk; none where all that is stored is small. */
   readOne(): ((name: string) => Promise<string | null>) | undefined;
-  /** It couldn't be read: what was told with it would be missed, too. */
+  /** Reads all of it. */
   catchUp(): Promise<void>;
 }
 
@@ -27,49 +38,77 @@ const isLong = ([name, text]: Change): boolean => !isNote(name) && (text?.length
 export class Exchange {
   private readonly told = new WeakSet<Change>();
   private say: (news: News) => void = () => {};
-  /** How many readings of the disk are under way, and what other tabs tell meanwhile. */
+  /** How many readings of the disk are under way. What other tabs tell meanwhile comes after what is found there. */
   private readings = 0;
-  private readonly heardMeanwhile: News[] = [];
+  private heard: News[] = [];
 
   constructor(private readonly reader: Reader) {}
 
   open(tabs: TabsPort): void {
-    this.say = tabs.channel<News>('jovimar-files', (news) => this.follow(news));
+    this.say = tabs.channel<News>('jovimar-files', (news) => {
+      this.heard.push(news);
+      this.takeHeard();
+    });
   }
 
   /** Each change is told once. */
   tell(changes: readonly Change[], number: number | null): void {
-    const news = changes.filter((change) => !this.told.has(change));
-    for (const change of news) this.told.add(change);
+    const untold = changes.filter((change) => !this.told.has(change));
+    for (const change of untold) this.told.add(change);
+    // Every note counts, but of a file only its last text.
+    const last = new Map(untold);
+    const news = untold.filter(([name, text]) => isNote(name) || last.get(name) === text);
     const long = this.reader.readOne() ? news.filter(isLong) : [];
     this.say({
       changes: news.filter((change) => !long.includes(change)),
       names: long.map(([name]) => name),
+      ...this.reader.knowledge(),
       number,
     });
   }
 
-  /** What other tabs tell while the disk is read comes after what was found there. */
-  async whileReading(find: () => Promise<News>): Promise<void> {
+  async whileReading(read: () => Promise<unknown>): Promise<void> {
     this.readings++;
     try {
-      this.reader.take(await find());
+      await read();
     } finally {
-      if (--this.readings === 0) this.heardMeanwhile.splice(0).forEach((news) => this.follow(news));
+      this.readings--;
+      this.takeHeard();
     }
   }
 
-  private follow(news: News): void {
-    if (this.readings > 0) this.heardMeanwhile.push(news);
-    else if (!news.names?.length) this.reader.take(news);
-    else this.whileReading(() => this.withLongOnes(news)).catch(() => this.reader.catchUp());
+  private takeHeard(): void {
+    while (this.readings === 0) {
+      const news = this.heard.shift();
+      if (!news) return;
+      if (this.isStrange(news)) {
+        // All that has arrived by now is on the disk.
+        this.heard = [];
+        void this.whileReading(() => this.reader.catchUp());
+      } else if (news.names?.length) void this.whileReading(() => this.takeLong(news));
+      else this.reader.take(news);
+    }
   }
 
-  private async withLongOnes({ names = [], changes, number }: News): Promise<News> {
-    const texts = await Promise.all(
-      names.map(async (name): Promise<Change> => [name, (await this.reader.readOne()?.(name)) ?? null]),
-    );
-    // What is gone again by now was told in a message of its own.
-    return { changes: [...texts.filter(([, text]) => text !== null), ...changes], number };
+  /**
+   * A tab that hung or was killed may not have told of a note, and what was changed after it can't be made before it. What
+   * a file took in before it was told stands there only. And what is told late may be gone again by now.
+   */
+  private isStrange({ changes, notes = [], upon = 0 }: News): boolean {
+    const told = changes.filter(isNewNote).map(([name]) => name);
+    const before = [...notes, ...changes.map(([name]) => name).filter(isNote)].filter((name) => !told.includes(name));
+    return !(this.reader.hasReadSince(upon) ? told : before).every((name) => this.reader.knowsNote(name));
+  }
+
+  private async takeLong({ names = [], changes, number }: News): Promise<void> {
+    try {
+      const texts = await Promise.all(
+        names.map(async (name): Promise<Change> => [name, (await this.reader.readOne()?.(name)) ?? null]),
+      );
+      // What is gone again by now was told in a message of its own.
+      this.reader.take({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });
+    } catch {
+      await this.reader.catchUp();
+    }
   }
 }

@@ -34,18 +34,33 @@ export class Follower implements Turns, Listener {
 
   /** This tab leads from now on, or follows another one that did at the same moment. False when it can't. */
   taken(): boolean {
-    const { diary, main, portfolios, saves, shelf } = this.needs;
+    const { diary, lead, portfolios, saves, shelf } = this.needs;
     const doc = diary().get();
-    if (!doc) return true;
-    const text = shelf.read(DIARY);
-    this.found = text;
-    // A long file is read only when another tab has written it.
-    const news = main.isOf(idOf(doc)) ? null : parsed<Doc>(text);
-    if (news && text !== null && idOf(news) !== idOf(doc)) return this.takePlace(doc, news);
-    this.follow(doc, news);
-    if (news && text !== null) main.know(idOf(doc), text);
+    // While the disk is read anew this tab knows too little: it comes here again afterwards.
+    if (!doc || !lead.leads()) return true;
+    this.found = shelf.read(DIARY);
+    const other = this.followMain(doc);
+    if (other) return this.takePlace(doc, other);
     portfolios.takeInNotes(doc);
     return saves.flush();
+  }
+
+  readAnew(): void {
+    const { diary, lead } = this.needs;
+    const doc = diary().get();
+    if (doc && !lead.leads()) this.followMain(doc);
+  }
+
+  /** Answers what the main file holds instead, when the portfolio that is shown here has another file. */
+  private followMain(doc: Doc): Doc | null {
+    const { main, shelf } = this.needs;
+    const text = shelf.read(DIARY);
+    // A long file is read only when another tab has written it.
+    const news = main.isOf(idOf(doc)) ? null : parsed<Doc>(text);
+    if (news && idOf(news) !== idOf(doc)) return news;
+    this.follow(doc, news);
+    if (news && text !== null) main.know(idOf(doc), text);
+    return null;
   }
 
   /** The lead passes on only with everything on the disk, also what was changed while that took its time. */

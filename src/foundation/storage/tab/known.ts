@@ -28,6 +28,8 @@ function entriesOf(patch: Patch | null): Entry[] {
   return patch && 'entries' in patch ? patch.entries : [];
 }
 
+const withoutDays = (patch: Patch): Patch => ({ entries: entriesOf(patch).filter(([key]) => key !== DAYS) });
+
 const dayOf = (record: unknown): string => String(recordOr(record)['d']);
 
 /** Of a patch of the days: those that it brings whole, and all that it names. Null when it brings the whole list. */
@@ -109,13 +111,16 @@ export class Known {
     if (rest.length < entries.length) this.digests = this.compared;
   }
 
-  /** Makes a change of another tab's in the open diary. What is changed there and wasn't told yet stays to be told. */
-  takeOn(doc: Doc, patch: Patch): void {
-    const entries = entriesOf(patch);
-    const rest = { entries: entries.filter(([key]) => key !== DAYS) };
-    applied(this.rest, copied(rest));
-    applied(doc, copied(rest));
-    for (const [, days] of entries.filter(([key]) => key === DAYS)) this.takeOnDays(doc, days);
+  /**
+   * Makes a change of another tab's in the open diary. What is changed there and wasn't told yet stays to be told. `later`:
+   * changes that are made already and hold over this one.
+   */
+  takeOn(doc: Doc, patch: Patch, later: readonly Patch[] = []): void {
+    const before = later.length > 0 ? copied(this.rest) : null;
+    for (const one of [patch, ...later]) applied(this.rest, copied(withoutDays(one)));
+    const rest = before ? changesBetween(before, this.rest) : withoutDays(patch);
+    if (rest) applied(doc, copied(rest));
+    for (const [, days] of entriesOf(patch).filter(([key]) => key === DAYS)) this.takeOnDays(doc, days);
   }
 
   private takeOnDays(doc: Doc, patch: Patch | null): void {

@@ -54,6 +54,20 @@ test('a demo trade made after the clock was put back reaches the other tab', asy
   expect(first.settings.paper).toEqual(bought('ETH', 900));
 });
 
+test('a note that comes late takes back neither what was noted after it nor what isn’t noted yet', () => {
+  const [first, second, third] = [openTab(), openTab(), openTab()];
+  first.change({ theme: 'light', upColor: 'red' });
+  const [[key, text] = ['', '']] = files;
+  second.hear();
+  second.change({ theme: 'dark', upColor: 'blue' });
+  files.delete(key);
+  third.hear();
+  Object.assign(third.settings, { upColor: 'green' });
+  files.set(key, text);
+  third.hear();
+  expect(third.settings).toMatchObject({ theme: 'dark', upColor: 'green' });
+});
+
 /** Every form that a diary's parts take; names that people type may be any. */
 const leaf = fc.oneof(fc.integer({ max: 3, min: 0 }), fc.constantFrom('x', null, undefined, -0, Number.NaN));
 const names = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');

@@ -139,7 +139,10 @@ export class Notes {
   hear(key: string, text: string | null, doc: Doc): boolean {
     const patch = this.made.has(key) ? null : this.take(key, text, doc);
     if (!patch) return false;
-    this.knownOf(doc).takeOn(doc, patch);
+    // One that was told late takes nothing back that was noted after it.
+    const later = this.keys().filter((other) => other > key && this.made.has(other));
+    const patches = later.flatMap((other) => this.partFor(doc, this.ports.files.read(other)) ?? []);
+    this.knownOf(doc).takeOn(doc, patch, patches);
     return true;
   }
 

@@ -23,6 +23,8 @@ const AGAIN_MS = 2000;
 export interface Listener {
   /** Another tab has changed a file, which is here now. */
   heard(name: string, text: string | null): void;
+  /** The disk was read: what others told too late may stand in its files only. */
+  readAnew(): void;
   /** One wrote the diary's file just before this tab could: it is to be followed, and then written anew. */
   overtaken(): unknown;
   /** Whether these files may be refused, since what the disk holds says the same. */
@@ -44,10 +46,17 @@ export class Shelf implements FilesPort {
   private readonly exchange = new Exchange({
     take: (news) => this.take(news),
     readOne: () => this.disk.readOne,
+    knowledge: () => ({
+      notes: this.names().filter((name) => isNote(name) && !this.waiting.has(name)),
+      upon: this.numbers.lastDone,
+    }),
+    knowsNote: (name) => this.files.has(name) || this.gone.has(name),
+    hasReadSince: (number) => this.numbers.isBeforeRead(number),
     catchUp: () => this.caughtUp(),
   });
   private disk: Disk;
   private opening: Promise<void> | null = null;
+  private reopening: Promise<boolean> | null = null;
   /** Files that were found in an older place: the first write of a tab that leads takes them along. */
   private unwritten: string[] = [];
   /** Notes that were taken in. A tab that hung may tell of them long after. */
@@ -65,7 +74,7 @@ export class Shelf implements FilesPort {
   /** A page that closes won't hear the disk's answer. */
   private closing = false;
 
-  private listener: Listener = { heard() {}, overtaken() {}, mayRefuse: () => false };
+  private listener: Listener = { heard() {}, readAnew() {}, overtaken() {}, mayRefuse: () => false };
 
   constructor(
     private readonly port: DiskPort,
@@ -130,10 +139,7 @@ export class Shelf implements FilesPort {
 
   /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
   async caughtUp(): Promise<void> {
-    await this.opening
-      ?.then(() => this.reopened())
-      .then(() => this.readDisk())
-      .catch((error: unknown) => console.warn('database', error));
+    await this.opening?.then(() => this.readAnew());
   }
 
   /** What another tab leads with now stands on the disk. This one's entries stay, for they are notes. */
@@ -174,9 +180,24 @@ export class Shelf implements FilesPort {
     for (const [name, text] of news) this.listener.heard(name, text);
   }
 
+  /** Without locks: another tab has written files that this one didn't know of when it changed some itself. */
+  private isOvertaken(number: number): boolean {
+    return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(number);
+  }
+
+  private async readAnew(): Promise<void> {
+    await this.reopened();
+    // It may be closed just then.
+    await this.readDisk().catch(() => this.reopened());
+  }
+
   private async readDisk(): Promise<void> {
     await this.exchange.whileReading(async () => {
       const found = await this.disk.read();
+      if (!this.following && this.isOvertaken(found.number)) {
+        void this.followOvertaker();
+        return;
+      }
       this.unwritten = found.emptied ? [...new Set([...this.names(), ...found.unwritten])] : found.unwritten;
       this.numbers.read(found.number);
       for (const name of found.files.keys()) this.gone.delete(name);
@@ -184,7 +205,8 @@ export class Shelf implements FilesPort {
         .toSorted()
         .map((name): Change => [name, found.files.get(name) ?? null])
         .filter(([name, text]) => !this.waiting.has(name) && text !== this.read(name));
-      return { changes, number: null };
+      this.take({ changes, number: null });
+      this.listener.readAnew();
     });
   }
 
@@ -201,12 +223,24 @@ export class Shelf implements FilesPort {
     }
   }
 
-  /** Opens a disk that was closed. Nothing is known of what it still holds, so every file is written again. */
-  private async reopened(): Promise<boolean> {
-    if (!(await this.disk.reopen())) return false;
-    this.waiting.forgetDisk();
-    this.unwritten = this.names();
-    return true;
+  /** Opens a disk that was closed. Other tabs may have written to it since, or the browser have emptied it. */
+  private reopened(): Promise<boolean> {
+    this.reopening ??= this.reopen().finally(() => (this.reopening = null));
+    return this.reopening;
+  }
+
+  private async reopen(): Promise<boolean> {
+    while (await this.disk.reopen()) {
+      this.waiting.forgetDisk();
+      try {
+        await this.readDisk();
+        return true;
+      } catch (error) {
+        console.warn('database', error);
+        this.unwritten = this.names();
+      }
+    }
+    return false;
   }
 
   private plan(mayReopen = true): Promise<boolean> {
@@ -226,6 +260,7 @@ export class Shelf implements FilesPort {
     try {
       await this.disk.write(needed, number, this.lead.hasLocks() ? undefined : this.numbers.knowledge());
       this.waiting.written(changes);
+      if (number !== null) this.numbers.heard(number);
       return true;
     } catch (error) {
       if (error instanceof Overtaken) return null;
@@ -239,6 +274,7 @@ export class Shelf implements FilesPort {
   private async writeWaiting(mayReopen: boolean): Promise<boolean> {
     // Else all that it writes would be written once more.
     if (this.long) await this.long;
+    if (this.reopening) await this.reopening;
     this.planned = null;
     if (this.following) return this.following;
     const leads = this.lead.leads();
@@ -249,7 +285,9 @@ export class Shelf implements FilesPort {
     const changes = [...waiting, ...takeIns.flatMap(changesOf)];
     if (changes.length === 0) return true;
 
-    const number = leads && changes.some(([name]) => !isSmall(name)) ? this.nextNumber() : null;
+    // Without locks a tab that has just lost the lead may still have files to write, and must not write over the new one's.
+    const mayWriteFiles = leads || !this.lead.hasLocks();
+    const number = mayWriteFiles && changes.some(([name]) => !isSmall(name)) ? this.nextNumber() : null;
     this.waiting.begun(waiting);
     if (this.closing) this.exchange.tell(waiting, number);
     const ok = await this.writeAll(changes, number);
@@ -261,15 +299,19 @@ export class Shelf implements FilesPort {
     if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
     for (const takeIn of takeIns) this.tookIn(takeIn);
     this.exchange.tell(changes, number);
-    this.waiting.drop((change) => waiting.includes(change));
+    // A note that was refused before says nothing any more once a file has taken it in.
+    const gone = new Set(changes.flatMap(([name, text]) => (isNote(name) && text === null ? name : [])));
+    this.waiting.drop((change) => waiting.includes(change) || gone.has(change[0]));
     if (this.isSettled()) this.unwanted.clear();
     return true;
   }
 
-  private tookIn(takeIn: TakeIn): void {
-    if (this.waiting.has(takeIn.name)) return;
-    for (const [name, text] of changesOf(takeIn)) this.hold(name, text);
-    takeIn.done?.();
+  private tookIn({ name, text, notes, done }: TakeIn): void {
+    for (const note of notes) this.hold(...note);
+    // A file that was changed meanwhile holds what they said, too.
+    if (this.waiting.has(name)) return;
+    this.hold(name, text);
+    done?.();
   }
 
   private async writeAll(changes: Change[], number: number | null): Promise<boolean | null> {
@@ -286,7 +328,7 @@ export class Shelf implements FilesPort {
 
   /** An entry rests on its note, which fits where a whole file doesn't. True when nothing is lost. */
   private async notesFit(refused: readonly Change[]): Promise<boolean> {
-    const notes = lastingNotes(refused);
+    const notes = lastingNotes(refused).filter(([name]) => this.files.has(name) && !this.takeIns.takeAway(name));
     if (notes.length > 0 && (await this.taken(notes, null))) {
       this.exchange.tell(notes, null);
       this.waiting.drop((change) => notes.includes(change));

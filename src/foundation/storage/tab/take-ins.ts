@@ -19,10 +19,15 @@ export const changesOf = ({ name, text, notes }: TakeIn): Change[] => [[name, te
 export class TakeIns {
   /** With the text that each of them was made from. */
   private readonly pending = new Map<string, TakeIn & { over: string | null }>();
-  private underWay = 0;
+  private underWay: readonly TakeIn[] = [];
 
   get areDone(): boolean {
-    return this.pending.size === 0 && this.underWay === 0;
+    return this.pending.size === 0 && this.underWay.length === 0;
+  }
+
+  /** A file that is being written holds what this note says. */
+  takeAway(note: string): boolean {
+    return this.underWay.some(({ notes }) => notes.some(([name]) => name === note));
   }
 
   add(next: TakeIn, over: string | null): void {
@@ -33,11 +38,11 @@ export class TakeIns {
   begin(isStill: (name: string, text: string | null) => boolean): TakeIn[] {
     const begun = [...this.pending.values()].filter(({ name, over }) => isStill(name, over));
     this.pending.clear();
-    this.underWay += begun.length;
+    this.underWay = [...this.underWay, ...begun];
     return begun;
   }
 
   end(begun: readonly TakeIn[]): void {
-    this.underWay -= begun.length;
+    this.underWay = this.underWay.filter((one) => !begun.includes(one));
   }
 }

@@ -23,8 +23,12 @@ export interface Diary {
   long: string;
 }
 
+/** The other tabs read this one from the disk: it is too long to be told. */
+const LONG_ONE = { pf: 'p1', letters: 60_000 } as const;
+
 export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
-  const rest = { days: [], alerts: [], alertLog: [], live: null, long: 'x'.repeat(SHORT) } as const;
+  const long = 'x'.repeat(pfId === LONG_ONE.pf ? LONG_ONE.letters : SHORT);
+  const rest = { days: [], alerts: [], alertLog: [], live: null, long } as const;
   return { pfId, updatedAt: 0, settings: {}, ops, ...structuredClone(rest) } as Diary;
 }
 
