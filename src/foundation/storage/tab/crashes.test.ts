@@ -179,7 +179,28 @@ const TOLD_LATE = [
   step('add', 0, 12_000),
 ];
 
-const HISTORIES = [THIRD_TAB, OVERLAPPING, CLOSED_IN_A_SWITCH, CLOSED_WHILE_ONE_HANGS, NEVER_TOLD, TOLD_LATE];
+/** A tab that hung takes in notes that it read, and only then hears of them. */
+const HEARD_LATE = [
+  step('hang', 0, 0),
+  step('switch', 1, 0, 1),
+  step('add', 1, 700),
+  step('edit', 1, 0),
+  step('press', 0, 0),
+  step('hang', 1, 20),
+  step('wake', 0, 0),
+  step('close', 0, 12_000),
+  step('switch', 0, 0, 1),
+];
+
+const HISTORIES = [
+  THIRD_TAB,
+  OVERLAPPING,
+  CLOSED_IN_A_SWITCH,
+  CLOSED_WHILE_ONE_HANGS,
+  NEVER_TOLD,
+  TOLD_LATE,
+  HEARD_LATE,
+];
 
 test.each([
   ['with locks', true],

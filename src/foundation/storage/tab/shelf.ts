@@ -200,7 +200,7 @@ export class Shelf implements FilesPort {
       }
       this.unwritten = found.emptied ? [...new Set([...this.names(), ...found.unwritten])] : found.unwritten;
       this.numbers.read(found.number);
-      for (const name of found.files.keys()) this.gone.delete(name);
+      for (const name of found.files.keys()) if (!this.waiting.has(name)) this.gone.delete(name);
       const changes = [...new Set([...(found.emptied ? [] : this.names()), ...found.files.keys()])]
         .toSorted()
         .map((name): Change => [name, found.files.get(name) ?? null])
