@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
+import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { diary } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
@@ -66,6 +67,14 @@ it('a live view waits for the load, and opens a candle once', async () => {
   expect(closes()).toEqual([100, 100, 120]);
   live(130);
   expect(closes()).toEqual([100, 100, 130]);
+});
+
+it('today is worth from the start what the screen around it says', async () => {
+  state.live = { usd: 120, d: '2026-03-10', pnl: 0 } as LiveView;
+  open();
+  state.live = null;
+  await answer(upTo(NOW, 2));
+  expect(closes()).toEqual([100, 120]);
 });
 
 it('another currency never mixes with the one drawn', async () => {

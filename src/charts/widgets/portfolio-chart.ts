@@ -1,6 +1,7 @@
 /** The value of the whole portfolio, with its controls. */
 import { displayCur } from '../../app/rates/display-currency';
 import { save } from '../../app/save';
+import { state as shell } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -109,6 +110,8 @@ export class PortfolioChart {
       setText(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
     );
     this.history.begin();
+    // Today's candle says what the screen around it says, and not the market's last whole minute.
+    if (shell.live) this.history.live(shell.live);
   }
 
   /** The diary has changed. */
