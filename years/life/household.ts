@@ -1,9 +1,13 @@
 /** Somebody's devices: one alone, or two with one account. */
 import { Device, type Owned } from '../device/device';
+import type { Network } from '../device/line';
 import type { Life, Visit } from '../person/life';
 import type { Accounts } from '../world/accounts';
 import { Chance } from './chance';
 import type { Clock } from './clock';
+
+const ACCOUNT = /\/v1\/(?:me|sync|auth)\b/;
+const REFUSAL = { status: 500, text: '{"error":"Internal","code":"internal"}' };
 
 /** A change is up after so long, and on the other device. */
 const SYNCED_MS = 30_000;
@@ -12,16 +16,27 @@ export class Household {
   readonly devices: readonly Device[];
   /** What was done there hasn't left it yet. */
   private readonly unsent = new Set<Device>();
+  /** The account refuses this one. */
+  private alone: Device | undefined;
+  /** Those that it refused since they were taken up: they rest from it for a while. */
+  private readonly refused = new Set<Device>();
 
   constructor(
     private readonly clock: Clock,
     { devices, seed }: Pick<Life, 'devices' | 'seed'>,
     owned: Omit<Owned, 'clock' | 'chance'>,
   ) {
-    this.devices = Array.from(
-      { length: devices },
-      (_, i) => new Device({ clock, chance: new Chance(seed + i / 2).next, ...owned }),
-    );
+    this.devices = Array.from({ length: devices }, (_, i) => {
+      const network: Network = async (asked) => {
+        if (!ACCOUNT.test(asked.url)) return owned.network(asked);
+        const answer = this.alone === device ? REFUSAL : await owned.network(asked).catch(() => null);
+        if (!answer || answer.status >= 500) this.refused.add(device);
+        if (!answer) throw new TypeError('Failed to fetch');
+        return answer;
+      };
+      const device = new Device({ ...owned, clock, chance: new Chance(seed + i / 2).next, network });
+      return device;
+    });
   }
 
   /** A new device with the account, if there is one. */
@@ -40,12 +55,14 @@ export class Household {
   }
 
   /** Those that are taken up in a visit, the one that it is about first. */
-  async take({ device: which, both, offline = false, zone }: Visit): Promise<Device[]> {
+  async take({ device: which, both, offline = false, alone, zone }: Visit): Promise<Device[]> {
     const own = this.devices[which] ?? this.devices[0];
     const taken = this.devices.filter((device) => device === own || both).toSorted((a) => (a === own ? -1 : 1));
     for (const device of taken) {
       if (zone) for (const one of this.devices) one.zone = zone;
       device.connect(!offline);
+      this.refused.delete(device);
+      this.alone = alone ? device : undefined;
       await device.look();
     }
     return taken;
@@ -64,7 +81,11 @@ export class Household {
   async settle(taken: readonly Device[]): Promise<Device[]> {
     if (this.devices.length === 1) return [...taken];
     await this.clock.pass(SYNCED_MS);
-    for (const device of taken) if (device.online) this.unsent.delete(device);
+    for (const device of taken) {
+      // By itself it may have closed days, with less than the other one knows.
+      if (this.refused.has(device)) this.unsent.add(device);
+      else if (device.online) this.unsent.delete(device);
+    }
     return this.unsent.size > 0 ? [] : taken.filter(({ online }) => online);
   }
 

@@ -9,6 +9,7 @@ import { misleads, tellsRates, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
+import { alike } from './checks/alike';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
 import { Household } from './household';
@@ -40,8 +41,8 @@ export async function play(life: Life, measure: Measure): Promise<Played> {
   }
 }
 
-function placeOf({ device, both, offline }: Visit): string {
-  return `, ${both ? 'both devices' : device === 0 ? 'the phone' : 'the laptop'}${offline ? ' without a connection' : ''}`;
+function placeOf({ device, both, offline, alone }: Visit): string {
+  return `, ${both ? 'both devices' : device === 0 ? 'the phone' : 'the laptop'}${offline ? ' without a connection' : alone ? ' without the account' : ''}`;
 }
 
 /** At the end everybody comes together. */
@@ -77,7 +78,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
   for (const [place, planned] of visits.entries()) {
     // The second device is signed in afterwards.
-    const visit: Visit = place === 0 ? { ...planned, device: 0, both: false, offline: false } : planned;
+    const visit: Visit = place === 0 ? { ...planned, device: 0, both: false, offline: false, alone: false } : planned;
     await clock.pass(Math.max(0, visit.at - clock.now));
     const taken = await household.take(visit);
     await clock.pass(10_000);
@@ -93,7 +94,8 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     await clock.pass(visit.seconds * 1000);
     unknown.now = clock.now;
     unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > visit.at);
-    for (const device of await household.settle(taken)) {
+    const together = await household.settle(taken);
+    for (const device of together) {
       const difference = await compared(device);
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
@@ -102,6 +104,8 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
         (await lasting(device, new Device({ ...owned, clock, chance, zone: device.zone })));
       if (lost) return { difference: lost, visits: place + 1, story };
     }
+    const apart = alike(together);
+    if (apart) return { difference: apart, visits: place + 1, story };
     await household.leave(taken, visit.sleeps);
     if (place === 0) await household.begin(1, accounts);
     await clock.pass(1000);

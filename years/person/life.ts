@@ -43,10 +43,12 @@ export interface Visit {
   leaves?: Shown;
   /** Where the person is from now on. */
   zone?: string;
-  /** Of a person with two devices: which one, whether the other one is taken up as well, and whether this one is offline. */
+  /** Of a person with two devices: which one, whether the other one is taken up as well, and what this one reaches. */
   device: 0 | 1;
   both?: boolean;
   offline?: boolean;
+  /** The server's market answers, and its accounts don't. */
+  alone?: boolean;
 }
 
 export interface Life {
@@ -94,9 +96,9 @@ function act(chance: Chance, does = chance.of(DEEDS)): Act {
   };
 }
 
-function sharedOut(chance: Chance): Pick<Visit, 'device' | 'both' | 'offline'> {
+function sharedOut(chance: Chance): Pick<Visit, 'device' | 'both' | 'offline' | 'alone'> {
   const device = chance.is(0.5) ? 0 : 1;
-  return chance.is(0.3) ? { device, both: true } : { device, offline: chance.is(0.2) };
+  return chance.is(0.3) ? { device, both: true } : { device, offline: chance.is(0.2), alone: chance.is(0.4) };
 }
 
 function withPortfolios(chance: Chance, visits: readonly Visit[]): Visit[] {

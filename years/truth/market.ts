@@ -50,8 +50,10 @@ export class Market {
     const rates = this.reckoned.get(day) ?? new Set();
     this.reckoned.set(day, rates);
     const others = [...this.heard.keys()].filter((other) => other !== day);
-    // By a device that knows of all of them, or only of those that every device knows.
-    for (const known of [others, others.filter((other) => this.isTold(other))])
+    // By a device that knows of all of them, or only of those that every device knows. Of two that were apart each knew
+    // days of its own, and any of them may have been the nearest.
+    const apart = this.looked.size > 1 ? others.map((other) => [other]) : [];
+    for (const known of [others, others.filter((other) => this.isTold(other)), ...apart])
       for (const rate of this.reckon(day, known)) rates.add(rate);
     return [...own, ...rates];
   }
