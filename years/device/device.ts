@@ -3,6 +3,7 @@ import { IDBFactory } from 'fake-indexeddb';
 import type { Clock } from '../life/clock';
 import { type AppModules, appOf } from './bundle';
 import { Connections } from './database';
+import { type AskExchange, hostOf } from './host';
 import { Line, type Network } from './line';
 import { globalsOf, NAMES, type Page } from './page';
 import { Shelf } from './shelf';
@@ -13,6 +14,8 @@ export interface Owned {
   /** 0 up to 1. */
   chance: () => number;
   zone: string;
+  /** Where it is answered, the device is a computer with the program for Windows. */
+  exchange?: AskExchange | undefined;
 }
 
 const STARTS_MS = 3000;
@@ -27,6 +30,7 @@ export class Device {
   readonly said: string[] = [];
   private readonly stored = new Shelf();
   private readonly database = new IDBFactory();
+  private readonly files = new Map<string, string>();
   private readonly owned: Owned;
   private running: { app: AppModules; page: Page } | null = null;
 
@@ -56,7 +60,7 @@ export class Device {
     const begin = await app;
     const { clock, said, stored } = this;
     const database = new Connections(this.database);
-    const { chance, network } = this.owned;
+    const { chance, network, exchange } = this.owned;
     const enter = (): void => {
       if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
     };
@@ -64,8 +68,9 @@ export class Device {
     const heard = new EventTarget();
     const page: Page = { clock, chance, said, stored, database, heard, isOnline, enter, awake: true, hidden: false };
     const line = new Line(page, network);
+    const host = exchange && hostOf(line, this.files, exchange, isOnline);
     enter();
-    this.running = { page, app: begin(globalsOf(page, line)) };
+    this.running = { page, app: begin(Object.assign(globalsOf(page, line), host && { QZAndroid: host })) };
     await clock.pass(STARTS_MS);
   }
 

@@ -17,6 +17,7 @@ import { QZ } from '../../src/foundation/qz';
 import { dayNow } from '../../src/foundation/time/days';
 import { build } from '../../src/views/staking/record';
 
+export * from './linked';
 export { QZ };
 
 export type Typed = Partial<Draft>;

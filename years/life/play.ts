@@ -5,6 +5,7 @@ import { Person } from '../person/person';
 import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
+import { ExchangeAccount } from '../world/exchange';
 import { misleads, tellsRates, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
@@ -53,10 +54,11 @@ function lastVisit({ at }: Visit): Visit {
 async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accounts | null): Promise<Played> {
   const now = (): number => clock.now;
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
-  const owned = { network: troubled(network, life.troubles, now), zone: life.zone };
+  const exchange = life.linked ? new ExchangeAccount(new Chance(life.seed + 0.8), now, clock.now - 20 * DAY) : null;
+  const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const household = new Household(clock, life, owned);
   const market = new Market(now);
-  const person = new Person(life, market, now);
+  const person = new Person(life, market, now, exchange);
   const { portfolios } = person;
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
@@ -80,6 +82,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     // The second device is signed in afterwards.
     const visit: Visit = place === 0 ? { ...planned, device: 0, both: false, offline: false, alone: false } : planned;
     await clock.pass(Math.max(0, visit.at - clock.now));
+    exchange?.live(life.assets);
     const taken = await household.take(visit);
     await clock.pass(10_000);
     market.look(taken, tellsRates(life.troubles, clock.now));

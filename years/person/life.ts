@@ -58,6 +58,8 @@ export interface Life {
   devices: 1 | 2;
   /** What this person trades. */
   assets: readonly string[];
+  /** An exchange fills one of the portfolios. */
+  linked: boolean;
   /** The categories that this person names; some never do. */
   cats: readonly string[];
   visits: readonly Visit[];
@@ -151,8 +153,18 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
   const several = measure.holds(56) && chance.is(0.5) ? withPortfolios(chance, used) : used;
+  const linked = several !== used && devices === 1 && chance.is(0.4);
   const earning = measure.holds(56) && chance.is(0.4) ? several.map(withStakes(chance)) : several;
   const cats = measure.holds(56) && chance.is(0.5) ? CATS : [];
   const assets = [...COINS, ...shares];
-  return { seed, zone, devices, assets, cats, visits: cats.length > 0 ? tidy(chance, earning) : earning, troubles };
+  return {
+    seed,
+    zone,
+    devices,
+    assets,
+    linked,
+    cats,
+    visits: cats.length > 0 ? tidy(chance, earning) : earning,
+    troubles,
+  };
 }

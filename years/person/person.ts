@@ -4,6 +4,7 @@ import { dayAfter, dayOf, endOf } from '../truth/days';
 import type { Entry } from '../truth/ledger';
 import type { Market } from '../truth/market';
 import { SHARES } from '../world/shares';
+import type { ExchangeAccount } from '../world/exchange';
 import { CHANGES } from './changes';
 import { MONEY, type Scene, type Told, type Typed } from './deeds';
 import type { Act, Life } from './life';
@@ -39,8 +40,9 @@ export class Person {
     private readonly life: Pick<Life, 'assets' | 'cats'>,
     private readonly market: Market,
     private readonly now: () => number,
+    exchange: ExchangeAccount | null,
   ) {
-    this.portfolios = new Portfolios(() => dayOf(now()), life.cats);
+    this.portfolios = new Portfolios(() => dayOf(now()), life.cats, exchange);
   }
 
   /** Tells in words what was done. */
@@ -89,7 +91,7 @@ export class Person {
     const { asset = '', price = 0 } = stored;
     const entry: Entry = isPast
       ? { ...told.true, day, at: endOf(day) }
-      : { ...told.true, day, at: this.now(), prices: { [asset]: this.market.nearest(asset, day, price) } };
+      : { ...told.true, day, at: this.now(), prices: asset ? { [asset]: this.market.nearest(asset, day, price) } : {} };
     portfolio.truth.entries.set(stored.id, entry);
     portfolio.done.push({ id: stored.id, typed });
     return `enters ${wordsOf(typed)}`;

@@ -1,12 +1,14 @@
 /** The portfolios of one person, each with its truth: one at first, then a second one and the sum of both. */
+import { demoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Device } from '../device/device';
 import { Ledger } from '../truth/ledger';
+import { type ExchangeAccount, PAYING } from '../world/exchange';
 import type { Typed } from './deeds';
 
 /** Kept by hand: the first and the second one. */
 export type Own = 0 | 1;
-/** What the app can show, the sum included. */
-export type Shown = Own | 'sum';
+/** What the app can show: also the one that an exchange fills, and the sum of all. */
+export type Shown = Own | 'linked' | 'sum';
 
 /** What was entered, as it was typed. */
 export interface Done {
@@ -29,18 +31,20 @@ export class Portfolio {
   }
 }
 
+const KEY = { ex: 'okx', fields: demoKey('okx', 'read') };
 /** Among the categories, the one that pays for purchases. */
 const FUND = 2;
 const SHOWS_MS = 10_000;
-const ALL: readonly Shown[] = [0, 1, 'sum'];
 
 export class Portfolios {
   readonly own: readonly [Portfolio, Portfolio];
-  private ids: Readonly<Record<Shown, string>> | null = null;
+  /** Once there are several. */
+  private ids: Readonly<Partial<Record<Shown, string>>> | null = null;
 
   constructor(
     private readonly today: () => string,
     cats: readonly string[],
+    private readonly exchange: ExchangeAccount | null,
   ) {
     const made = (): Portfolio => new Portfolio(new Ledger(today), cats);
     this.own = [made(), made()];
@@ -48,33 +52,40 @@ export class Portfolios {
 
   /** What is true of one of them. */
   truth(which: Shown): Ledger {
-    if (which !== 'sum') return this.own[which].truth;
     const [first, second] = this.own;
+    if (which === 0 || which === 1) return this.own[which].truth;
+    const linked = new Ledger(this.today, new Map(this.exchange?.entries().map((entry) => [String(entry.at), entry])));
+    if (which === 'linked') return linked;
     const other = new Ledger(this.today, new Map(second.truth.entries));
     // The categories that pay are one in the sum, whatever they are called.
-    other.rename(second.cats[FUND] ?? '', first.cats[FUND] ?? '');
-    return Ledger.sum([first.truth, other]);
+    const fund = first.cats[FUND] ?? '';
+    other.rename(second.cats[FUND] ?? '', fund);
+    linked.rename(PAYING, fund);
+    return Ledger.sum([first.truth, other, linked]);
   }
 
   all(): readonly Shown[] {
-    return this.ids ? ALL : [0];
+    const several: readonly Shown[] = this.exchange ? [0, 1, 'linked', 'sum'] : [0, 1, 'sum'];
+    return this.ids ? several : [0];
   }
 
-  /** Answers whether the device knows it by now. The second one is made when it is needed first. */
+  /** Answers whether the device knows it by now. The others are made when one of them is needed first. */
   async open(device: Device, which: Shown): Promise<boolean> {
     if (!this.ids && which === 0) return true;
     this.ids ??= await this.make(device);
-    const before = device.app.openPortfolio();
-    if (before === this.ids[which]) return true;
-    const opened = device.app.openPortfolio(this.ids[which]);
+    const id = this.ids[which];
+    if (device.app.openPortfolio() === id) return true;
+    const opened = device.app.openPortfolio(id);
     await device.clock.pass(SHOWS_MS);
-    return opened === this.ids[which];
+    return opened === id;
   }
 
-  private async make(device: Device): Promise<Record<Shown, string>> {
+  private async make(device: Device): Promise<NonNullable<Portfolios['ids']>> {
     const first = device.app.openPortfolio();
     const second = device.app.makePortfolio('Второй');
     await device.clock.pass(SHOWS_MS);
-    return { 0: first, 1: second, sum: device.app.makePortfolio('Вместе', [first, second]) };
+    const linked = this.exchange && (await device.clock.during(device.app.connectAccount('Биржа', KEY)));
+    const members = [first, second, ...(linked ? [linked] : [])];
+    return { 0: first, 1: second, ...(linked && { linked }), sum: device.app.makePortfolio('Вместе', members) };
   }
 }

@@ -7,7 +7,7 @@ export function categories(found: Findings, told: readonly Told[]): void {
     found.day = day.day;
     for (const [cat, units] of Object.entries(day.cats)) {
       // What nobody put into a category lies in one that the app has chosen.
-      if (!cat) break;
+      if (!cat) continue;
       const worth = Object.entries(units).reduce((sum, [asset, held]) => sum + held * (day.prices[asset] ?? 0), 0);
       found.figure(`worth of ${cat}`, view.cats?.[cat], worth, same, scale);
     }

@@ -1,0 +1,21 @@
+/** The program for Windows around a page: files instead of a browser's storage, and a vault for an exchange's key. */
+import { makeHost } from '../../tests/standins/host';
+import type { VaultWorld } from '../../tests/standins/host-vault';
+import type { Line } from './line';
+
+export type AskExchange = VaultWorld['ask'];
+
+/** `files` outlive it. */
+export function hostOf(line: Line, files: Map<string, string>, ask: AskExchange, isOnline: () => boolean): object {
+  const httpEx = async (method: string, url: string, headers = '{}', body = '') => {
+    const answer = await line.fetch(url, { method, headers: JSON.parse(headers) as HeadersInit, body });
+    const { status, text } = answer as { status: number; text(): Promise<string> };
+    return { status, text: await text() };
+  };
+  const world: VaultWorld = {
+    ask: (request, ms) => (isOnline() ? ask(request, ms) : { status: -1, text: 'no connection' }),
+    confirm: () => true,
+  };
+  const answer = { httpEx, http: (url: string) => httpEx('GET', url) };
+  return makeHost({ kind: 'windows', store: files, world, answer }).bridge;
+}

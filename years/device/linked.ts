@@ -1,0 +1,14 @@
+/** A portfolio that an exchange fills. */
+import { pf } from '../../src/app/pf';
+import { attempt, type Candidate } from '../../src/linked/sheets/connect/attempt';
+import { syncAfresh } from '../../src/linked/sync/sync';
+
+/** Tries the key, and reads the account; answers the portfolio's id. */
+export async function connectAccount(name: string, candidate: Candidate): Promise<string> {
+  const { key, acct } = await attempt(candidate);
+  const { ex, hint, pub } = key;
+  const id = pf.create(name, { api: { ex, hint, pub, acct, created: Date.now() } });
+  if (!id) throw new Error(`No portfolio "${name}" could be made`);
+  await syncAfresh();
+  return id;
+}
