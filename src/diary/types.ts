@@ -210,6 +210,8 @@ export interface DayRecord {
   /** Units for one dollar of the other currencies, by code: as the portfolio counts, and as exchangers took. */
   fxs?: Amounts;
   fxb?: Amounts;
+  /** Of rates that were reckoned by the exchangers' word of another day: how many days lie between, by currency. */
+  fxAway?: Amounts;
   /** Of the portfolio's value, in dollars. */
   ohlc?: Ohlc;
   /** Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. */

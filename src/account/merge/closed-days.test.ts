@@ -30,6 +30,13 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
     day({ SBER: 1.5, BTC: 5 }, { fx: 100, fxBuy: 101 }),
   ],
   [
+    'of reckoned rates that which the exchangers’ word was nearer to',
+    null,
+    day({ SBER: 2 }, { fx: 60, fxAway: { RUB: 2 } }),
+    day({ SBER: 3 }, { fx: 50, fxAway: { RUB: 9 } }),
+    day({ SBER: 2.5 }, { fx: 60, fxAway: { RUB: 2 } }),
+  ],
+  [
     'a correction of what both had agreed on, on whichever side',
     day({ BTC: 5, ETH: 2 }),
     day({ BTC: 6, ETH: 2 }),
@@ -39,14 +46,4 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
 ])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
   const merged = mergeDocuments(doc(base), doc(local), doc(remote));
   expect(merged['days']).toEqual([expected]);
-});
-
-test.each([
-  [{ '2026-03-01': {} }, 80],
-  [{ '2026-03-09': {} }, 90],
-])('a rate stays that was reckoned by what the exchangers said nearer by: %j', (offered, fx) => {
-  const heard = day({}, { d: '2026-02-26', fx: 91, fxBuy: 92 });
-  const local = { days: [day({ BTC: 5 }, { fx: 80 })], live: { offered } };
-  const merged = mergeDocuments({}, local, { days: [heard, day({ BTC: 5 }, { fx: 90 })] });
-  expect(merged['days']).toEqual([heard, day({ BTC: 5 }, { fx })]);
 });

@@ -70,7 +70,7 @@ export function userData(entry: Entry): Loose {
     // The rates of further currencies are filled into imported days too.
     days: listOr(doc['days'])
       .filter(isImported)
-      .map((day) => without(day, ['fxs', 'fxb'])),
+      .map((day) => without(day, ['fxs', 'fxb', 'fxAway'])),
     assets: listOr(doc['assets']).map(assetData),
     stakes: listOr(doc['stakes']).map(stakeData),
     inflowEdits: { items: {}, extra: [], ...recordOr(doc['inflowEdits']) },

@@ -347,8 +347,7 @@ describe('while the exchangers count the ruble', () => {
     // Another device heard them on the sixth, and tells it now.
     Object.assign(doc.live?.offered ?? {}, { '2024-03-06': { sell: { RUB: 1.05 * 86 }, buy: { RUB: 92 } } });
     await app.closeMissing();
-    await app.backfillFx();
-    await app.backfillFx();
+    await vi.advanceTimersByTimeAsync(1000);
     const beside = doc.days.map(({ fx }, i) => Number(fx) / (official[i]?.v ?? 0));
     expect(beside).toEqual([1.05, 1.05, 1.05, 1.05, 1.05, 1.02, 1.02, 1.02].map((one) => expect.closeTo(one)));
     expect(rateRequests()).toBe(2);

@@ -1,4 +1,5 @@
 /** The rates of finished days. */
+import type { KnownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day, Offers } from '../../diary/types';
 import { pastRates } from '../rates/past-rates';
@@ -9,6 +10,7 @@ export interface DayRates {
   fxBuy: number | null;
   fxs: Amounts | null;
   fxb: Amounts | null;
+  fxAway?: Amounts;
 }
 
 function orNull(rates: Amounts): Amounts | null {
@@ -36,12 +38,16 @@ export async function ratesOfDays(
   return (day) => {
     const { sell, buy } = offered.get(day) ?? { sell: {}, buy: {} };
     const fxs: Amounts = Object.assign(Object.create(null), Object.fromEntries(coins));
+    const fxAway: Amounts = Object.create(null);
     for (const code of codes) {
-      const rate = sell[code] ?? reckoned.get(code)?.get(day);
+      const { rate, away }: Partial<KnownRate> = sell[code]
+        ? { rate: sell[code] }
+        : (reckoned.get(code)?.get(day) ?? {});
       if (rate) fxs[code] = rate;
+      if (away) fxAway[code] = away;
     }
     const { RUB: fx = null, ...others } = fxs;
     const { RUB: fxBuy = null, ...othersBuy } = buy;
-    return { fx, fxBuy, fxs: orNull(others), fxb: orNull(othersBuy) };
+    return { fx, fxBuy, fxs: orNull(others), fxb: orNull(othersBuy), ...(orNull(fxAway) && { fxAway }) };
   };
 }

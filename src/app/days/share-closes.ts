@@ -86,7 +86,7 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) =
   const mayAsk = unknown.length > 0 && longAgo(ratesFailedAt.get(code), ASK_AGAIN);
   const past = mayAsk ? await pastRates(code, unknown) : null;
   if (past && past.size < unknown.length) ratesFailedAt.set(code, Date.now());
-  return (day) => ownRate(day) ?? past?.get(day) ?? null;
+  return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
 }
 
 /** `p`: in the share's own currency and today's units. */

@@ -30,6 +30,8 @@ QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
 });
+// What another device or day tells of the exchangers counts for the days around it.
+for (const told of ['days:corrected', 'data:changed'] as const) QZ.on(told, () => quietly(fillRates()));
 // As at a start: today's line is drawn by the hours of what it holds.
 QZ.on('portfolio:changed', () => quietly(series.ensureHourly()));
 QZ.on('look:changed', () => {

@@ -9,8 +9,9 @@ import { store } from '../../foundation/store';
 import { backfillFx } from './fx-history';
 
 vi.mock('./past-rates', () => ({
+  isFarFetched: () => () => false,
   isUnanswered: () => false,
-  pastRates: async (_: string, days: readonly string[]) => new Map(days.map((day) => [day, 81.5])),
+  pastRates: async (_: string, days: readonly string[]) => new Map(days.map((day) => [day, { rate: 81.5 }])),
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
 

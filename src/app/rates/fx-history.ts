@@ -1,4 +1,7 @@
-/** Gives closed days the rates that they lack: of a currency chosen later, or of a day without a connection. */
+/**
+ * Gives closed days the rates that they lack, of a currency chosen later or of a day without a connection, and better ones
+ * once it is known what the exchangers said nearer by.
+ */
 import { isReport } from '../../diary/days/day-views';
 import { improveRate, knownRate } from '../../diary/days/known';
 import { quotedIn } from '../../diary/days/quote-money';
@@ -9,14 +12,14 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { save } from '../save';
-import { isUnanswered, pastRates } from './past-rates';
+import { isFarFetched, isUnanswered, pastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 const AGAIN_AFTER = 6 * HOUR;
 /** After a failure, which is no answer. */
 const TRY_AGAIN = 10 * MINUTE;
 
-/** By portfolio and currency. */
+/** By portfolio, currency and days. */
 const filledAt = new Map<string, Ms>();
 QZ.on('net:online', () => filledAt.clear());
 
@@ -26,16 +29,18 @@ function lacks(day: DayRecord, code: string): boolean {
 }
 
 async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
-  const days = doc.days.filter((day) => lacks(day, code));
-  const mark = `${doc.pfId ?? 'main'}:${code}`;
+  const isFar = isFarFetched(code);
+  const days = doc.days.filter((day) => lacks(day, code) || isFar(day));
+  const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
   if (days.length === 0 || isUnanswered(code) || !(force || longAgo(filledAt.get(mark), AGAIN_AFTER))) return 0;
   filledAt.set(mark, Date.now());
   const asked = days.map(({ d }) => d);
   const rates = await pastRates(code, asked);
-  if (rates.size === 0) filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
+  if (rates.size === days.length) filledAt.delete(mark);
+  else if (rates.size === 0) filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
   if (engine.get() !== doc) return 0;
   store.knowDays();
-  return days.filter((day) => improveRate(day, code, { rate: rates.get(day.d) ?? 0 }, quotedIn(doc))).length;
+  return days.filter((day) => improveRate(day, code, rates.get(day.d) ?? { rate: 0 }, quotedIn(doc))).length;
 }
 
 /** Answers how many rates were filled in. Never fails. */

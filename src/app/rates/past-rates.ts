@@ -2,10 +2,10 @@
  * What a dollar cost in a currency on past days: one answer for whoever asks. Where the exchangers count, they stand some
  * per cent beside the bank, also on the days on which nobody heard them.
  */
-import { knownRate } from '../../diary/days/known';
+import { type KnownRate, knownRate } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
-import type { Day } from '../../diary/types';
+import type { Day, DayRecord } from '../../diary/types';
 import { diffDays, isoDate } from '../../foundation/time/days';
 import { fxError } from './fx-errors';
 import { officialRates } from './official-rates';
@@ -14,6 +14,9 @@ interface HeardRate {
   d: Day;
   rate: number;
 }
+
+/** In place of the days between, for what was reckoned without a word of theirs. */
+const NEVER_HEARD = 100_000;
 
 /** The days on which the exchangers were heard, today included. */
 function heardRates(code: string): HeardRate[] {
@@ -36,6 +39,18 @@ function nearest(heard: readonly HeardRate[], day: Day): HeardRate | undefined {
   return diffDays(before.d, day) <= diffDays(day, after.d) ? before : after;
 }
 
+const awayFrom = (heard: HeardRate | undefined, day: Day): number =>
+  heard ? Math.abs(diffDays(heard.d, day)) : NEVER_HEARD;
+
+/** Answers whether a day's rate was reckoned by what the exchangers said further away than by now is known. */
+export function isFarFetched(code: string): (day: DayRecord) => boolean {
+  const heard = engine.fiatCfg(code).src === 'bestchange' ? heardRates(code) : [];
+  return (day) => {
+    const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
+    return away > awayFrom(nearest(heard, day.d), day.d);
+  };
+}
+
 /** At a start the exchangers haven't answered yet: in a moment they tell more than what was heard of them last. */
 export function isUnanswered(code: string): boolean {
   return engine.fiatCfg(code).src === 'bestchange' && engine.fxSrc(code) !== 'bestchange' && !fxError(code, 'best');
@@ -49,20 +64,20 @@ export async function lastDistance(code: string): Promise<number | null> {
 }
 
 /** Units of the currency for one dollar. A day whose rate can't be had is missing. */
-export async function pastRates(code: string, days: readonly Day[]): Promise<ReadonlyMap<Day, number>> {
+export async function pastRates(code: string, days: readonly Day[]): Promise<ReadonlyMap<Day, KnownRate>> {
   const { src, manual } = engine.fiatCfg(code);
   // The person's word for every day.
-  if (src === 'manual' && manual) return new Map(days.map((day) => [day, manual]));
+  if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
   const heard = src === 'bestchange' ? heardRates(code) : [];
   if (days.length === 0 || isUnanswered(code)) return new Map();
   const beside = new Map(days.map((day) => [day, nearest(heard, day)]));
   const asked = new Set([...days, ...[...beside.values()].flatMap((one) => one?.d ?? [])]);
   const official = await officialRates(code, [...asked].toSorted());
-  const rates = new Map<Day, number>();
+  const rates = new Map<Day, KnownRate>();
   for (const [day, near] of beside) {
     const distance = near ? near.rate / (official.get(near.d) ?? NaN) : 1;
     const rate = (official.get(day) ?? NaN) * distance;
-    if (rate > 0) rates.set(day, rate);
+    if (rate > 0) rates.set(day, { rate, ...(src === 'bestchange' && { away: awayFrom(near, day) }) });
   }
   return rates;
 }

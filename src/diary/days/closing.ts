@@ -16,7 +16,7 @@ import { addDays, diffDays } from '../../foundation/time/days';
 /** So many days are closed after a long absence. */
 export const MOST_DAYS = 400;
 
-export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'btcPx' | 'ohlc' | 'awaits'>> & {
+export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'btcPx' | 'ohlc' | 'awaits'>> & {
   fxs?: Amounts | null;
   fxb?: Amounts | null;
 };
@@ -92,6 +92,7 @@ export function closeDay(
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
     ...(fxb && { fxb }),
+    ...(extra.fxAway && { fxAway: extra.fxAway }),
     ...(extra.ohlc && { ohlc: extra.ohlc }),
     ...(extra.awaits?.length && { awaits: extra.awaits }),
   };

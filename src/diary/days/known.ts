@@ -57,20 +57,37 @@ export interface KnownRate {
   rate: number;
   /** What exchangers took for a dollar: then they were heard on the day itself. Otherwise the rate was reckoned. */
   buy?: number | null | undefined;
+  /** Reckoned by what they said so many days before or afterwards. */
+  away?: number | undefined;
 }
 
 /** The shares that are quoted in a currency: what a dollar costs in it decides their closes in dollars. */
 export type QuotedIn = (code: string) => readonly string[];
 
-export function knownRate({ fx, fxBuy, fxs, fxb }: DayRecord, code: string): KnownRate | null {
+export function knownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, code: string): KnownRate | null {
   const [rate, buy] = code === 'RUB' ? [fx, fxBuy] : [fxs?.[code], fxb?.[code]];
-  return rate && rate > 0 ? { rate, buy } : null;
+  return rate && rate > 0 ? { rate, buy, away: fxAway?.[code] } : null;
 }
 
-/** The same for rates: what exchangers said replaces what was reckoned. A share keeps its price in its own currency. */
-export function improveRate(day: DayRecord, code: string, { rate, buy }: KnownRate, quotedIn: QuotedIn): boolean {
+function isBetter({ buy, away = Infinity }: KnownRate, known: KnownRate): boolean {
+  return !known.buy && (Boolean(buy) || away < (known.away ?? 0));
+}
+
+function setAway(day: DayRecord, code: string, away: number | undefined): void {
+  const others = Object.entries(day.fxAway ?? {}).filter(([other]) => other !== code);
+  if (away) others.push([code, away]);
+  if (others.length > 0) day.fxAway = amounts(Object.fromEntries(others));
+  else delete day.fxAway;
+}
+
+/**
+ * The same for rates: what exchangers said replaces what was reckoned, and what they said nearer by replaces what was
+ * reckoned from further away. A share keeps its price in its own currency.
+ */
+export function improveRate(day: DayRecord, code: string, better: KnownRate, quotedIn: QuotedIn): boolean {
   const known = knownRate(day, code);
-  if (!(rate > 0) || (known && (known.buy || !buy))) return false;
+  const { rate, buy, away } = better;
+  if (!(rate > 0) || (known && !isBetter(better, known))) return false;
   for (const id of known ? quotedIn(code) : []) {
     const close = day.assets?.[id];
     if (known && close?.p) close.p *= known.rate / rate;
@@ -80,6 +97,7 @@ export function improveRate(day: DayRecord, code: string, { rate, buy }: KnownRa
     day.fxs = amounts({ ...day.fxs, [code]: rate });
     if (buy) day.fxb = amounts({ ...day.fxb, [code]: buy });
   }
+  setAway(day, code, buy ? undefined : away);
   return true;
 }
 

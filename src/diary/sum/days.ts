@@ -104,8 +104,13 @@ function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) =>
 }
 
 /** A member's day in the sum. */
-function summedOf({ d, src = 'close', fx, fxBuy, fxs, fxb, btcPx }: DayRecord, { assets, awaits }: Prices): DayRecord {
-  const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, btcPx }).filter(([, value]) => value != null);
+function summedOf(
+  { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx }: DayRecord,
+  { assets, awaits }: Prices,
+): DayRecord {
+  const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, fxAway, btcPx }).filter(
+    ([, value]) => value != null,
+  );
   return { d, src, m: 1, ...Object.fromEntries(known) };
 }
 

@@ -56,12 +56,17 @@ const category = record(
   { plan: amount, partsHist: listOf(record({}, { d: day, ref: amounts, parts: listOf(record({}, { asset: text })) })) },
 );
 
-const closedDay = record({ d: day }, all(amount, 'usd pnl rub btc fx fxBuy btcPx'), all(amounts, 'cats fxs fxb'), {
-  src: text,
-  ohlc,
-  awaits: listOf(text),
-  assets: (value) => isRecord(value) && Object.values(value).every(holding),
-});
+const closedDay = record(
+  { d: day },
+  all(amount, 'usd pnl rub btc fx fxBuy btcPx'),
+  all(amounts, 'cats fxs fxb fxAway'),
+  {
+    src: text,
+    ohlc,
+    awaits: listOf(text),
+    assets: (value) => isRecord(value) && Object.values(value).every(holding),
+  },
+);
 
 const operation = record(
   { d: day, type: text },

@@ -60,7 +60,7 @@ async function perDollarOn(code: string, day: Day): Promise<number | null> {
   if (day >= dayNow()) return engine.rateBuy(code) || engine.rate(code);
   const record = engine.get()?.days.find(({ d }) => d === day);
   const known = record && knownRate(record, code);
-  return known?.buy || known?.rate || ((await pastRates(code, [day])).get(day) ?? null);
+  return known?.buy || known?.rate || ((await pastRates(code, [day])).get(day)?.rate ?? null);
 }
 
 /** What a coin cost in a currency on a day; null when nobody knows. */
