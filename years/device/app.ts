@@ -3,3 +3,4 @@ import 'the-app';
 export * from './hands';
 export * from './screens';
 export * from './copies';
+export * from './splits';

@@ -2,6 +2,7 @@
 import { Device } from '../device/device';
 import { type Life, LONGEST_BACK, type Visit } from '../person/life';
 import { Person } from '../person/person';
+import { putSplitsRight } from '../person/splits';
 import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
@@ -70,6 +71,8 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
       unknown.of = String(which);
+      const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
+      if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
       const difference = comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market));
       if (difference) return { ...difference, figure: `${difference.figure}${which ? ` of ${which}` : ''}` };
     }

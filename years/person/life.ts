@@ -128,7 +128,7 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const chance = new Chance(seed);
   const zone = chance.is(0.6) ? 'Europe/Moscow' : chance.of(ZONES);
   const travels = chance.is(0.2);
-  const start = Date.UTC(2025, 8, 1) + chance.whole(0, 300) * DAY;
+  const start = Date.UTC(2025, 8, 1) + chance.whole(0, 440) * DAY;
   const visits: Visit[] = [];
   let habit = chance.of(Object.values(HABITS));
   for (let day = start; day < start + days * DAY;) {

@@ -8,8 +8,8 @@ interface Looker {
   online: boolean;
 }
 
-/** The app asks every few seconds, and a market can jump between. */
-const HEARD_SECONDS = [0, 3, 6, 9];
+/** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
+const HEARD_SECONDS = [0, 3, 6, 9, 20, 32];
 
 export class Market {
   private readonly zones = new Set<string>();

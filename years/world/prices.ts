@@ -31,5 +31,6 @@ export function priceAt(asset: string, moment: number): number {
 
 /** Dollars for a unit at the end of a day: a coin's is the person's midnight, a share's the close of its own exchange. */
 export function closeOn(asset: string, day: string, midnight: number, roubles: number): number {
-  return SHARES[asset] ? shareAt(asset, Date.parse(day) + DAY, roubles) : priceAt(asset, midnight);
+  // A second before its end: a split comes at a midnight.
+  return SHARES[asset] ? shareAt(asset, Date.parse(day) + DAY - 1000, roubles) : priceAt(asset, midnight);
 }

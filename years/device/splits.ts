@@ -1,0 +1,14 @@
+/** The note over the assets that a share was split, and what its button does. */
+import { app } from '../../src/app/app';
+import { engine } from '../../src/diary/engine';
+import { missedSplit, splitCorrection } from '../../src/forms/holdings/split';
+
+/** Answers whether there was such a note. */
+export function putSplitRight(id: string): boolean {
+  const asset = engine.asset(id);
+  const missed = asset && missedSplit(asset);
+  if (!missed) return false;
+  for (const op of splitCorrection(missed)) engine.addOp(op);
+  void app.afterDataChange();
+  return true;
+}
