@@ -14,6 +14,8 @@ export interface News {
   upon?: number;
   /** Of the write; a tab that doesn't lead has none. */
   number: number | null;
+  /** The page closes, and nobody knows whether the disk gets them. */
+  lastWords?: boolean;
 }
 
 interface Reader {
@@ -52,7 +54,7 @@ export class Exchange {
   }
 
   /** Each change is told once. */
-  tell(changes: readonly Change[], number: number | null): void {
+  tell(changes: readonly Change[], number: number | null, lastWords = false): void {
     const untold = changes.filter((change) => !this.told.has(change));
     for (const change of untold) this.told.add(change);
     // Every note counts, but of a file only its last text.
@@ -64,6 +66,7 @@ export class Exchange {
       names: long.map(([name]) => name),
       ...this.reader.knowledge(),
       number,
+      lastWords,
     });
   }
 
@@ -83,7 +86,7 @@ export class Exchange {
       if (!news) return;
       if (this.isStrange(news)) {
         // All that has arrived by now is on the disk.
-        this.heard = [];
+        this.heard = this.heard.filter(({ lastWords }) => lastWords);
         void this.whileReading(() => this.reader.catchUp());
       } else if (news.names?.length) void this.whileReading(() => this.takeLong(news));
       else this.reader.take(news);
@@ -94,7 +97,8 @@ export class Exchange {
    * A tab that hung or was killed may not have told of a note, and what was changed after it can't be made before it. What
    * a file took in before it was told stands there only. And what is told late may be gone again by now.
    */
-  private isStrange({ changes, notes = [], upon = 0 }: News): boolean {
+  private isStrange({ changes, notes = [], upon = 0, lastWords }: News): boolean {
+    if (lastWords) return false;
     const told = changes.filter(isNewNote).map(([name]) => name);
     const before = [...notes, ...changes.map(([name]) => name).filter(isNote)].filter((name) => !told.includes(name));
     return !(this.reader.hasReadSince(upon) ? told : before).every((name) => this.reader.knowsNote(name));

@@ -88,7 +88,7 @@ export class Shelf implements FilesPort {
     this.exchange.open(tabs);
     tabs.whenLeft(() => {
       this.closing = true;
-      if (!this.isSettled()) this.exchange.tell(this.waiting.all, this.lead.leads() ? this.numbers.latest : null);
+      if (!this.isSettled()) this.exchange.tell(this.waiting.all, this.lead.leads() ? this.numbers.latest : null, true);
     });
     this.opening = this.openDisk();
     await this.opening;
@@ -187,8 +187,11 @@ export class Shelf implements FilesPort {
 
   private async readAnew(): Promise<void> {
     await this.reopened();
-    // It may be closed just then.
-    await this.readDisk().catch(() => this.reopened());
+    await this.readDisk().catch((error: unknown) => {
+      console.warn('database', error);
+      // It may have been closed just then.
+      return this.reopened();
+    });
   }
 
   private async readDisk(): Promise<void> {
@@ -289,7 +292,7 @@ export class Shelf implements FilesPort {
     const mayWriteFiles = leads || !this.lead.hasLocks();
     const number = mayWriteFiles && changes.some(([name]) => !isSmall(name)) ? this.nextNumber() : null;
     this.waiting.begun(waiting);
-    if (this.closing) this.exchange.tell(waiting, number);
+    if (this.closing) this.exchange.tell(waiting, number, true);
     const ok = await this.writeAll(changes, number);
     this.takeIns.end(takeIns);
     this.waiting.ended(waiting);
