@@ -152,10 +152,11 @@ test.each([
   };
   const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
   vi.setSystemTime(day(3, 15));
-  store(3, 1000);
   quote(1000);
   trade(paper.demo(), 'buy', 0.5, 1000, { key, sl: 900 });
-  expect(paper.shares()).toEqual(['NASDAQ:AAPL']);
+  quote(1001);
+  expect([paper.shares(), paper.livePrice(key)]).toEqual([['NASDAQ:AAPL'], 1001]);
+  store(3, 1000);
 
   vi.setSystemTime(day(4, 15));
   quote(100);

@@ -16,6 +16,8 @@ import { toastDone } from './toasts';
 const JUMP = 1.2;
 /** Longer than an exchange's holidays. */
 const CLOSURE = 10 * DAY;
+/** Shares are split while their exchange is closed, which is longer. */
+const OVERNIGHT = 12 * HOUR;
 const ASK_AGAIN = MINUTE;
 /** An exchange's candles may come twenty minutes late. */
 const PATIENCE = HOUR;
@@ -58,6 +60,8 @@ async function askForDays(key: string): Promise<void> {
 }
 
 function doubt(account: Account, key: string, price: number): Doubt | null {
+  const tradedAt = account.position(key)?.at ?? account.openOrders(key).at(-1)?.at;
+  if (!longAgo(tradedAt, OVERNIGHT)) return null;
   const isOld = isInOldUnits(account, key);
   if (!isOld && !hasJumped(key, price)) return null;
   const { since, askedAt } = doubts.get(key) ?? { since: Date.now(), askedAt: null };
