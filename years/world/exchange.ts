@@ -13,13 +13,10 @@ const FIRST = 5000;
 export const PAYING = 'Валютный фонд';
 const COINS = 'OKX';
 
-/** `units` of its dollars came or went, with some coins for them or with money from outside. */
-function entry(ts: number, units: number, money: number, ...coins: Move[]): Entry {
-  return { day: dayOf(ts), at: ts, moves: [{ asset: MONEY, cat: PAYING, units }, ...coins], money };
-}
-
 export class ExchangeAccount {
   private readonly account = new Account('okx');
+  /** Of each event, by the calendar of where its owner was when the app first told of it. */
+  private readonly days = new Map<number, string>();
   private next: number;
 
   constructor(
@@ -56,17 +53,24 @@ export class ExchangeAccount {
     }
   }
 
+  /** `units` of its dollars came or went, with some coins for them or with money from outside. */
+  private entry(at: number, units: number, money: number, ...coins: Move[]): Entry {
+    const day = this.days.get(at) ?? dayOf(at);
+    this.days.set(at, day);
+    return { day, at, moves: [{ asset: MONEY, cat: PAYING, units }, ...coins], money };
+  }
+
   /** What really happened. */
   entries(): Entry[] {
     const { deals, moves } = this.account;
     return [
       ...deals.map(({ ts, pair, side, qty, px, fee }) =>
         side === 'buy'
-          ? entry(ts, -qty * px, 0, { asset: pair.base, cat: COINS, units: qty - fee })
-          : entry(ts, qty * px - fee, 0, { asset: pair.base, cat: COINS, units: -qty }),
+          ? this.entry(ts, -qty * px, 0, { asset: pair.base, cat: COINS, units: qty - fee })
+          : this.entry(ts, qty * px - fee, 0, { asset: pair.base, cat: COINS, units: -qty }),
       ),
       ...moves.map(({ ts, kind, qty, fee }) =>
-        kind === 'deposit' ? entry(ts, qty, qty) : entry(ts, -qty - fee, -qty),
+        kind === 'deposit' ? this.entry(ts, qty, qty) : this.entry(ts, -qty - fee, -qty),
       ),
     ];
   }
