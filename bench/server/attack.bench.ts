@@ -55,13 +55,15 @@ function prepare(): [token: string, file: string] {
 const [token, file] = prepare();
 const server = await serverProcess(settings.dataDir, { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' });
 const guest = new Agent({ keepAlive: true });
+/** Each of his connections stands behind all that the stranger has just opened. */
+const newcomer = new Agent();
 const headers = { 'X-Forwarded-For': '198.51.100.7' };
 
 /** How long the guest, who has an address of his own, waits for an answer. */
-async function wait(path: string): Promise<number> {
+async function wait(path: string, agent = guest): Promise<number> {
   const began = performance.now();
   await new Promise<void>((done, fail) => {
-    request(`${server.address}/v1${path}`, { agent: guest, headers }, (answer) => {
+    request(`${server.address}/v1${path}`, { agent, headers }, (answer) => {
       const refused = new Error(`A guest is told ${answer.statusCode} at ${path}`);
       answer.resume().once('close', () => (answer.statusCode === 200 ? done() : fail(refused)));
     })
@@ -82,13 +84,14 @@ try {
   await new Promise((ready) => stranger.once('message', ready));
   await server.load();
   const end = performance.now() + ATTACK_MS;
-  const again = async (path: string, pauseMs: number): Promise<number[]> => {
+  const again = async (path: string, pauseMs: number, agent?: Agent): Promise<number[]> => {
     const times: number[] = [];
-    for (; performance.now() < end; await sleep(pauseMs)) times.push(await wait(path));
+    for (; performance.now() < end; await sleep(pauseMs)) times.push(await wait(path, agent));
     return times.toSorted((a, b) => a - b);
   };
-  const [healths, candles] = await Promise.all([
+  const [healths, firsts, candles] = await Promise.all([
     again('/health', 100),
+    again('/health', 300, newcomer),
     again('/candles?s=BTCUSDT&tf=1m&limit=5', 1000),
   ]);
   const { megabytes, heldMs } = await server.load();
@@ -97,7 +100,8 @@ try {
   const cost = `${Math.round(megabytes)} MB, held for ${Math.round(heldMs)} ms at most`;
   const attacked = `attacked by a stranger (${cost})`;
   report(`${attacked}: the slowest /health of a guest`, healths.slice(-1), { limit: SLOWEST_MS });
-  report(`${attacked}: his slowest candles`, candles.slice(-1), { limit: SLOWEST_CANDLES_MS });
+  report(`${attacked}: /health of guests who have just come`, firsts);
+  report(`${attacked}: the slowest candles`, candles.slice(-1), { limit: SLOWEST_CANDLES_MS });
   if (megabytes > MOST_MEGABYTES) throw new Error(`The server has grown to ${cost}`);
 } finally {
   stranger.kill('SIGKILL');

@@ -23,3 +23,24 @@ test('a hundred long jobs let others in as often as one does, and all come to th
   }
   await jobs;
 });
+
+test('while others have much to do, a long job takes a small part of the time', async () => {
+  let clock = 0;
+  const spy = vi.spyOn(performance, 'now').mockImplementation(() => clock);
+  onTestFinished(() => spy.mockRestore());
+  await setImmediate();
+  let others = 0;
+  const serve = (): void => {
+    clock += 1;
+    others += 1;
+    next = globalThis.setImmediate(serve);
+  };
+  let next = globalThis.setImmediate(serve);
+  const letOthersIn = pace();
+  for (let step = 0; step < 10; step++) {
+    clock += 3;
+    await letOthersIn();
+  }
+  clearImmediate(next);
+  expect(others / (10 * 3)).toBeGreaterThan(4);
+});

@@ -1,4 +1,6 @@
 const TURN_MS = 3;
+/** What the others get between two such turns, if they have so much to do. */
+const OTHERS_MS = 15;
 /** In a shorter turn of the event loop nobody was served. */
 const IDLE_MS = 0.1;
 
@@ -27,12 +29,13 @@ function nextTurn(): void {
 
 /**
  * One goes on, so that a hundred long jobs delay a short one no more than a single one does. But first the others have
- * as much time, or nothing left to do: in each turn Node takes only one new connection.
+ * their time, or nothing left to do: in each turn Node takes only one new connection, and a guest's may stand behind a
+ * stranger's thousand.
  */
 function rest(since: number, last = since): void {
   setImmediate(() => {
     const now = performance.now();
-    if (now - since < TURN_MS && now - last > IDLE_MS) return rest(since, now);
+    if (now - since < OTHERS_MS && now - last > IDLE_MS) return rest(since, now);
     resting = false;
     workedMs();
     waiting.shift()?.();

@@ -4,9 +4,11 @@ import { isPublic } from '../outside/addresses';
 /** Behind a proxy that isn't trusted everybody is one guest to every limit. The owner hears of that once. */
 export function tellOfStrangeProxy(server: FastifyInstance): void {
   let told = false;
-  server.addHook('onRequest', async ({ headers, ip, socket }) => {
+  server.addHook('onRequest', async (request) => {
+    if (told || !request.headers['x-forwarded-for']) return;
+    const { ip, socket } = request;
     // A stranger may send the header too, but not from nearby.
-    if (told || !headers['x-forwarded-for'] || ip !== socket.remoteAddress || isPublic(ip)) return;
+    if (ip !== socket.remoteAddress || isPublic(ip)) return;
     told = true;
     console.warn(
       `Requests come through a proxy at ${ip}: until TRUST_PROXY names it, all people share the limits of one`,
