@@ -1,7 +1,15 @@
 /** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
 import type { Book } from './document/book';
 import { withSubject } from './opening/with-subject';
-import { closeDay, type CloseExtra, doubtCloses, improveCloses, missingCloses, missingDays } from './days/closing';
+import {
+  closeDay,
+  type CloseExtra,
+  doubtCloses,
+  doubtRates,
+  improveCloses,
+  missingCloses,
+  missingDays,
+} from './days/closing';
 import type { KnownClose } from './days/known';
 import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './figures/costs';
 import {
@@ -161,6 +169,10 @@ const days = {
     store.knowDays();
     doubtCloses(openDoc(), isWrong);
     openBook().memo.delete('missing closes');
+  },
+  doubtRates(): void {
+    store.knowDays();
+    doubtRates(openDoc());
   },
 };
 

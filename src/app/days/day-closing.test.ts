@@ -353,6 +353,20 @@ describe('while the exchangers count the ruble', () => {
     expect(rateRequests()).toBe(2);
   });
 
+  it('days that an earlier version left at the bank’s own rate get their distance too, own rates stay', async () => {
+    vi.setSystemTime(at('2024-03-08T09:00'));
+    const days = official.slice(0, 4).map(({ d, v }) => closed(d, {}, { fx: v }));
+    Object.assign(days[1] ?? {}, { fx: 77 });
+    Object.assign(days[3] ?? {}, { fx: 1.02 * 87, fxBuy: 95 });
+    const doc = holding([deposit], { days });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 77, fxBest: offer(1.03 * 88) });
+    const { app, market } = await startApp(doc);
+    market.rates = official;
+    await app.fillDayPrices();
+    await app.backfillFx();
+    expect(doc.days.map(({ fx }) => fx)).toEqual([1.02 * 84, 77, 1.02 * 86, 1.02 * 87].map((fx) => expect.closeTo(fx)));
+  });
+
   it('yesterday keeps what they said yesterday, also when today has begun', async () => {
     const doc = holding([deposit, share]);
     doc.settings.fxMode = 'bestchange';

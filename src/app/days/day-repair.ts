@@ -33,11 +33,15 @@ export function showCorrected(): void {
   QZ.emit('days:corrected');
 }
 
-/** Earlier versions kept the price at which a share was last looked at: the market's close takes its place. */
-function doubtOldShares({ settings }: Diary): void {
+/**
+ * Earlier versions kept the price at which a share was last looked at, and the bank's own rate where nobody had heard the
+ * exchangers: the market's close takes its place, and a rate as far from the bank's as theirs.
+ */
+function doubtOldDays({ settings }: Diary): void {
   if (settings.closesGraded) return;
   settings.closesGraded = true;
   engine.doubtCloses((id) => isTv(engine.asset(id)));
+  engine.doubtRates();
 }
 
 /** An operation may have been dated back, so the hours of its coin are asked for. */
@@ -69,7 +73,7 @@ export async function fillDayPrices(): Promise<number> {
   const before = news;
   let improved = 0;
   try {
-    doubtOldShares(doc);
+    doubtOldDays(doc);
     for (const find of [coinCloses, ofShares, ofSplitShares]) {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;

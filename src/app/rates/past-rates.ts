@@ -2,7 +2,7 @@
  * What a dollar cost in a currency on past days: one answer for whoever asks. Where the exchangers count, they stand some
  * per cent beside the bank, also on the days on which nobody heard them.
  */
-import { type KnownRate, knownRate } from '../../diary/days/known';
+import { type KnownRate, knownRate, NEVER_HEARD } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
 import type { Day, DayRecord } from '../../diary/types';
@@ -14,9 +14,6 @@ interface HeardRate {
   d: Day;
   rate: number;
 }
-
-/** In place of the days between, for what was reckoned without a word of theirs. */
-const NEVER_HEARD = 100_000;
 
 /** The days on which the exchangers were heard, today included. */
 function heardRates(code: string): HeardRate[] {

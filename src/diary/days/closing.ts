@@ -5,7 +5,8 @@ import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
 import { isTv, onExchange } from './exchange-holdings';
-import { bestOf, doubt, improve, type KnownClose, knownPrice } from './known';
+import { bestOf, doubt, doubtRate, improve, type KnownClose, knownPrice, knownRate } from './known';
+import { fiatCfg, fiatCodes } from '../document/currencies';
 import type { MarketNow } from '../rates/market-now';
 import { quotedIn } from './quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
@@ -136,5 +137,14 @@ export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => 
   for (const day of days) {
     if (isReport(day)) continue;
     for (const id of Object.keys(day.assets ?? {})) if (isWrong(id, day.d)) doubt(day, id);
+  }
+}
+
+/** Of the currencies that the exchangers count. The person's own rate stays. */
+export function doubtRates({ days, settings }: Diary): void {
+  for (const code of fiatCodes(settings)) {
+    const { src, manual } = fiatCfg(settings, code);
+    if (src !== 'bestchange') continue;
+    for (const day of days) if (!isReport(day) && knownRate(day, code)?.rate !== manual) doubtRate(day, code);
   }
 }

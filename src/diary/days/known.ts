@@ -64,6 +64,9 @@ export interface KnownRate {
 /** The shares that are quoted in a currency: what a dollar costs in it decides their closes in dollars. */
 export type QuotedIn = (code: string) => readonly string[];
 
+/** In place of the days between, for what was reckoned without a word of the exchangers. */
+export const NEVER_HEARD = 100_000;
+
 export function knownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, code: string): KnownRate | null {
   const [rate, buy] = code === 'RUB' ? [fx, fxBuy] : [fxs?.[code], fxb?.[code]];
   return rate && rate > 0 ? { rate, buy, away: fxAway?.[code] } : null;
@@ -106,6 +109,12 @@ function copied({ assets, ...day }: DayRecord): DayRecord {
   const copy = Object.create(null) as typeof assets;
   for (const [id, asset] of Object.entries(assets)) copy[id] = { ...asset };
   return { ...day, assets: copy };
+}
+
+/** Earlier versions didn't note by whose word a rate was reckoned: any that the exchangers give takes its place. */
+export function doubtRate(day: DayRecord, code: string): void {
+  const known = knownRate(day, code);
+  if (known && !known.buy) setAway(day, code, known.away ?? NEVER_HEARD);
 }
 
 /**
