@@ -20,13 +20,22 @@ export function daysBetween(first: string, last: string): string[] {
   return days;
 }
 
+/** The process takes long to change its time zone, and each day is asked for again and again. */
+const midnights = new Map<string, number>();
+
+function endIn(zone: string, day: string): number {
+  const name = `${zone} ${day}`;
+  const known = midnights.get(name);
+  if (known) return known;
+  const here = process.env['TZ'];
+  process.env['TZ'] = zone;
+  const end = endOf(day);
+  process.env['TZ'] = here;
+  midnights.set(name, end);
+  return end;
+}
+
 /** The midnights that end a day in several time zones. */
 export function endsOf(day: string, zones: Iterable<string>): number[] {
-  const here = process.env['TZ'];
-  const ends = [...zones].map((zone) => {
-    process.env['TZ'] = zone;
-    return endOf(day);
-  });
-  process.env['TZ'] = here;
-  return [...new Set(ends)];
+  return [...new Set([...zones].map((zone) => endIn(zone, day)))];
 }

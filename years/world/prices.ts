@@ -29,8 +29,15 @@ export function priceAt(asset: string, moment: number): number {
   return SHARES[asset] ? shareAt(asset, moment, roublesAt(moment)) : coinAt(asset, moment);
 }
 
+/** After each visit all days are asked for again. */
+const closes = new Map<string, number>();
+
 /** Dollars for a unit at the end of a day: a coin's is the person's midnight, a share's the close of its own exchange. */
 export function closeOn(asset: string, day: string, midnight: number, roubles: number): number {
+  const name = [asset, SHARES[asset] ? day : midnight, SHARES[asset]?.cur === 'RUB' && roubles].join(' ');
+  let close = closes.get(name);
   // A second before its end: a split comes at a midnight.
-  return SHARES[asset] ? shareAt(asset, Date.parse(day) + DAY - 1000, roubles) : priceAt(asset, midnight);
+  close ??= SHARES[asset] ? shareAt(asset, Date.parse(day) + DAY - 1000, roubles) : priceAt(asset, midnight);
+  closes.set(name, close);
+  return close;
 }
