@@ -192,6 +192,20 @@ const HEARD_LATE = [
   step('switch', 0, 0, 1),
 ];
 
+/** Two tabs take turns while no switch of portfolios finds room. */
+const NO_ROOM_FOR_A_SWITCH = [
+  step('switch', 1, 0, 1),
+  step('full', 0, 0, 1),
+  step('add', 0, 0),
+  step('switch', 1, 0),
+  step('press', 0, 0),
+  step('add', 0, 20),
+  step('press', 1, 0),
+  step('switch', 1, 0),
+  step('add', 0, 700),
+  step('add', 0, 0),
+];
+
 const HISTORIES = [
   THIRD_TAB,
   OVERLAPPING,
@@ -200,6 +214,7 @@ const HISTORIES = [
   NEVER_TOLD,
   TOLD_LATE,
   HEARD_LATE,
+  NO_ROOM_FOR_A_SWITCH,
 ];
 
 test.each([

@@ -97,7 +97,11 @@ export class Lead {
     // Without locks the other one leads already.
     if (!ready && this.hasLocks()) return;
     this.leading = false;
-    if (!ready) await this.turns.stepDown();
+    if (!ready) {
+      await this.without(() => this.turns.stepDown());
+      // The person may have acted here again meanwhile.
+      if (this.leading) this.take();
+    }
     this.wishes.follow(wish);
     this.release?.();
     this.release = null;
