@@ -3,6 +3,7 @@ import type { engine as Engine } from '../diary/engine';
 import { closed, coin, diary, op } from '../diary/fixture';
 import type { Asset } from '../diary/types';
 import type { Namespace } from '../foundation/qz';
+import { addDays } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
@@ -225,6 +226,14 @@ describe('the portfolio by the hour', () => {
     expect(hours.every(({ t }, i) => i === 0 || t - (hours[i - 1]?.t ?? 0) === HOUR)).toBe(true);
     const days = await series.portfolio('1D', at('2024-03-05T00:00'));
     expect(days.map(({ d }) => d)).toEqual(['2024-03-05', '2024-03-06']);
+  });
+
+  it.each(['2024-03-31', '2024-10-27'])('ends %s, when the clocks change, at its closed value', async (day) => {
+    vi.setSystemTime(at(`${day}T12:00`) + 24 * HOUR);
+    const before = addDays(day, -1);
+    const ops = [op(before, 'deposit', { asset: 'ETH', qty: 1, price: 100 })];
+    await start(diary({ ops, days: [closed(before, { ETH: 500 }), closed(day, { ETH: 5000 })] }));
+    expect((await series.portfolio('1D')).find(({ d }) => d === day)?.c).toBeCloseTo(5000, 6);
   });
 
   it('says that it is partial while a market has a hole that was not answered', async () => {

@@ -4,7 +4,7 @@
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
-import { DAY, MINUTE } from '../../foundation/time/durations';
+import { MINUTE } from '../../foundation/time/durations';
 import { firstAt, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
@@ -188,7 +188,8 @@ export class Valuation {
       startAnchor: this.startAnchor(day, steps?.[0]?.held ?? null, held),
       endAnchor: this.endAnchor(day, held),
       midnight,
-      span: day < this.today ? DAY : Math.max(MINUTE, this.market.now - midnight),
+      // When the clocks change, a day has an hour less or more.
+      span: day < this.today ? dayEndMs(day) - midnight : Math.max(MINUTE, this.market.now - midnight),
     };
     this.courses.set(day, course);
     return course;
