@@ -2,7 +2,7 @@
  * Faults that are known and have an issue of their own: a life has nothing of what they are about until that issue is
  * done, and doesn't end at them.
  */
-const WAITING: ReadonlySet<number> = new Set([56, 57, 58]);
+const WAITING: ReadonlySet<number> = new Set([57, 58]);
 
 /** What the app is held to. */
 export class Measure {

@@ -152,10 +152,10 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
   const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
   const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
-  const several = measure.holds(56) && chance.is(0.5) ? withPortfolios(chance, used) : used;
+  const several = chance.is(0.5) ? withPortfolios(chance, used) : used;
   const linked = several !== used && devices === 1 && chance.is(0.4);
-  const earning = measure.holds(56) && chance.is(0.4) ? several.map(withStakes(chance)) : several;
-  const cats = measure.holds(56) && chance.is(0.5) ? CATS : [];
+  const earning = chance.is(0.4) ? several.map(withStakes(chance)) : several;
+  const cats = chance.is(0.5) ? CATS : [];
   const assets = [...COINS, ...shares];
   return {
     seed,
