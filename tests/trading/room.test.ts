@@ -103,9 +103,14 @@ test.each([
     chart.evaluate((widget) => {
       const { canvas, layout } = widget?.chart ?? {};
       const { left = 0, top = 0 } = canvas?.getBoundingClientRect() ?? {};
-      const x = left + (layout?.X(layout.n - 1) ?? 0);
       const y = top + (layout?.Y(widget?.tradePrice() ?? 0) ?? 0);
-      return document.elementsFromPoint(x, y).flatMap((one) => one.closest('.tw, .lb-box')?.className ?? []);
+      const { padL = 0, plotW = 0 } = layout ?? {};
+      // Of the candles at this height, too, the newer ones are in sight.
+      return [0.6, 0.8, 0.99].flatMap((share) =>
+        document
+          .elementsFromPoint(left + padL + share * plotW, y)
+          .flatMap((one) => one.closest('.tw, .lb-box')?.className ?? []),
+      );
     });
   await expect.poll(over).toEqual([]);
 });

@@ -7,6 +7,7 @@ import { html } from '../../foundation/text/markup';
 import { on as onChange } from '../account/notices';
 import { followLines } from './bound-orders';
 import { FillMarks } from './plot/fill-marks';
+import type { Box } from './plot/free-place';
 import { OrderMenu } from './plot/order-menu';
 import { PricePick } from './plot/price-pick';
 import { inPlot, priceAt } from './plot/scale';
@@ -30,6 +31,7 @@ export class Layer implements TradeLayer {
   private readonly marks: FillMarks;
   private window: TradeWindow | null = null;
   private taken = 0;
+  private guest: Box | null = null;
 
   constructor(private readonly widget: AssetChart) {
     this.trader = new Trader(widget, () => this.refresh());
@@ -74,6 +76,11 @@ export class Layer implements TradeLayer {
     this.window?.seat(taken);
   }
 
+  cover(guest: Box | null): void {
+    this.guest = guest;
+    this.sync();
+  }
+
   fresh(): void {
     this.gestures.cancel();
     this.dismiss();
@@ -103,7 +110,8 @@ export class Layer implements TradeLayer {
     if (!layout) return;
     followLines(this.trader, kit?.drawings);
     this.window?.settle();
-    this.tags.show(this.lines(), layout, this.window?.box() ?? null);
+    const covered = [this.guest, this.window?.box()].filter((box) => box != null);
+    this.tags.show(this.lines(), layout, covered);
     const idle = this.on() && !this.pick.active && !this.gestures.dragging && !chart.picking;
     this.menu.placePlus(layout, idle ? (chart.cross?.y ?? null) : null);
     this.marks.show(this.on() ? layout : null);

@@ -34,6 +34,8 @@ export interface TradeLayer {
   refresh(): void;
   /** Puts the window in its place again, right of so many pixels that something else covers. */
   seat(taken?: number): void;
+  /** Something else floats over the chart, and the tags stand beside it. */
+  cover(guest: { left: number; right: number; top: number; bottom: number } | null): void;
   /** Another account is traded now: what was prepared is dropped. */
   fresh(): void;
   destroy(): void;

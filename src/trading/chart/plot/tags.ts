@@ -3,19 +3,15 @@ import type { Layout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { type Box, boxAt, freePlace } from './free-place';
 import { inPlot, moveTo } from './scale';
 import type { TradeLine } from './trade-lines';
 import { renew } from '../../../foundation/ui/renew';
 import { el } from '../../../foundation/ui/elements';
 
-/** Tags that are nearer than this stand side by side. */
-const NEAR = 25;
-const GAP = 6;
 const TIGHT = 620;
 /** Of a tag's height. */
 const HALF = 12;
-/** Less is room for no tag. */
-const LEAST_ROOM = 150;
 
 interface Tag {
   element: HTMLElement;
@@ -37,39 +33,8 @@ function content({ kind, text, val, cls }: TradeLine): Markup {
   return html`${words}${tp}${sl}${cross(T('Закрыть позицию'))}`;
 }
 
-/** In the chart. */
-export interface Box {
-  left: number;
-  right: number;
-  top: number;
-  bottom: number;
-}
-
 function widthOf(tag: Tag): number {
   return (tag.width ??= tag.element.offsetWidth);
-}
-
-/** Between which places tags can be seen at a height: beside the window, on the scale's side of it if there is room. */
-function roomAt(y: number, { padL, plotW }: Layout, covered: Box | null): { from: number; to: number } {
-  const to = padL + plotW - 8;
-  if (!covered || y + HALF < covered.top || y - HALF > covered.bottom) return { from: padL, to };
-  const beside = covered.right + GAP;
-  return to - beside >= LEAST_ROOM ? { from: beside, to } : { from: padL, to: Math.min(to, covered.left - GAP) };
-}
-
-/** Tags that stand side by side; `to` is where the last one ends. */
-interface Row {
-  y: number;
-  from: number;
-  to: number;
-  last: Tag;
-}
-
-function nextIn(row: Row, tag: Tag, layout: Layout, covered: Box | null): Row {
-  const to = row.to - widthOf(row.last) - GAP;
-  if (to - widthOf(tag) >= row.from) return { ...row, to, last: tag };
-  const y = row.y + NEAR;
-  return { y, last: tag, ...roomAt(y, layout, covered) };
 }
 
 export class Tags {
@@ -92,8 +57,8 @@ export class Tags {
     return tag;
   }
 
-  /** `covered`: by the trading window. */
-  show(lines: readonly TradeLine[], layout: Layout, covered: Box | null): void {
+  /** `covered`: by what floats over the chart. */
+  show(lines: readonly TradeLine[], layout: Layout, covered: readonly Box[]): void {
     const tight = layout.plotW < TIGHT;
     const resized = this.layer.classList.contains('tight') !== tight;
     if (resized) this.layer.classList.toggle('tight');
@@ -113,13 +78,15 @@ export class Tags {
     );
   }
 
-  /** Near ones stand in a row, from the scale as far as there is room, and the rest in another row under it. */
-  private place(shown: readonly { tag: Tag; y: number }[], layout: Layout, covered: Box | null): void {
-    let row: Row | null = null;
+  private place(shown: readonly { tag: Tag; y: number }[], layout: Layout, covered: readonly Box[]): void {
+    const { padL, padT, plotW, plotH } = layout;
+    const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };
+    const taken = [...covered];
     for (const { tag, y } of shown.toSorted((a, b) => a.y - b.y)) {
-      row =
-        row && y - row.y < NEAR ? nextIn(row, tag, layout, covered) : { y, last: tag, ...roomAt(y, layout, covered) };
-      moveTo(tag.element, row.to, Math.max(row.y, y) - HALF);
+      const width = (): number => widthOf(tag);
+      const spot = freePlace(y, width, plot, taken);
+      taken.push(boxAt(spot, width));
+      moveTo(tag.element, spot.x, spot.y - HALF);
     }
   }
 }

@@ -8,7 +8,7 @@ import { inUnit, type Unit, usualAmount } from '../../account/amounts';
 import { positive } from '../../account/record';
 import type { OrderType, Side } from '../../account/types';
 import type { PricePick } from '../plot/price-pick';
-import type { Box } from '../plot/tags';
+import type { Box } from '../plot/free-place';
 import type { PriceField, Trader } from '../trader';
 import { windowMarkup } from './markup';
 import { remember, remembered } from './memory';

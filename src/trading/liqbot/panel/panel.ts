@@ -102,6 +102,7 @@ export class Panel {
     const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.deaf) : form(this.bot);
     drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, settled);
     fitAll(this.el);
+    this.place?.cover();
   }
 
   private onChange(field: EventTarget | null): void {

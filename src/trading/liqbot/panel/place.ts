@@ -1,6 +1,7 @@
 /** Where the bot's box stands over its chart, whatever becomes of the room: the window, the layout, the replay's bar. */
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { clamp } from '../../../foundation/helpers';
+import type { Box } from '../../chart/plot/free-place';
 
 /** With less, the log or the stop button would be out of sight. */
 const LEAST = 240;
@@ -8,14 +9,6 @@ const HEAD = 44;
 const GAP = 8;
 /** Under the chart's legend, and clear of the trading window's usual place. */
 const USUAL = { x: 12, y: 44 };
-
-/** In the host of the chart. */
-export interface Box {
-  left: number;
-  top: number;
-  right: number;
-  bottom: number;
-}
 
 export interface Spot {
   x: number;
@@ -66,12 +59,22 @@ export class Place {
     this.sizes.disconnect();
     this.windows.disconnect();
     this.widget.ct?.seat();
+    this.widget.ct?.cover(null);
   }
 
+  /** In the host of the chart. */
   private boxOf(element: Element): Box {
     const { left, top } = this.widget.host.getBoundingClientRect();
     const own = element.getBoundingClientRect();
     return { left: own.left - left, top: own.top - top, right: own.right - left, bottom: own.bottom - top };
+  }
+
+  /** The tags of the chart's orders stand beside the box, whose height is that of its content. */
+  cover(): void {
+    const { chart, ct } = this.widget;
+    const { x, y } = chart.el.getBoundingClientRect();
+    const { left, top, right, bottom } = this.box.getBoundingClientRect();
+    ct?.cover({ left: left - x, top: top - y, right: right - x, bottom: bottom - y });
   }
 
   measure(): void {
@@ -89,6 +92,7 @@ export class Place {
     box.style.setProperty('--x', `${spot.x}px`);
     box.style.setProperty('--y', `${spot.y}px`);
     box.style.setProperty('--h', `${chart.bottom - GAP - spot.y}px`);
+    this.cover();
     this.onMeasured();
   }
 
