@@ -4,3 +4,4 @@ export * from './hands';
 export * from './screens';
 export * from './copies';
 export * from './splits';
+export * from './waiting';

@@ -61,6 +61,8 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     querySelector: () => null,
     querySelectorAll: () => [],
     getElementById: () => null,
+    // Whatever is written into it, there is an element.
+    createElement: () => nothing({ content: nothing({ firstElementChild: nothing() }) }),
     ...listeners,
   };
   const navigator = {

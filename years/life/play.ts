@@ -3,6 +3,7 @@ import { Device } from '../device/device';
 import { type Life, LONGEST_BACK, type Visit } from '../person/life';
 import { Person } from '../person/person';
 import { putSplitsRight } from '../person/splits';
+import { Waits } from '../person/waits';
 import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
@@ -61,6 +62,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const market = new Market(now);
   const person = new Person(life, market, now, exchange);
   const { portfolios } = person;
+  const waits = new Waits(life, now);
   const unknown = new Unknown();
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
@@ -97,12 +99,16 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
       household.acted(device);
       await clock.pass(5000);
     }
+    const [own] = taken;
+    const waited = own && waits.act(own, household.mayChange(own));
+    if (waited) household.acted(own);
+    if (waited) story.push(waited);
     await clock.pass(visit.seconds * 1000);
     unknown.now = clock.now;
     unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > visit.at);
     const together = await household.settle(taken);
     for (const device of together) {
-      const difference = await compared(device);
+      const difference = waits.first(device) ?? (await compared(device));
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
       const lost =
