@@ -135,9 +135,10 @@ test('a session begins as the last one was set', async () => {
 const day = (n: number, hour = 0): number => Date.UTC(2026, 2, n, hour);
 
 test.each([
-  ['split', 'nothing happens', 100, [[day(4), 10] as const], { qty: 5, avg: 100 }, 0],
-  ['fallen', 'the stop loss fills', 100, [], { qty: 0 }, 1],
-])('when a share costs a tenth in the morning since it has %s, %s', async (_, __, close, splits, position, fills) => {
+  ['it was split', 'nothing happens', 100, [[day(4), 10] as const], { qty: 5, avg: 100 }, [0, 100]],
+  ['it has fallen', 'the stop loss fills', 130, [], { qty: 0 }, [1, 130]],
+  ['nobody has told its split yet', 'it waits', 98, [], { qty: 0.5, avg: 1000 }, [0, null]],
+])('when a share costs far less in the morning since %s, %s', async (_, __, price, splits, position, after) => {
   const { app, QZ, paper } = await opened();
   const { archive } = await import('../../market/archive/device-archive');
   const { candles } = await import('../../market/candles');
@@ -159,13 +160,13 @@ test.each([
   store(3, 1000);
 
   vi.setSystemTime(day(4, 15));
-  quote(100);
+  quote(price);
   expect([paper.demo().d.fills.length, paper.livePrice(key)]).toEqual([1, null]);
   expect(sync).toHaveBeenCalledWith({ only: key, force: true });
-  store(4, close);
+  store(4, price);
   QZ.emit('candles');
   expect(paper.demo().d.pos[key]).toMatchObject(position);
-  expect([paper.demo().d.fills.length - 1, paper.livePrice(key)]).toEqual([fills, 100]);
+  expect([paper.demo().d.fills.length - 1, paper.livePrice(key)]).toEqual(after);
 });
 
 test.each([

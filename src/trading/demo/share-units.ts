@@ -8,6 +8,7 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { archive } from '../../market/archive/device-archive';
 import { TRADINGVIEW } from '../../market/archive/instruments';
+import { align } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Account } from '../account/account';
 import { toastDone } from './toasts';
@@ -18,7 +19,11 @@ const JUMP = 1.2;
 const CLOSURE = 10 * DAY;
 /** Shares are split while their exchange is closed, which is longer. */
 const OVERNIGHT = 12 * HOUR;
-const ASK_AGAIN = MINUTE;
+/** By these shares are split most. A fall by a quarter is too common to be taken for one. */
+const RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
+/** Of a ratio, what a share may gain or lose overnight. */
+const OVERNIGHT_MOVE = 1.05;
+const ASK_AGAIN = 5 * MINUTE;
 /** An exchange's candles may come twenty minutes late. */
 const PATIENCE = HOUR;
 
@@ -46,6 +51,14 @@ function hasJumped(key: string, price: number): boolean {
   return close !== undefined && !isNear(price, close);
 }
 
+/** The exchange's candles may know the new units hours before anybody tells the split. It waits for the rest of the day. */
+function looksSplit(key: string, price: number): boolean {
+  const eve = archive.rows(key, '1D', Date.now() - CLOSURE, align(Date.now(), '1D')).at(-1);
+  if (!eve || candles.splits(key).some(([day]) => day > eve[0])) return false;
+  const change = Math.max(eve[4] / price, price / eve[4]);
+  return RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
+}
+
 /** Nobody has told the splits, and the last trade's price is none of its day any more. */
 export function isInOldUnits({ d }: Account, key: string): boolean {
   const made = d.fills.find((fill) => fill.key === key);
@@ -62,10 +75,10 @@ async function askForDays(key: string): Promise<void> {
 function doubt(account: Account, key: string, price: number): Doubt | null {
   const tradedAt = account.position(key)?.at ?? account.openOrders(key).at(-1)?.at;
   if (!longAgo(tradedAt, OVERNIGHT)) return null;
-  const isOld = isInOldUnits(account, key);
-  if (!isOld && !hasJumped(key, price)) return null;
+  const waits = isInOldUnits(account, key) || looksSplit(key, price);
+  if (!waits && !hasJumped(key, price)) return null;
   const { since, askedAt } = doubts.get(key) ?? { since: Date.now(), askedAt: null };
-  return { since, askedAt, holdsUp: isOld || !longAgo(since, PATIENCE) };
+  return { since, askedAt, holdsUp: waits || !longAgo(since, PATIENCE) };
 }
 
 /** Whether the account may hear this price. It counts in today's units then. */
