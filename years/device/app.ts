@@ -5,3 +5,4 @@ export * from './screens';
 export * from './copies';
 export * from './splits';
 export * from './waiting';
+export * from './money';

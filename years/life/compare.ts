@@ -8,7 +8,7 @@ import { type Difference, Findings } from './checks/findings';
 import { months } from './checks/months';
 import { analytics, chart, rows, workbook } from './checks/screens';
 import { today } from './checks/today';
-import { type Money, toldDays } from './told';
+import { toldDays } from './told';
 import type { Unknown } from './unknown';
 import type { Measure } from './waiting';
 
@@ -31,7 +31,7 @@ export class Comparer {
     });
     days(found, told);
     categories(found, told);
-    const moneys: Money[] = this.measure.holds(57) ? ['USD', 'RUB'] : ['USD'];
+    const moneys = this.measure.holds(57) ? ['USD', 'RUB', ...Object.keys(told.at(-1)?.day.others ?? {})] : ['USD'];
     for (const cur of moneys) {
       today(found, told, app, cur, this.unknown);
       months(found, told, app, cur);

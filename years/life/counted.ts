@@ -1,13 +1,17 @@
 /** A true day in dollars, with the app's own figure wherever it says that it doesn't know the true one yet. */
 import type { Device } from '../device/device';
+import { dayAfter } from '../truth/days';
 import type { TrueDay } from '../truth/ledger';
+import { unitsOn } from '../world/currencies';
 import { SHARES } from '../world/shares';
 import type { Unknown } from './unknown';
 
 type Engine = NonNullable<Device['app']['QZ']['engine']>;
 type DayView = ReturnType<Engine['views']>[number];
 type Live = NonNullable<ReturnType<Engine['liveView']>>;
-export type View = Pick<DayView, 'usd' | 'rub' | 'flow' | 'pnl' | 'fx' | 'cats'> & { a?: DayView['a'] | Live['a'] };
+export type View = Pick<DayView, 'usd' | 'rub' | 'flow' | 'pnl' | 'fx' | 'fxs' | 'cats'> & {
+  a?: DayView['a'] | Live['a'];
+};
 /** A closed day as the diary keeps it; today has none. */
 export type Stored = NonNullable<ReturnType<Engine['get']>>['days'][number];
 
@@ -19,6 +23,8 @@ export interface Counted {
   worth: number;
   money: number;
   roubles: number;
+  /** For a dollar, in further money that the app counts in. */
+  others: Readonly<Record<string, number>>;
 }
 
 function worthOf(units: TrueDay['units'], prices: Counted['prices']): number {
@@ -42,7 +48,27 @@ function tellsPrice(asset: string, view: View, stored: Stored | undefined): bool
   return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
 }
 
-export function counted(day: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): Counted {
+/** A rate that the day doesn't have itself isn't known yet: what it shows belongs to another day. */
+function rateOf(code: string, { day }: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): number {
+  const told = view.fxs?.[code] ?? 0;
+  const open = stored ? !stored.fxs?.[code] : !unknown.answered;
+  if (open && unknown.mayBe(`${code} ${day}`)) return told;
+  // Where the bank is, today may still be yesterday, or tomorrow already.
+  const days = stored ? [day] : [-1, 0, 1].map((away) => dayAfter(day, away));
+  return nearest(
+    days.flatMap((one) => unitsOn(code, one)),
+    told,
+  );
+}
+
+/** `codes`: of the further money. */
+export function counted(
+  day: TrueDay,
+  view: View,
+  stored: Stored | undefined,
+  unknown: Unknown,
+  codes: readonly string[],
+): Counted {
   const prices: Record<string, number> = {};
   for (const [asset, all] of Object.entries(day.prices)) {
     const told = view.a?.[asset]?.p ?? 0;
@@ -57,5 +83,6 @@ export function counted(day: TrueDay, view: View, stored: Stored | undefined, un
     money: day.money + worthOf(day.unpriced, prices),
     worth: worthOf(day.units, prices),
     roubles: openRate && unknown.mayBe(`roubles ${day.day}`) ? rate : nearest(day.roubles, rate),
+    others: Object.fromEntries(codes.map((code) => [code, rateOf(code, day, view, stored, unknown)])),
   };
 }

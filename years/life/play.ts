@@ -8,6 +8,7 @@ import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { ExchangeAccount } from '../world/exchange';
+import { MONEYS } from '../world/currencies';
 import { misleads, tellsRates, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
@@ -67,6 +68,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const comparer = new Comparer(measure, unknown);
   const story: string[] = [];
   const chance = new Chance(life.seed + 0.7).next;
+  const money = new Chance(life.seed + 0.9).of(MONEYS);
   const compared = async (device: Device): Promise<Difference | null> => {
     for (const which of portfolios.all()) {
       const day = dayOf(clock.now);
@@ -92,6 +94,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     await clock.pass(10_000);
     market.look(taken, tellsRates(life.troubles, clock.now));
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
+    if (measure.holds(57) && new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     for (const [turn, act] of visit.acts.entries()) {
       const device = taken[turn % taken.length] as Device;
       const knows = misleads(life.troubles, clock.now) ? { ...act, priced: true } : act;

@@ -21,14 +21,17 @@ export interface Told {
   scale: number;
 }
 
-export type Money = 'USD' | 'RUB';
+/** Units of a money for a dollar on that day. */
+export function unitsIn(cur: string, { roubles, others }: Counted): number {
+  return cur === 'RUB' ? roubles : (others[cur] ?? 1);
+}
 
 /** What it all comes to in one money, each day at its own rate. */
-export function amountsIn(cur: Money, { day, before, money }: Told): { worth: number; money: number; income: number } {
-  const units = (of: Counted): number => (cur === 'RUB' ? of.roubles : 1);
-  const worth = day.worth * units(day);
-  const came = money * units(day);
-  return { worth, money: came, income: before ? worth - before.worth * units(before) - came : 0 };
+export function amountsIn(cur: string, { day, before, money }: Told): { worth: number; money: number; income: number } {
+  const units = unitsIn(cur, day);
+  const worth = day.worth * units;
+  const came = money * units;
+  return { worth, money: came, income: before ? worth - before.worth * unitsIn(cur, before) - came : 0 };
 }
 
 /** Closed days, then today. A day that isn't closed counts with the next one: `open` hears of it. */
@@ -43,6 +46,7 @@ export function toldDays(
   const views = new Map<string, View | null>(engine.views().map((view) => [view.d, view]));
   const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
   views.set(today, app?.live ?? null);
+  const codes = engine.fiatCodes().filter((code) => code !== 'RUB');
   const told: Told[] = [];
   let money = 0;
   for (const one of days) {
@@ -53,7 +57,7 @@ export function toldDays(
       if (before) money += moneyOf(one);
       continue;
     }
-    const day = counted(one, view, stored.get(one.day), unknown);
+    const day = counted(one, view, stored.get(one.day), unknown, codes);
     if (before) money += day.money;
     const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;

@@ -1,9 +1,9 @@
 /** What came and what was earned in each month is by how much its end is worth more than its beginning. */
 import type { Device } from '../../device/device';
-import { amountsIn, type Money, type Told } from '../told';
+import { amountsIn, type Told, unitsIn } from '../told';
 import type { Findings } from './findings';
 
-export function months(found: Findings, told: readonly Told[], app: Device['app'], cur: Money): void {
+export function months(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const shown = new Map(app.months(cur).map((month) => [month.from.slice(0, 7), month]));
   // Nobody knows how the first day of all began.
   const [first, ...later] = told;
@@ -11,7 +11,7 @@ export function months(found: Findings, told: readonly Told[], app: Device['app'
     const days = later.filter(({ day }) => day.day.startsWith(name));
     const [same, scale] = [Math.max(...days.map((day) => day.same)), Math.max(...days.map((day) => day.scale))];
     const sumOf = (of: 'income' | 'money'): number => days.reduce((sum, day) => sum + amountsIn(cur, day)[of], 0);
-    const inMoney = cur === 'RUB' ? scale * Math.max(...days.map(({ day }) => day.roubles)) : scale;
+    const inMoney = scale * Math.max(...days.map(({ day }) => unitsIn(cur, day)));
     found.day = name;
     found.figure(`income of the month in ${cur}`, shown.get(name)?.income, sumOf('income'), 2 * same, inMoney);
     if (first?.day.day.startsWith(name)) continue;

@@ -1,6 +1,6 @@
 /** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
 import type { Device } from '../../device/device';
-import type { Money, Told } from '../told';
+import type { Told } from '../told';
 import { EXACT, type Findings } from './findings';
 
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
@@ -19,7 +19,7 @@ export function rows(found: Findings, told: readonly Told[], app: Device['app'])
   found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day, EXACT, scale);
 }
 
-export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: Money): void {
+export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const ever = app.overview(cur)?.ever;
   if (ever == null) return;
   found.day = told.at(-1)?.day.day ?? '';
@@ -27,12 +27,12 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
 }
 
 /** In dollars and in roubles. */
-export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: Money): void {
+export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const shown = app.chart(cur);
   if (!shown) return;
   for (const { view, day } of told) {
     found.day = day.day;
-    const worth = cur === 'RUB' ? view.rub : view.usd;
+    const worth = cur === 'RUB' ? view.rub : view.usd * (cur === 'USD' ? 1 : (view.fxs?.[cur] ?? 0));
     found.figure(`chart in ${cur}`, shown.get(day.day), worth ?? 0, 1e-6);
   }
 }

@@ -1,17 +1,17 @@
 /** The overview: the total, and "Изменение за день", which is what has been earned since yesterday's close. */
 import type { Device } from '../../device/device';
 import type { Unknown } from '../unknown';
-import { amountsIn, type Money, type Told } from '../told';
+import { amountsIn, type Told, unitsIn } from '../told';
 import { dayAfter } from '../../truth/days';
 import type { Findings } from './findings';
 
-export function today(found: Findings, told: readonly Told[], app: Device['app'], cur: Money, unknown: Unknown): void {
+export function today(found: Findings, told: readonly Told[], app: Device['app'], cur: string, unknown: Unknown): void {
   const now = told.at(-1);
   const shown = app.overview(cur);
   if (!now || !shown) return;
   const { worth, income } = amountsIn(cur, now);
   const { same } = now;
-  const scale = now.scale * (cur === 'RUB' ? now.day.roubles : 1);
+  const scale = now.scale * unitsIn(cur, now.day);
   found.day = now.day.day;
   found.figure(`total in ${cur}`, shown.worth, worth, 2 * same, scale);
   if (!now.before) return;
