@@ -21,6 +21,8 @@ function changed(before: Figures, after: Figures, by: string): Difference | null
 /** `bare`: a device on which the app has never been. */
 export async function lasting(device: Device, bare: Device): Promise<Difference | null> {
   const { clock, online } = device;
+  // What was pressed last reaches the disk.
+  await clock.pass(5000);
   const before = device.app.closedFigures();
   const file = device.app.backupFile();
   device.app.rebuild();
