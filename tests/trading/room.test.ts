@@ -45,6 +45,10 @@ test('on a small screen the trading window begins minimised, and a position can 
   }
   await page.setViewportSize({ width: 1600, height: 900 });
   await page.locator('.tw:not(.min)').waitFor();
+  // The bot turns the chart to its own candles, and the chart's head says so at once.
+  await button(page, 'Бот').click();
+  await page.locator('[data-lbtf="15m"]').click();
+  expect((await page.locator('[data-wtf]').innerText()).trim()).toBe('15м');
 });
 
 test("a running bot's stop, state and log stay in reach beside the replay's controls, whatever becomes of the room", async () => {

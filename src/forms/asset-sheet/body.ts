@@ -21,7 +21,7 @@ import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
 import { assetChart, hasChart } from './chart';
 import { dragTiles } from './drag-tiles';
 import { entryPrice } from './entry-price';
-import { inCategory, instrumentOf, isIncomplete, positionOf, priceBlock, priceLine } from './head';
+import { inCategory, instrumentOf, isIncomplete, positionOf, priceBlock, shownPrice } from './head';
 import { historyHead, historyOf, historyRows, type HistoryView } from './history';
 import { closedPosition, positionGrid } from './position';
 import { putSplitIn, splitNote } from './split-note';
@@ -54,7 +54,7 @@ class Body implements AssetBody {
   private readonly unsubscribe: (() => void)[];
   private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
   /** The head as it was drawn last, around any price. */
-  private head = (price: Markup): Markup => price;
+  private head: ReturnType<typeof priceBlock> = () => html``;
   private incomplete = false;
   private extraOpen = false;
   private dead = false;
@@ -122,7 +122,7 @@ class Body implements AssetBody {
   }
 
   private drawPrice(): void {
-    this.draw('head', this.head(priceLine(this.asset, this.inst)));
+    this.draw('head', this.head(shownPrice(this.asset, this.inst)));
   }
 
   private drawTiles(): void {

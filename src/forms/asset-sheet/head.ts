@@ -34,9 +34,12 @@ export function instrumentOf(asset: Asset): Instrument | null {
 }
 
 /** The one that its chart shows, which moves with every trade. */
-export function priceLine(asset: Asset, inst: Instrument | null): Markup {
+export function shownPrice(asset: Asset, inst: Instrument | null): number | null {
   const running = inst && !lacksQuote(asset.id) ? runningPrice(inst).current : null;
-  const price = asset.kind === 'market' ? (running ?? livePrice(asset.id)) : 1;
+  return asset.kind === 'market' ? (running ?? livePrice(asset.id)) : 1;
+}
+
+function priceLine(price: number | null): Markup {
   const hasRate = engine.isFiat(app.displayCur()) && vc.conv(1, app.live) !== null;
   const inOwnMoney = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
   return html`<p class="fig" data-fit="14">${priceText(price)}${inOwnMoney}</p>`;
@@ -55,15 +58,17 @@ function source(asset: Asset): string {
   return [ex.name(market.ex), market.sym, day].filter(Boolean).join(' · ');
 }
 
-/** The price has a place of its own: it alone follows every tick. */
-export function priceBlock(asset: Asset, row: AssetRow | null): (price: Markup) => Markup {
+/** The price and its change alone follow every tick. */
+export function priceBlock(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const from = source(asset);
   // In dollars, as the price is: so it agrees with what stands over the coin's chart.
-  const pill = row && vc.pctPill(positionOf(asset, null)?.pricePct ?? null);
+  const { p = 0, pricePct = null } = (row && positionOf(asset, null)) ?? {};
   return (price) => {
+    const change = pricePct !== null && price && p ? ((1 + pricePct) * price) / p - 1 : pricePct;
+    const pill = row && vc.pctPill(change);
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
-    return html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${unquoted}${from}</p></div>`;
+    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${unquoted}${from}</p></div>`;
   };
 }
 

@@ -2,32 +2,33 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { closed, diary, op } from '../../diary/fixture';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { runningPrice } from '../../market/ticks/running-price';
 import { assetBody } from './body';
 
-it('the price beside a chart is the one that the chart shows, and the last quote once that stands still', () => {
-  vi.useFakeTimers();
+it('the price and its change beside a chart are those that the chart shows, and the last quote once that stands still', () => {
+  vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
   vi.spyOn(ex, 'where').mockRejectedValue(new Error('silent'));
-  engine.set(diary());
+  const ops = [op('2024-03-10', 'deposit', { asset: 'BTC', qty: 1, price: 150 })];
+  engine.set(diary({ ops, days: [closed('2024-03-11', { BTC: 160 })] }));
   const asset = engine.asset('BTC');
   if (!asset) throw new Error('no coin');
   Object.assign(app.prices, { BTC: { p: 200, ts: Date.now() } });
   app.live = engine.liveView(app.prices);
   const host = document.body.appendChild(document.createElement('div'));
   const body = assetBody(host, 'BTC', null, { chart: false, watch: false });
-  const shown = () => host.querySelector('.asset-price .fig')?.textContent;
-  expect(shown()).toBe('200,00\u00a0$');
+  const shown = () => ['.fig', '.pill'].map((part) => host.querySelector(`.asset-price ${part}`)?.textContent);
+  expect(shown()).toEqual(['200,00\u00a0$', '+25,00%']);
 
   const market = ex.parse(engine.mk(asset) ?? '');
   runningPrice(candles.instrument(market.ex, market.sym)).quoted({ p: 205, ts: Date.now() });
-  expect(shown()).toBe('205,00\u00a0$');
+  expect(shown()).toEqual(['205,00\u00a0$', '+28,13%']);
   vi.advanceTimersByTime(120_000);
   QZ.emit('live', app.live);
-  expect(shown()).toBe('200,00\u00a0$');
+  expect(shown()).toEqual(['200,00\u00a0$', '+25,00%']);
   body.destroy();
   vi.useRealTimers();
 });

@@ -39,7 +39,6 @@ export class ShownCell {
   private figures: Figure[] = [];
   /** The source that the head names; another may have stood in for it since. */
   private source = '';
-  private headTf = '';
   private readonly unhear: () => void;
   /** As the cell asked for it last: a bot may have turned the chart to another. */
   private tf: string;
@@ -60,6 +59,8 @@ export class ShownCell {
         this.drawHead();
         this.place.hooks.onReplay?.(widget);
       },
+      // A bot turns the chart to its own timeframe, too.
+      onTf: () => this.drawHead(),
       // Each drawing of the tab gives the chart another place.
       trade: () => this.place.hooks.trade?.() ?? false,
       onTrade: (widget) => this.place.hooks.onTrade?.(widget),
@@ -116,8 +117,7 @@ export class ShownCell {
 
   live(): void {
     this.widget.live();
-    // A bot may have turned the chart to its own timeframe.
-    if (this.widget.sourceLabel() === this.source && this.widget.state.tf === this.headTf) this.writePrice();
+    if (this.widget.sourceLabel() === this.source) this.writePrice();
     else this.drawHead();
   }
 
@@ -127,7 +127,6 @@ export class ShownCell {
 
   drawHead(): void {
     this.source = this.widget.sourceLabel();
-    this.headTf = this.widget.state.tf;
     renew(this.element.firstElementChild, this.head());
     this.figures = $$('.tc-price > *', this.element).map((place) => new Figure(place));
     this.writePrice();
@@ -148,7 +147,6 @@ export class ShownCell {
       onPick: (tf) => {
         this.widget.setTf(tf);
         this.keepTimeframe();
-        this.drawHead();
       },
     });
   }

@@ -305,6 +305,7 @@ export class AssetChart implements Stage {
     if (!isIn(candles.TF, tf) || tf === this.state.tf) return;
     this.state.tf = tf;
     markChosen(this.host, 'atf', tf);
+    this.opts.onTf?.();
     this.load();
   }
 

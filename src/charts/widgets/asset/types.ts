@@ -66,6 +66,8 @@ export interface AssetChartOptions {
   /** The trading window asks for the account's panel, and for its deposit field; without these a sheet opens. */
   onTradeAccount?(widget: AssetChart): void;
   onTradeFund?(widget: AssetChart): void;
+  /** The chart has turned to another timeframe, whoever had it turn. */
+  onTf?(): void;
   /** A replay or the pick of its bar began or ended, its deposit changed, or it refused other candles. */
   onReplay?(widget: AssetChart): void;
   /** Whether the trading window stays when a replay ends. */
