@@ -21,6 +21,10 @@ import { openSheet } from '../foundation/ui/sheets/sheets';
 import { $ } from '../foundation/ui/elements';
 import { fitAll } from '../foundation/ui/fitting';
 import '../foundation/ui/pieces/pieces';
+// Pieces that only the app's own frame, forms and overview dress.
+import '../app/frame/shell.css';
+import '../forms/forms.css';
+import '../views/overview/overview.css';
 
 const SKINS = [
   ['spb', 'Петербург'],
