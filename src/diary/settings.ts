@@ -1,11 +1,21 @@
 import type { BankRate, FiatConfig, OfficialRate } from './types';
 
+/** The rates of the moment, and what went wrong with them: every device hears its own. */
+export interface RatesOfNow {
+  fxCbr: OfficialRate | null;
+  fxBest: BankRate | null;
+  fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
+  /** Why a currency's rate couldn't be had, by code and kind; and the rouble's at the exchangers. */
+  fxErr?: unknown;
+  fxBestErr?: string;
+}
+
 /**
  * One flat record of options; each belongs to the subsystem that uses it. They belong to the app and go along when
  * another portfolio opens, but for those that `registry/shared-settings.ts` names.
  * What is `unknown` here was written by whichever version had it last: its owner reads it with care.
  */
-export interface Settings {
+export interface Settings extends RatesOfNow {
   // Prices and rates
   /** Seconds between two looks at the market. */
   pollSec: number;
@@ -13,13 +23,7 @@ export interface Settings {
   netRoute?: string;
   fxMode: 'cbr' | 'bestchange' | 'manual';
   fxManual: number;
-  fxCbr: OfficialRate | null;
-  fxBest: BankRate | null;
   fxBestMin: number;
-  fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
-  /** Why a currency's rate couldn't be had, by code and kind; and the rouble's at the exchangers. */
-  fxErr?: unknown;
-  fxBestErr?: string;
   fiats: Record<string, FiatConfig>;
   quotes: unknown[] | null;
 

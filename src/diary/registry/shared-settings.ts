@@ -1,5 +1,5 @@
 import { DOCUMENT_FLAGS } from '../opening/migrate';
-import type { Settings } from '../settings';
+import type { RatesOfNow, Settings } from '../settings';
 import type { Diary } from '../types';
 
 /** The settings that stay with a portfolio. Every other one belongs to the app. */
@@ -14,14 +14,14 @@ export const OWN = [
   'pfKind',
 ] as const satisfies readonly (keyof Settings)[];
 
-/** The rates of the moment, and what went wrong with them: every device hears its own. */
-export const RATES_OF_NOW = [
-  'fxBest',
-  'fxBestErr',
-  'fxCbr',
-  'fxLive',
-  'fxErr',
-] as const satisfies readonly (keyof Settings)[];
+/** No change of them is the person's. */
+export const RATES_OF_NOW = Object.keys({
+  fxBest: true,
+  fxBestErr: true,
+  fxCbr: true,
+  fxLive: true,
+  fxErr: true,
+} satisfies Record<keyof RatesOfNow, true>) as (keyof RatesOfNow)[];
 
 const STAYING: ReadonlySet<string> = new Set([...OWN, ...DOCUMENT_FLAGS]);
 
