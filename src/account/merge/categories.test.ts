@@ -61,6 +61,7 @@ const renames =
     renameCategory(diary, 'X', to);
 const edits: Step = (diary) => Object.assign(diary.ops[0] ?? {}, { qty: 12 });
 const removes: Step = (diary) => diary.ops.shift();
+const makesZ: Step = (diary) => diary.categories.push({ name: 'Z', plan: 0, color: '' });
 const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
 
 test.each<[string, Step[], Step[], Record<string, number>]>([
@@ -99,8 +100,10 @@ test('a category that was renamed on both sides stays one, under this device’s
 
 test.each(CATEGORY_FIELDS)('what another device entered by a former name in %s follows the new one', (field) => {
   const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
-  const { db } = merge(copyOf(base), after([renames('Z')]), after([enters]));
-  expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
+  for (const steps of [[enters], [makesZ, enters]]) {
+    const { db } = merge(copyOf(base), after([renames('Z')]), after(steps));
+    expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
+  }
 });
 
 const SIDES: Record<string, Step[]> = {
