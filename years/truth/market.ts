@@ -9,7 +9,7 @@ interface Looker {
 }
 
 /** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
-const HEARD_SECONDS = [0, 3, 6, 9, 20, 32];
+const HEARD_SECONDS = [0, 3, 6, 9, 20, 32, 60];
 
 export class Market {
   private readonly zones = new Set<string>();
