@@ -6,19 +6,16 @@
  * is written in one transaction: a switch of portfolios or a restore outlives a kill whole or not at all. `settled`
  * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
  */
-import { pause } from '../../time/waiting';
-import { type Change, isMuch, Overtaken } from '../database';
-import type { Disk } from '../disk';
+import type { Change } from '../database';
 import { DIARY, isNote, isSmall } from '../keys';
 import { Exchange, type News } from './exchange';
 import type { Lead } from './lead';
 import type { DiskPort, FilesPort, TabsPort } from './ports';
+import { SteadyDisk } from './steady-disk';
 import { changesOf, type TakeIn, TakeIns } from './take-ins';
-import { isNewNote, Waiting } from './waiting';
+import { Transactions } from './transactions';
+import { isNewNote, lastingNotes, Waiting } from './waiting';
 import { WriteNumbers } from './write-numbers';
-
-/** Between two tries to open the disk. */
-const AGAIN_MS = 2000;
 
 export interface Listener {
   /** Another tab has changed a file, which is here now. */
@@ -31,12 +28,6 @@ export interface Listener {
   mayRefuse(names: readonly string[], disk: FilesPort): boolean;
 }
 
-/** New notes that aren't taken away again. */
-function lastingNotes(changes: readonly Change[]): Change[] {
-  const last = new Map(changes);
-  return changes.filter((change) => isNewNote(change) && last.get(change[0]) !== null);
-}
-
 const isOfOpenDiary = ([name, text]: Change): boolean => isSmall(name) || name === DIARY || text === null;
 
 export class Shelf implements FilesPort {
@@ -45,7 +36,7 @@ export class Shelf implements FilesPort {
   private readonly numbers = new WriteNumbers();
   private readonly exchange = new Exchange({
     take: (news) => this.take(news),
-    readOne: () => this.disk.readOne,
+    readOne: () => this.disk.now.readOne,
     knowledge: () => ({
       notes: this.names().filter((name) => isNote(name) && !this.waiting.has(name)),
       upon: this.numbers.lastDone,
@@ -54,9 +45,8 @@ export class Shelf implements FilesPort {
     hasReadSince: (number) => this.numbers.isBeforeRead(number),
     catchUp: () => this.caughtUp(),
   });
-  private disk: Disk;
-  private opening: Promise<void> | null = null;
-  private reopening: Promise<boolean> | null = null;
+  private readonly disk: SteadyDisk;
+  private readonly transactions: Transactions;
   /** Files that were found in an older place: the first write of a tab that leads takes them along. */
   private unwritten: string[] = [];
   /** Notes that were taken in. A tab that hung may tell of them long after. */
@@ -65,22 +55,25 @@ export class Shelf implements FilesPort {
   private readonly unwanted = new Set<string>();
   private readonly takeIns = new TakeIns();
   private following: Promise<boolean> | null = null;
-  private transactions = 0;
   private planned: Promise<boolean> | null = null;
   private readonly running = new Set<Promise<boolean>>();
   private last = Promise.resolve(true);
-  /** A write that takes seconds, as that of a restored copy. */
-  private long: Promise<unknown> | null = null;
   /** A page that closes won't hear the disk's answer. */
   private closing = false;
 
   private listener: Listener = { heard() {}, readAnew() {}, overtaken() {}, mayRefuse: () => false };
 
   constructor(
-    private readonly port: DiskPort,
+    port: DiskPort,
     private readonly lead: Lead,
   ) {
-    this.disk = port.small;
+    const { numbers, waiting } = this;
+    const disk = (this.disk = new SteadyDisk(port, {
+      read: () => this.readDisk(),
+      closed: () => waiting.forgetDisk(),
+      unread: () => void (this.unwritten = this.names()),
+    }));
+    this.transactions = new Transactions({ port, disk, lead, numbers, waiting });
   }
 
   async open(tabs: TabsPort, listener: Listener): Promise<void> {
@@ -90,8 +83,7 @@ export class Shelf implements FilesPort {
       this.closing = true;
       if (!this.isSettled()) this.exchange.tell(this.waiting.all, this.lead.leads() ? this.numbers.latest : null, true);
     });
-    this.opening = this.openDisk();
-    await this.opening;
+    await this.disk.open();
     void this.plan();
   }
 
@@ -139,12 +131,12 @@ export class Shelf implements FilesPort {
 
   /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
   async caughtUp(): Promise<void> {
-    await this.opening?.then(() => this.readAnew());
+    await this.disk.opening?.then(() => this.disk.readAnew());
   }
 
   /** What another tab leads with now stands on the disk. This one's entries stay, for they are notes. */
   async stepDown(): Promise<void> {
-    await this.opening;
+    await this.disk.opening;
     this.waiting.drop((change) => !isNewNote(change));
     this.waiting.forgetDisk();
     // A disk that can't be read just now mustn't keep this tab from ever writing again.
@@ -185,18 +177,9 @@ export class Shelf implements FilesPort {
     return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(number);
   }
 
-  private async readAnew(): Promise<void> {
-    await this.reopened();
-    await this.readDisk().catch((error: unknown) => {
-      console.warn('database', error);
-      // It may have been closed just then.
-      return this.reopened();
-    });
-  }
-
   private async readDisk(): Promise<void> {
     await this.exchange.whileReading(async () => {
-      const found = await this.disk.read();
+      const found = await this.disk.now.read();
       if (!this.following && this.isOvertaken(found.number)) {
         void this.followOvertaker();
         return;
@@ -213,39 +196,6 @@ export class Shelf implements FilesPort {
     });
   }
 
-  /** One that refuses holds the diary none the less: the start goes on as soon as it opens. */
-  private async openDisk(): Promise<void> {
-    for (;;) {
-      try {
-        this.disk = await this.port.open();
-        return await this.readDisk();
-      } catch (error) {
-        console.warn('database', error);
-        await pause(AGAIN_MS);
-      }
-    }
-  }
-
-  /** Opens a disk that was closed. Other tabs may have written to it since, or the browser have emptied it. */
-  private reopened(): Promise<boolean> {
-    this.reopening ??= this.reopen().finally(() => (this.reopening = null));
-    return this.reopening;
-  }
-
-  private async reopen(): Promise<boolean> {
-    while (await this.disk.reopen()) {
-      this.waiting.forgetDisk();
-      try {
-        await this.readDisk();
-        return true;
-      } catch (error) {
-        console.warn('database', error);
-        this.unwritten = this.names();
-      }
-    }
-    return false;
-  }
-
   private plan(mayReopen = true): Promise<boolean> {
     if (this.planned) return this.planned;
     const planned = Promise.resolve().then(() => this.writeWaiting(mayReopen));
@@ -256,28 +206,10 @@ export class Shelf implements FilesPort {
     return planned;
   }
 
-  /** Null when another tab has written files that this one hasn't heard of: nothing was written over them. */
-  private async taken(changes: readonly Change[], number: number | null): Promise<boolean | null> {
-    const needed = this.waiting.needed(changes, this.transactions === 0);
-    this.transactions++;
-    try {
-      await this.disk.write(needed, number, this.lead.hasLocks() ? undefined : this.numbers.knowledge());
-      this.waiting.written(changes);
-      if (number !== null) this.numbers.heard(number);
-      return true;
-    } catch (error) {
-      if (error instanceof Overtaken) return null;
-      console.warn('the storage is full or closed', error);
-      return false;
-    } finally {
-      this.transactions--;
-    }
-  }
-
   private async writeWaiting(mayReopen: boolean): Promise<boolean> {
     // Else all that it writes would be written once more.
-    if (this.long) await this.long;
-    if (this.reopening) await this.reopening;
+    if (this.transactions.long) await this.transactions.long;
+    if (this.disk.reopening) await this.disk.reopening;
     this.planned = null;
     if (this.following) return this.following;
     const leads = this.lead.leads();
@@ -290,14 +222,14 @@ export class Shelf implements FilesPort {
 
     // Without locks a tab that has just lost the lead may still have files to write, and must not write over the new one's.
     const mayWriteFiles = leads || !this.lead.hasLocks();
-    const number = mayWriteFiles && changes.some(([name]) => !isSmall(name)) ? this.nextNumber() : null;
+    const number = mayWriteFiles && changes.some(([name]) => !isSmall(name)) ? this.transactions.nextNumber() : null;
     this.waiting.begun(waiting);
     if (this.closing) this.exchange.tell(waiting, number, true);
-    const ok = await this.writeAll(changes, number);
+    const ok = await this.transactions.writeAll(changes, number);
     this.takeIns.end(takeIns);
     this.waiting.ended(waiting);
     if (ok === null) return this.followOvertaker();
-    if (!ok && mayReopen && (await this.reopened())) return this.plan(false);
+    if (!ok && mayReopen && (await this.disk.reopened())) return this.plan(false);
     if (!ok && takeIns.length > 0) return this.waiting.isEmpty || this.plan();
     if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
     for (const takeIn of takeIns) this.tookIn(takeIn);
@@ -317,22 +249,10 @@ export class Shelf implements FilesPort {
     done?.();
   }
 
-  private async writeAll(changes: Change[], number: number | null): Promise<boolean | null> {
-    // What may be refused because of another tab's files mustn't take the notes with it. The disk keeps the order.
-    const notes = number === null || this.lead.hasLocks() ? [] : lastingNotes(changes);
-    if (notes.length > 0) void this.taken(notes, null);
-    const writing = this.taken(changes, number);
-    if (!isMuch(changes)) return writing;
-    this.long = writing;
-    const ok = await writing;
-    if (this.long === writing) this.long = null;
-    return ok;
-  }
-
   /** An entry rests on its note, which fits where a whole file doesn't. True when nothing is lost. */
   private async notesFit(refused: readonly Change[]): Promise<boolean> {
     const notes = lastingNotes(refused).filter(([name]) => this.files.has(name) && !this.takeIns.takeAway(name));
-    if (notes.length > 0 && (await this.taken(notes, null))) {
+    if (notes.length > 0 && (await this.transactions.write(notes, null))) {
       this.exchange.tell(notes, null);
       this.waiting.drop((change) => notes.includes(change));
     }
@@ -342,7 +262,7 @@ export class Shelf implements FilesPort {
   /** What was refused is taken back, when the disk says the same without it: a portfolio was opened and left again. */
   private tookBack(): boolean {
     const refused = [...new Set(this.waiting.all.map(([name]) => name))];
-    const disk = this.transactions === 0 ? this.waiting.diskBeside(this) : null;
+    const disk = this.transactions.areDone ? this.waiting.diskBeside(this) : null;
     if (!disk || !this.listener.mayRefuse(refused, disk)) return false;
     for (const name of refused) this.hold(name, disk.read(name));
     this.waiting.drop(() => true);
@@ -350,16 +270,11 @@ export class Shelf implements FilesPort {
     return true;
   }
 
-  /** Each write of files has a number of its own, also when two tabs write at the same moment. */
-  private nextNumber(): number {
-    return this.numbers.next(this.port.lastNumber(), this.lead.hasLocks());
-  }
-
   /** Deletes what the person has given up. False when that can't help. */
   private async madeRoom(): Promise<boolean> {
     const gone = [...this.unwanted].filter((name) => !this.files.has(name)).map((name): Change => [name, null]);
     this.unwanted.clear();
-    return gone.length > 0 && Boolean(await this.taken(gone, null));
+    return gone.length > 0 && Boolean(await this.transactions.write(gone, null));
   }
 
   /** Without locks two tabs may lead for a moment. The file that came first is followed. */

@@ -5,6 +5,12 @@ import type { FilesPort } from './ports';
 
 export const isNewNote = ([name, text]: Change): boolean => isNote(name) && text !== null;
 
+/** New notes that aren't taken away again. */
+export function lastingNotes(changes: readonly Change[]): Change[] {
+  const last = new Map(changes);
+  return changes.filter((change) => isNewNote(change) && last.get(change[0]) !== null);
+}
+
 export class Waiting {
   private changes: Change[] = [];
   /** Those of them that a transaction holds now. */

@@ -1,0 +1,68 @@
+/** How changes of the files are written to the disk: each time all of them or none. */
+import { type Change, isMuch, Overtaken } from '../database';
+import type { Lead } from './lead';
+import type { DiskPort } from './ports';
+import type { SteadyDisk } from './steady-disk';
+import { lastingNotes, type Waiting } from './waiting';
+import type { WriteNumbers } from './write-numbers';
+
+interface Given {
+  port: DiskPort;
+  disk: SteadyDisk;
+  lead: Lead;
+  numbers: WriteNumbers;
+  waiting: Waiting;
+}
+
+export class Transactions {
+  /** One that takes seconds, as that of a restored copy. */
+  long: Promise<unknown> | null = null;
+  private underWay = 0;
+
+  constructor(private readonly given: Given) {}
+
+  get areDone(): boolean {
+    return this.underWay === 0;
+  }
+
+  /** Each write of files has a number of its own, also when two tabs write at the same moment. */
+  nextNumber(): number {
+    const { numbers, port, lead } = this.given;
+    return numbers.next(port.lastNumber(), lead.hasLocks());
+  }
+
+  /**
+   * Whether the disk took them. Null when another tab has written files that this one hasn't heard of: nothing was written
+   * over them.
+   */
+  async write(changes: readonly Change[], number: number | null): Promise<boolean | null> {
+    const { disk, lead, numbers, waiting } = this.given;
+    const needed = waiting.needed(changes, this.areDone);
+    this.underWay++;
+    try {
+      await disk.now.write(needed, number, lead.hasLocks() ? undefined : numbers.knowledge());
+      waiting.written(changes);
+      if (number !== null) numbers.heard(number);
+      return true;
+    } catch (error) {
+      if (error instanceof Overtaken) return null;
+      console.warn('the storage is full or closed', error);
+      return false;
+    } finally {
+      this.underWay--;
+    }
+  }
+
+  /** The same for all that waits. */
+  async writeAll(changes: Change[], number: number | null): Promise<boolean | null> {
+    // What may be refused because of another tab's files mustn't take the notes with it. The disk keeps the order.
+    const notes = number === null || this.given.lead.hasLocks() ? [] : lastingNotes(changes);
+    if (notes.length > 0) void this.write(notes, null);
+    const writing = this.write(changes, number);
+    if (!isMuch(changes)) return writing;
+    this.long = writing;
+    const ok = await writing;
+    if (this.long === writing) this.long = null;
+    return ok;
+  }
+}
