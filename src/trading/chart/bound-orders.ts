@@ -30,10 +30,20 @@ function move({ account, mkt, time }: Desk, order: Order, price: number): Result
 
 /** The person has dropped an order at a price. A locked line stays, and takes its order back in the next frame. */
 export function dropOrder(desk: Desk, drawings: DrawingLayer | undefined, order: Order, price: number): void {
+  // It may be dropped where it fills at once.
+  void desk.trade(order.key, () => {
+    const result = move(desk, order, price);
+    if (!result.ok) return toast(refusalOf(result), 'err');
+    const line = drawings?.find(order.draw ?? null);
+    if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
+  });
+}
+
+function follow(desk: Desk, order: Order, price: number): void {
   const result = move(desk, order, price);
-  if (!result.ok) return toast(refusalOf(result), 'err');
-  const line = drawings?.find(order.draw ?? null);
-  if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
+  if (!result.ok) refusedAt.set(order, price);
+  // An order that stays where it was needs no word; one that is gone does.
+  if (order.why) toast(refusalOf(result), 'err');
 }
 
 export function followLines(desk: Desk, drawings: DrawingLayer | undefined): void {
@@ -46,9 +56,7 @@ export function followLines(desk: Desk, drawings: DrawingLayer | undefined): voi
     const price = roundPrice(line?.a?.v);
     const there = Math.abs(price - (order.price ?? 0)) <= price * 1e-9;
     if (price <= 0 || there || drawings.drag || '_drag' in order || refusedAt.get(order) === price) continue;
-    const result = move(desk, order, price);
-    if (!result.ok) refusedAt.set(order, price);
-    // An order that stays where it was needs no word; one that is gone does.
-    if (order.why) toast(refusalOf(result), 'err');
+    const refuse = (): void => void refusedAt.set(order, price);
+    void desk.trade(key, () => follow(desk, order, price), refuse);
   }
 }

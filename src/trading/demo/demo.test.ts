@@ -211,4 +211,13 @@ test('what is only asked for now and then trades at a price asked for after the 
   await buy();
   expect(quotes).toHaveBeenCalledTimes(2);
   expect(paper.demo().d.fills).toMatchObject([{ price: 110 }]);
+
+  // A waiting order that is dragged over the price, too.
+  const { dropOrder } = await import('../chart/bound-orders');
+  const { order } = desk.send({ side: 'buy', type: 'limit', qty: 1, price: 90 });
+  if (!order) throw new Error('no order');
+  quotes.mockResolvedValueOnce(told(120));
+  dropOrder(desk, undefined, order, 115);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([order.price, order.status]).toEqual([115, 'open']);
 });
