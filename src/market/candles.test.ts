@@ -218,6 +218,29 @@ describe('keeping the archive up to date', () => {
     expect(candles.rows('tv:NASDAQ:AAPL', '1D').length).toBeGreaterThanOrEqual(days);
   });
 
+  it('loads it anew also when its first day in new units came before the word of the split', async () => {
+    quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
+    const split = at('2024-03-06T00:00');
+    let told = false;
+    market.host = false;
+    market.yahoo = (_, tf, from, to) => {
+      const rows = trade({ tf, from, to }).map(({ t }): CandleRow => {
+        const p = t < split && !told ? 1150 : 115;
+        return [t, p, p, p, p, 1];
+      });
+      return Object.assign(rows, told && tf === '1D' && { splits: [[split, 10]] });
+    };
+    const opens = () => [...new Set(candles.rows('tv:NASDAQ:AAPL', '1D').map(([, open]) => open))];
+    await candles.sync();
+    vi.setSystemTime(split + 15 * 3_600_000);
+    await candles.sync();
+    expect(opens()).toEqual([1150, 115]);
+    told = true;
+    later(3_600_000);
+    await candles.sync();
+    expect([opens(), candles.splits('tv:NASDAQ:AAPL')]).toEqual([[115], [[split, 10]]]);
+  });
+
   it('inside a host, where TradingView tells no splits, asks Yahoo for them once', async () => {
     quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
     market.tv = (_, tf, bars) => {
@@ -253,6 +276,11 @@ describe('keeping the archive up to date', () => {
     market.yahoo = () => [];
     await candles.sync();
     expect([...told(), candles.rows(key, '1h')]).toEqual([1150, [], []]);
+
+    // Nobody tells the split yet.
+    vi.setSystemTime(split + 14 * 3_600_000);
+    await candles.sync();
+    expect(told()).toEqual([1150, []]);
 
     vi.setSystemTime(split + 15 * 3_600_000);
     let whenAsked: unknown;

@@ -1,7 +1,7 @@
 /** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
 import { engine } from '../../diary/engine';
 import { longAgo, resting } from '../../foundation/time/age';
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import type { Series } from './archive';
 import { exRows, splitsOf, tvRows, type Rows } from './sources';
@@ -9,7 +9,7 @@ import { archive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE } from '../exchanges/exchanges';
 import { calm } from '../asking/foreground';
-import { feedOf, isTradingView, kept } from './instruments';
+import { feedOf, isTradingView, kept, YAHOO_FEED } from './instruments';
 import { failed, pool } from '../asking/pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Split } from '../types';
@@ -128,6 +128,8 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
 
 /** A candle's open never changes, unless its share was split since: then all that is stored counts in old units. */
 const OTHER_UNITS = 1.2;
+/** Since the last day in old units, over a weekend too. */
+const SPLIT_TOLD_WITHIN = 4 * DAY;
 
 function isSplitSince(inst: Instrument, tf: BaseTimeframe, rows: Rows): boolean {
   const { last } = archive.series(inst.key, tf);
@@ -138,6 +140,10 @@ function isSplitSince(inst: Instrument, tf: BaseTimeframe, rows: Rows): boolean 
   return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
 }
 
+function hasNews(known: readonly Split[] | undefined, told: readonly Split[] | undefined): boolean {
+  return told?.some(([day]) => !known?.some((one) => one[0] === day)) ?? false;
+}
+
 function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): Split[] {
   return [...new Map([...known, ...more])].toSorted(([a], [b]) => a - b);
 }
@@ -146,12 +152,17 @@ function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): 
  * A series in old units is loaded anew, and dropped once the new one is there. Its splits come at the same moment: without
  * them, new units would say that the price has fallen.
  */
-async function pullShare({ inst, tf, from, to }: Job): Promise<Rows> {
+async function pullShare({ inst, tf, from, to, back }: Job): Promise<Rows> {
   let rows = await tvRows(inst, tf, from, to);
-  const isOld = isSplitSince(inst, tf, rows);
+  const { last, splits } = archive.series(inst.key, tf);
+  const isToldLate = !back && splits !== undefined && hasNews(splits, rows.splits);
+  const isOld = isToldLate || isSplitSince(inst, tf, rows);
   if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
-  const known = isOld ? undefined : archive.series(inst.key, tf).splits;
+  const known = isOld ? undefined : splits;
   const told = tf !== '1D' || known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
+  // Who tells the splits may be hours behind who tells the candles.
+  const isAwaited = isOld && splits && told && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, told);
+  if (isAwaited && tf === '1D' && !longAgo(last, SPLIT_TOLD_WITHIN)) return [];
   if (isOld) archive.drop(inst.key, tf);
   archive.merge(inst.key, tf, rows);
   if (tf === '1D' && (known || told)) archive.series(inst.key, tf).splits = joinSplits(known, told);
