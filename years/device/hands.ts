@@ -88,6 +88,12 @@ export function endStake(id: string): boolean {
   return stake !== null;
 }
 
+/** The share of everything that it's meant to have. */
+export function plan(cat: string, share: number): void {
+  Object.assign(engine.ensureCategory(cat), { plan: share });
+  void app.afterDataChange();
+}
+
 export function renameCategory(from: string, to: string): boolean {
   const renamed = renameOrToast(from, to) === true;
   void app.afterDataChange();

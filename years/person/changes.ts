@@ -47,4 +47,11 @@ export const CHANGES = {
     truth.rename(before, name);
     return `calls ${before} ${name}`;
   },
+  /** What a category is meant to have changes nothing of what it has. */
+  plan: ({ which, size }, { app }, { cats }) => {
+    const cat = cats[Math.floor(which * cats.length)];
+    if (!cat) return 'has no categories';
+    app.plan(cat, size);
+    return `wants ${Math.round(100 * size)} % in ${cat}`;
+  },
 } satisfies Record<string, Change>;

@@ -14,7 +14,7 @@ export const LONGEST_BACK = 60;
 export type Deed =
   | ('buy' | 'sell' | 'swap')
   | ('bring' | 'pay' | 'take' | 'gift' | 'lose' | 'move' | 'count')
-  | ('correct' | 'delete' | 'rename')
+  | ('correct' | 'delete' | 'rename' | 'plan')
   | ('stake' | 'unstake');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
@@ -119,7 +119,7 @@ function withStakes(chance: Chance): (visit: Visit) => Visit {
 /** Somebody who knows where everything lies, and counts it. */
 function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
-    chance.is(0.3) ? { ...one, does: chance.of(['move', 'count', 'count', 'rename']) } : one;
+    chance.is(0.3) ? { ...one, does: chance.of(['move', 'count', 'count', 'rename', 'plan']) } : one;
   return visits.map((visit, place) => ({ ...visit, acts: place > 0 ? visit.acts.map(does) : visit.acts }));
 }
 

@@ -48,7 +48,7 @@ export class Person {
   /** Tells in words what was done. */
   async act(act: Act, device: Device, mayChange: boolean): Promise<string> {
     const { into = 0 } = act;
-    if (!(await this.portfolios.open(device, into))) return 'finds one portfolio only';
+    if (!(await this.portfolios.openFor(device, into))) return 'finds one portfolio only';
     const told = await this.does(act, device, this.portfolios.own[into], mayChange);
     return into ? `${told}, in the second portfolio` : told;
   }

@@ -69,15 +69,19 @@ export class Portfolios {
     return this.ids ? several : [0];
   }
 
-  /** Answers whether the device knows it by now. The others are made when one of them is needed first. */
+  /** Answers whether the device knows it by now. While there is but one, that one is open. */
   async open(device: Device, which: Shown): Promise<boolean> {
-    if (!this.ids && which === 0) return true;
-    this.ids ??= await this.make(device);
-    const id = this.ids[which];
-    if (device.app.openPortfolio() === id) return true;
+    const id = this.ids?.[which];
+    if (!this.ids || device.app.openPortfolio() === id) return true;
     const opened = device.app.openPortfolio(id);
     await device.clock.pass(SHOWS_MS);
     return opened === id;
+  }
+
+  /** For an entry: the others are made when the second one is needed first. */
+  async openFor(device: Device, into: Own): Promise<boolean> {
+    if (into === 1) this.ids ??= await this.make(device);
+    return this.open(device, into);
   }
 
   private async make(device: Device): Promise<NonNullable<Portfolios['ids']>> {
