@@ -50,10 +50,14 @@ vi.mock('./ex', () => ({
 /** Local time of the device. */
 const at = (text: string): number => new Date(text).getTime();
 
-/** Ether costs 100 at the beginning of 5 March and a dollar more every hour; bitcoin always 50 000. */
+/** Ether costs 100 at the beginning of 5 March and a dollar more every hour; bitcoin 40 000, and 50 000 from then on. */
 function trade({ key, tf, from, to }: Call): Candle[] {
   const step = tf === '60m' ? HOUR : 60_000;
-  const price = (t: number): number => (key === BTC ? 50_000 : 100 + (t - at('2024-03-05T00:00')) / HOUR);
+  const price = (t: number): number => {
+    const hours = (t - at('2024-03-05T00:00')) / HOUR;
+    if (key === BTC) return hours > 0 ? 50_000 : 40_000;
+    return 100 + hours;
+  };
   const list: Candle[] = [];
   for (let t = Math.ceil(from / step) * step; t < to && t <= Date.now(); t += step) {
     const end = price(Math.min(Date.now(), t + step));
@@ -76,7 +80,7 @@ function history(): ReturnType<typeof diary> {
       op('2024-03-05', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '15:10' }),
     ],
     // The 5th was closed at a price that wasn't the market's: 120 for 124.
-    days: [closed('2024-03-04', {}), closed('2024-03-05', { ETH: 120 })],
+    days: [closed('2024-03-04', {}, { fxs: { EUR: 0.9 } }), closed('2024-03-05', { ETH: 120 }, { fxs: { EUR: 0.8 } })],
   });
 }
 
@@ -446,10 +450,13 @@ const candle = (text: string, more: Partial<PortfolioCandle> = {}): PortfolioCan
 describe('in another currency', () => {
   it('takes the rate of each candle’s own time', async () => {
     await series.ensureHourly();
-    const list = [candle('2024-03-05T00:00', { b: 20 }), candle('2024-03-06T10:00', { live: true })];
+    const past = ['2024-03-04T00:00', '2024-03-05T00:00'].map((text) => candle(text, { b: 20 }));
+    const list = [...past, candle('2024-03-06T10:00', { live: true })];
+    const closes = (code: string) => series.convert(list, code, 24 * HOUR).map(({ c }) => c);
     expect(series.convert(list, 'USD')).toBe(list);
-    expect(series.convert(list, 'RUB')[0]).toMatchObject({ c: 9937.5 });
-    expect(series.convert(list, 'BTC', 24 * HOUR).map(({ c }) => c)).toEqual([0.002, 0.002]);
+    expect(closes('RUB')).toEqual([9925, 9937.5, 9937.5]);
+    expect(closes('EUR')).toEqual([90, 80, 80]);
+    expect(closes('BTC')).toEqual([0.0025, 0.002, 0.002]);
   });
 
   it('leaves out what has no rate yet', () => {

@@ -70,11 +70,12 @@ describe('a sum of portfolios', () => {
         const books = members.map((member) => bookOf(structuredClone(member), TODAY));
         const sum = bookOf(sumOf(members), TODAY);
         const total = (of: (book: typeof sum) => number): number => books.reduce((all, book) => all + of(book), 0);
-        for (const { d, usd } of sum.views)
-          expect(usd).toBeCloseTo(
-            total((book) => book.viewByDate.get(d)?.usd ?? 0),
-            5,
-          );
+        for (const view of sum.views)
+          for (const money of ['usd', 'rub'] as const)
+            expect(view[money]).toBeCloseTo(
+              total((book) => book.viewByDate.get(view.d)?.[money] ?? 0),
+              5,
+            );
         for (const id of ['USDT', 'BTC', 'ETH'])
           expect(sum.walk.final.q[id] ?? 0).toBeCloseTo(
             total(({ walk }) => walk.final.q[id] ?? 0),
