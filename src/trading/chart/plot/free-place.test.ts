@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { type Box, boxAt, freePlace } from './free-place';
+import { type Box, boxAt, freePlace, roomForTags } from './free-place';
 
 const plot: Box = { left: 0, right: 560, top: 60, bottom: 360 };
 const box = fc
@@ -41,4 +41,12 @@ test.each<[string, number, readonly Box[], object]>([
   ['over it at the lower edge', 355, [{ left: 90, right: 560, top: 340, bottom: 365 }], { x: 560, y: 327.5 }],
 ])('a tag stands %s', (_, y, taken, spot) => {
   expect(freePlace(y, () => 200, plot, taken)).toEqual(spot);
+});
+
+test.each<[string, Box, number]>([
+  ['beside the bot', { left: 12, right: 320, top: 80, bottom: 350 }, 234],
+  ['beside a minimised window', { left: 12, right: 320, top: 80, bottom: 152 }, 560],
+  ['where nothing fits beside it', { left: 12, right: 450, top: 80, bottom: 350 }, 560],
+])('a tag may be as wide as there is room %s', (_, box, room) => {
+  expect(roomForTags(plot, [box])).toBe(room);
 });

@@ -42,6 +42,16 @@ export function freePlace(y: number, width: () => number, plot: Box, taken: read
   return { x: plot.right, y };
 }
 
+/** With less beside it, a box has tags over and under it alone. */
+const LEAST_ROOM = 160;
+
+/** How wide a tag may be: beside a box that leaves little over and under it, a wider one would stand far from its line. */
+export function roomForTags({ left, right, top, bottom }: Box, covered: readonly Box[]): number {
+  const high = covered.filter((box) => box.bottom - box.top > (bottom - top) / 2);
+  const rooms = high.map((box) => Math.max(right - box.right, box.left - left) - GAP);
+  return Math.floor(Math.min(right - left, ...rooms.filter((room) => room >= LEAST_ROOM)));
+}
+
 /** The tag's own box, for those that come after it. */
 export function boxAt({ x, y }: Spot, width: () => number): Box {
   return {

@@ -3,7 +3,7 @@ import type { Layout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { type Box, boxAt, freePlace } from './free-place';
+import { type Box, boxAt, freePlace, roomForTags } from './free-place';
 import { inPlot, moveTo } from './scale';
 import type { TradeLine } from './trade-lines';
 import { renew } from '../../../foundation/ui/renew';
@@ -39,6 +39,7 @@ function widthOf(tag: Tag): number {
 
 export class Tags {
   private readonly tags = new Map<string, Tag>();
+  private room = 0;
 
   constructor(private readonly layer: HTMLElement) {}
 
@@ -59,9 +60,16 @@ export class Tags {
 
   /** `covered`: by what floats over the chart. */
   show(lines: readonly TradeLine[], layout: Layout, covered: readonly Box[]): void {
-    const tight = layout.plotW < TIGHT;
-    const resized = this.layer.classList.contains('tight') !== tight;
-    if (resized) this.layer.classList.toggle('tight');
+    const { padL, padT, plotW, plotH } = layout;
+    const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };
+    const tight = plotW < TIGHT;
+    const room = roomForTags(plot, covered);
+    const resized = this.layer.classList.contains('tight') !== tight || this.room !== room;
+    if (resized) {
+      this.room = room;
+      this.layer.classList.toggle('tight', tight);
+      this.layer.style.setProperty('--room', `${room}px`);
+    }
     for (const [id, tag] of this.tags) {
       if (resized) tag.width = null;
       if (lines.some((line) => line.id === id)) continue;
@@ -73,14 +81,12 @@ export class Tags {
 
     this.place(
       all.filter(({ tag }) => !tag.element.hidden),
-      layout,
+      plot,
       covered,
     );
   }
 
-  private place(shown: readonly { tag: Tag; y: number }[], layout: Layout, covered: readonly Box[]): void {
-    const { padL, padT, plotW, plotH } = layout;
-    const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };
+  private place(shown: readonly { tag: Tag; y: number }[], plot: Box, covered: readonly Box[]): void {
     const taken = [...covered];
     for (const { tag, y } of shown.toSorted((a, b) => a.y - b.y)) {
       const width = (): number => widthOf(tag);
