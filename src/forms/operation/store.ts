@@ -1,4 +1,5 @@
 import { app } from '../../app/app';
+import { ASSET_FIELDS, CATEGORY_FIELDS } from '../../diary/document/op-fields';
 import { engine } from '../../diary/engine';
 import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -10,8 +11,10 @@ import { toast } from '../../foundation/ui/toasts';
 
 /** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
 export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op): Op {
-  for (const key of ['asset', 'toAsset', 'fund'] as const) if (op[key]) op[key] = realize(op[key]);
-  for (const name of [op.cat, op.payCat]) if (name && fresh.includes(name)) engine.ensureCategory(name);
+  for (const field of ASSET_FIELDS) if (op[field]) op[field] = realize(op[field]);
+  for (const name of CATEGORY_FIELDS.map((field) => op[field])) {
+    if (name && fresh.includes(name)) engine.ensureCategory(name);
+  }
   // One that another tab has deleted meanwhile is written anew.
   const there = engine.get()?.ops.find(({ id }) => id === op.id);
   if (!there) return engine.addOp(op);
