@@ -153,24 +153,17 @@ function jump(form: RuleForm): Part {
   ];
 }
 
-function ownFields(form: RuleForm): Part {
-  switch (form.draft.type) {
-    case 'jump':
-      return jump(form);
-    case 'price':
-      return [assetField(form), bound(form)];
-    case 'assetDay':
-      return [assetField(form), threshold(form, '3')];
-    case 'value':
-      return bound(form);
-    case 'pnlDay':
-      return threshold(form, '3');
-    case 'plan':
-      return numberField(form.value, T('Порог отклонения, п.п.'), { placeholder: '5' });
-    default:
-      return form.fields.text('time', T('Время'), form.draft.time, '', html`type="time"`);
-  }
-}
+const OWN_FIELDS: ReadonlyMap<string, (form: RuleForm) => Part> = new Map(
+  Object.entries({
+    jump,
+    price: (form) => [assetField(form), bound(form)],
+    assetDay: (form) => [assetField(form), threshold(form, '3')],
+    value: bound,
+    pnlDay: (form) => threshold(form, '3'),
+    plan: ({ value }) => numberField(value, T('Порог отклонения, п.п.'), { placeholder: '5' }),
+    summary: ({ fields, draft }) => fields.text('time', T('Время'), draft.time, '', html`type="time"`),
+  } satisfies Record<(typeof TYPES)[number], (form: RuleForm) => Part>),
+);
 
 /** Once, or else every time or once a day. */
 export function repeatField(repeat: Rule['repeat'], again: 'each' | 'daily', note?: Part): Markup {
@@ -200,5 +193,5 @@ export function ruleFields(form: RuleForm): Markup {
     type === 'jump'
       ? repeatField(repeat, 'each', T('«Каждый раз» — не чаще, чем раз за выбранное время.'))
       : type !== 'summary' && repeatField(repeat, 'daily');
-  return html`${types}${ownFields(form)}${again}`;
+  return html`${types}${OWN_FIELDS.get(type)?.(form)}${again}`;
 }
