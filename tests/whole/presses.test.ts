@@ -113,7 +113,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
     await until(() => changed, moment);
     await until(
       () => layers() !== '' || QZ.app.view !== view,
-      (known[name] ?? 'a change') === 'a change' ? 100 : 20_000,
+      (known[name] ?? 'a change') === 'a change' ? 100 : 10 * moment,
     );
     watcher.disconnect();
     const answer = QZ.app.view !== view ? `page ${QZ.app.view}` : layers() || (changed ? 'a change' : 'nothing');
