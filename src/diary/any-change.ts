@@ -99,6 +99,18 @@ const changes = {
   doubt: constantFrom('BTC', 'ETH').map((wrong): Change => () => {
     engine.doubtCloses((id) => id === wrong);
   }),
+  doubtRates: constantFrom((): void => engine.doubtRates()),
+  // What this device saw and heard on a day that another one has closed.
+  seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): Change => (doc) => {
+    const d = pick(doc.days, at)?.d;
+    if (!d) return;
+    doc.live ??= { d: dayNow(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
+    Object.assign(doc.live, {
+      ended: { [d]: { BTC: p, ETH: p } },
+      offered: { [d]: { sell: { RUB: 90 + p }, buy: { RUB: 89 + p } } },
+    });
+    engine.offerSeen();
+  }),
   midnight: integer({ min: 1, max: 2 }).map((days): Change => () => {
     vi.setSystemTime(Date.now() + days * DAY);
     // As the live loop does.
