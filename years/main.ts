@@ -2,9 +2,8 @@
  * `npm run years` plays made-up lives and tells where the app first said something that isn't true.
  *
  *     npm run years -- --seeds=1-100 --days=365 --cores=4
- *     npm run years -- --seeds=17 --with=57      also holds the app to an issue that isn't done yet
- *     npm run years -- --with=57 --except=roubles   passes over figures whose names have this word
- *     APP=../old npm run years                   plays the app of another checkout
+ *     npm run years -- --seeds=17 --days=60 --told    one life, told whole
+ *     APP=../old npm run years                        plays the app of another checkout
  */
 import { fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';
@@ -13,7 +12,6 @@ import { parseArgs } from 'node:util';
 import { madeLife } from './person/life';
 import { play } from './life/play';
 import { shrunk } from './life/shrink';
-import { Measure } from './life/waiting';
 
 const { values } = parseArgs({
   options: {
@@ -22,23 +20,20 @@ const { values } = parseArgs({
     cores: { type: 'string', default: String(availableParallelism()) },
     /** Seconds for finding the shortest life with the same fault. */
     shrink: { type: 'string', default: '60' },
-    with: { type: 'string', default: '' },
-    except: { type: 'string', default: '' },
     /** Tells the whole life, not only one that went wrong. */
     told: { type: 'boolean', default: false },
   },
 });
 
 const [first = 1, last = first] = values.seeds.split('-').map(Number);
-const measure = new Measure(values.with.split(',').map(Number), values.except.split(',').filter(Boolean));
 
 /** Answers whether the app told the truth. */
 async function live(seed: number): Promise<boolean> {
   const began = performance.now();
-  const life = madeLife(seed, Number(values.days), measure);
-  const whole = await play(life, measure);
+  const life = madeLife(seed, Number(values.days));
+  const whole = await play(life);
   const took = `${whole.visits} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
-  const { difference, story } = whole.difference ? await shrunk(life, whole, measure, Number(values.shrink)) : whole;
+  const { difference, story } = whole.difference ? await shrunk(life, whole, Number(values.shrink)) : whole;
   const { day, figure, app, truth } = difference ?? {};
   const found = difference
     ? `${day}, ${figure}: the app says ${String(app)}, the truth is ${String(truth)}`

@@ -10,18 +10,14 @@ import { analytics, chart, rows, workbook } from './checks/screens';
 import { today } from './checks/today';
 import { toldDays } from './told';
 import type { Unknown } from './unknown';
-import type { Measure } from './waiting';
 
 export type { Difference };
 
 export class Comparer {
-  constructor(
-    private readonly measure: Measure,
-    private readonly unknown: Unknown,
-  ) {}
+  constructor(private readonly unknown: Unknown) {}
 
   first(app: Device['app'], trueDays: readonly TrueDay[]): Difference | null {
-    const found = new Findings(this.measure);
+    const found = new Findings();
     const now = (found.day = trueDays.at(-1)?.day ?? '');
     if (app.QZ.cloud?.status().conflict) app.asked.push('Which data shall stay?');
     if (app.asked[0]) found.add('a question', app.asked[0], 'nothing to ask');
@@ -31,8 +27,7 @@ export class Comparer {
     });
     days(found, told);
     categories(found, told);
-    const moneys = this.measure.holds(57) ? ['USD', 'RUB', ...Object.keys(told.at(-1)?.day.others ?? {})] : ['USD'];
-    for (const cur of moneys) {
+    for (const cur of ['USD', 'RUB', ...Object.keys(told.at(-1)?.day.others ?? {})]) {
       today(found, told, app, cur, this.unknown);
       months(found, told, app, cur);
       analytics(found, told, app, cur);
@@ -45,6 +40,6 @@ export class Comparer {
   }
 
   private mayBeOpen(day: string): boolean {
-    return !this.measure.holds(57) || this.unknown.mayBe(day);
+    return this.unknown.mayBe(day);
   }
 }

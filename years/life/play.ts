@@ -19,7 +19,6 @@ import { Comparer, type Difference } from './compare';
 import { Household } from './household';
 import { livesBy } from './outer-time';
 import { Unknown } from './unknown';
-import type { Measure } from './waiting';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -32,13 +31,13 @@ export interface Played {
   story: string[];
 }
 
-export async function play(life: Life, measure: Measure): Promise<Played> {
+export async function play(life: Life): Promise<Played> {
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const wakeUp = livesBy(clock, life.seed);
   let accounts: Accounts | null = null;
   try {
     if (life.devices > 1) accounts = await Accounts.open();
-    return await lived(life, measure, clock, accounts);
+    return await lived(life, clock, accounts);
   } finally {
     await accounts?.close();
     wakeUp();
@@ -54,7 +53,7 @@ function lastVisit({ at }: Visit): Visit {
   return { at: at + HOUR, seconds: 90, acts: [], sleeps: false, device: 0, both: true };
 }
 
-async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accounts | null): Promise<Played> {
+async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promise<Played> {
   const now = (): number => clock.now;
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
   const exchange = life.linked ? new ExchangeAccount(new Chance(life.seed + 0.8), now, clock.now - 20 * DAY) : null;
@@ -65,7 +64,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
   const { portfolios } = person;
   const waits = new Waits(life, now);
   const unknown = new Unknown();
-  const comparer = new Comparer(measure, unknown);
+  const comparer = new Comparer(unknown);
   const story: string[] = [];
   const chance = new Chance(life.seed + 0.7).next;
   const money = new Chance(life.seed + 0.9).of(MONEYS);
@@ -94,7 +93,7 @@ async function lived(life: Life, measure: Measure, clock: Clock, accounts: Accou
     await clock.pass(10_000);
     market.look(taken, tellsRates(life.troubles, clock.now));
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
-    if (measure.holds(57) && new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
+    if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     for (const [turn, act] of visit.acts.entries()) {
       const device = taken[turn % taken.length] as Device;
       const knows = misleads(life.troubles, clock.now) ? { ...act, priced: true } : act;

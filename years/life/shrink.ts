@@ -1,7 +1,6 @@
 /** Makes a life that went wrong as short as it goes, as long as the same figure is wrong. */
 import type { Life, Visit } from '../person/life';
 import { play, type Played } from './play';
-import type { Measure } from './waiting';
 
 /** Leaves out halves, then quarters, down to single ones. */
 async function fewest<One>(
@@ -19,12 +18,12 @@ async function fewest<One>(
   return left;
 }
 
-export async function shrunk(life: Life, first: Played, measure: Measure, seconds: number): Promise<Played> {
+export async function shrunk(life: Life, first: Played, seconds: number): Promise<Played> {
   const until = performance.now() + seconds * 1000;
   let shortest = first;
   const fails = async (visits: readonly Visit[]): Promise<boolean> => {
     if (visits.length === 0 || performance.now() > until) return false;
-    const played = await play({ ...life, visits }, measure);
+    const played = await play({ ...life, visits });
     if (played.difference?.figure !== first.difference?.figure) return false;
     shortest = played;
     return true;

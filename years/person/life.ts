@@ -1,6 +1,5 @@
 /** A made-up life as plain data: when somebody looks into the app, and what they do there. */
 import { Chance } from '../life/chance';
-import type { Measure } from '../life/waiting';
 import { SHARES } from '../world/shares';
 import { madeTrouble, type Trouble } from '../world/troubles';
 import type { Own, Shown } from './portfolios';
@@ -123,8 +122,7 @@ function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
   return visits.map((visit, place) => ({ ...visit, acts: place > 0 ? visit.acts.map(does) : visit.acts }));
 }
 
-/** `measure` tells which issues are done: until then a life has nothing of what they are about. */
-export function madeLife(seed: number, days: number, measure: Measure): Life {
+export function madeLife(seed: number, days: number): Life {
   const chance = new Chance(seed);
   const zone = chance.is(0.6) ? 'Europe/Moscow' : chance.of(ZONES);
   const travels = chance.is(0.2);
@@ -147,10 +145,10 @@ export function madeLife(seed: number, days: number, measure: Measure): Life {
       ...(travels && chance.is(0.1) && { zone: chance.of(ZONES) }),
     });
   }
-  const shares = measure.holds(57) ? Object.keys(SHARES).filter(() => chance.is(0.5)) : [];
-  const times = measure.holds(57) && chance.is(0.5) ? chance.whole(1, 5) : 0;
+  const shares = Object.keys(SHARES).filter(() => chance.is(0.5));
+  const times = chance.is(0.5) ? chance.whole(1, 5) : 0;
   const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
-  const devices = measure.holds(58) && chance.is(0.5) ? 2 : 1;
+  const devices = chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
   const several = chance.is(0.5) ? withPortfolios(chance, used) : used;
   const linked = several !== used && devices === 1 && chance.is(0.4);

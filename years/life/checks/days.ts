@@ -20,8 +20,7 @@ export function days(found: Findings, told: readonly Told[]): void {
     found.day = day.day;
     holdings(found, one);
     found.figure('worth', view.usd, day.worth, same, scale);
-    if (found.measure.holds(57))
-      found.figure(one === told.at(-1) ? 'roubles now' : 'roubles for a dollar', view.fx, day.roubles, same);
+    found.figure(one === told.at(-1) ? 'roubles now' : 'roubles for a dollar', view.fx, day.roubles, same);
     for (const [code, units] of Object.entries(day.others))
       found.figure(`${code} for a dollar`, view.fxs?.[code], units, same);
     if (!before) continue;

@@ -1,5 +1,4 @@
 /** Keeps the first figure in which the app and the truth differ. */
-import type { Measure } from '../waiting';
 
 export interface Difference {
   day: string;
@@ -16,14 +15,12 @@ export class Findings {
   /** That the figures are about. */
   day = '';
 
-  constructor(readonly measure: Measure) {}
-
   /** `same`: how far apart they may be, as a part of `scale`, which is more than a figure that may be near nothing itself. */
   figure(figure: string, app: number | null | undefined, truth: number, same = EXACT, scale = Math.abs(truth)): void {
     if (Math.abs((app ?? 0) - truth) > same * scale + 1e-9) this.add(figure, app, truth);
   }
 
   add(figure: string, app: unknown, truth: unknown): void {
-    if (this.measure.counts(figure)) this.first ??= { day: this.day, figure, app, truth };
+    this.first ??= { day: this.day, figure, app, truth };
   }
 }

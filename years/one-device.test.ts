@@ -1,0 +1,3 @@
+import { livesAreTrue } from './tested';
+
+livesAreTrue([7, 8, 10]);
