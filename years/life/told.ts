@@ -54,11 +54,11 @@ export function toldDays(
     const view = views.get(one.day);
     if (!view) {
       open(one.day);
-      if (before) money += moneyOf(one);
+      money += moneyOf(one);
       continue;
     }
     const day = counted(one, view, stored.get(one.day), unknown, codes);
-    if (before) money += day.money;
+    money += day.money;
     const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;
     told.push({ view, day, before, money, same: one.day === today ? SAME_NOW : SAME, scale });

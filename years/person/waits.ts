@@ -122,7 +122,8 @@ export class Waits {
         const seen = coinAt(order.coin, fill.at);
         if (!this.hasCause(order, fill.at) || !isBetter || fill.qty !== order.units)
           return this.difference(name, `${fill.qty} at ${fill.price} $`, `${order.units} while it costs ${seen} $`);
-        if (Math.abs(fill.price / order.price - 1) > SAME && Math.abs(fill.price / seen - 1) > SAME)
+        const saw = this.isQuiet(fill.at - HOUR, fill.at);
+        if (saw && Math.abs(fill.price / order.price - 1) > SAME && Math.abs(fill.price / seen - 1) > SAME)
           return this.difference(name, `at ${fill.price} $`, `at ${order.price} $`);
         held.set(order.coin, (held.get(order.coin) ?? 0) + fill.qty * (order.above ? -1 : 1));
         order.ended = true;
