@@ -113,7 +113,8 @@ test('two devices that signed in before there was anything put their first entri
     device.world.online = true;
     await device.check();
   }
-  expect(devices.map(({ ops, asked }) => [ops, asked])).toEqual(Array(2).fill([['first', 'second'], 0]));
+  const both = { ops: ['first', 'second'], asked: 0 };
+  expect(devices).toMatchObject([both, both]);
 });
 
 test.each([false, true])(
