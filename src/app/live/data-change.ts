@@ -4,7 +4,6 @@ import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { tv } from '../../market/shares/tv';
 import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/day-opens';
 import { followDiary } from '../pages/go';
@@ -15,7 +14,7 @@ import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { tick } from './tick';
 import { pull24 } from './tickers';
-import { tvTick, tvTickers } from './tv-loop';
+import { askForNewShares } from './tv-loop';
 
 const CANDLES_IN = 1500;
 
@@ -29,7 +28,7 @@ export function syncSources(): number {
 
 /** A new asset shows its price and its change of the day at once, not with the next turn of the slower loops. */
 async function introduce(keys: readonly MarketKey[]): Promise<void> {
-  if (tvTickers().some((ticker) => !state.tvq[ticker] && !tv.notFound[ticker])) void tvTick();
+  void askForNewShares();
   if (keys.length === 0) return;
   await pull24(keys);
   await pullDayOpens(keys);

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
+import type { TvQuote } from '../../market/types';
 import { startApp } from '../fixture';
 
 const NOON = new Date('2024-03-06T12:00').getTime();
@@ -119,6 +120,26 @@ it('asks for the shares at once after hours away', async () => {
   vi.setSystemTime(NOON + 240 * MINUTE);
   market.share = 210;
   await app.tick(true);
+  expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
+});
+
+it('asks at once for the shares of another portfolio: nobody has asked for them since it was left', async () => {
+  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const { app, engine, market } = await startApp(doc);
+  const { tv } = await import('../../market/shares/tv');
+  const { 'NASDAQ:AAPL': apple } = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockImplementation(async (tickers) =>
+    Object.fromEntries(tickers.map((ticker) => [ticker, { ...apple, p: market.share, ts: Date.now() } as TvQuote])),
+  );
+  await app.tvTick();
+  engine.set(bitcoin());
+  vi.setSystemTime(NOON + 60 * MINUTE);
+  await app.tvTick();
+  market.share = 210;
+  engine.set(doc);
+  void app.afterDataChange();
+  await vi.advanceTimersByTimeAsync(1000);
   expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
 });
 

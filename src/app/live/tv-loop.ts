@@ -26,6 +26,8 @@ const AFTER_SILENCE = 5000;
 
 let running: Promise<void> | null = null;
 let ranAt = 0;
+/** Of the last turn. */
+let asked: ReadonlySet<string> = new Set();
 /** Turns in a row after which nobody had a price. */
 let silentTurns = 0;
 const yahooAsked = new Map<string, Ms>();
@@ -120,15 +122,19 @@ async function turn(): Promise<void> {
 
 async function run(): Promise<void> {
   ranAt = Date.now();
-  const asked = new Set(tvTickers());
+  asked = new Set(tvTickers());
   await atMost(PATIENCE, turn());
   running = null;
   silentTurns = sharesAnswer() ? 0 : silentTurns + 1;
   const first = [...asked].filter((ticker) => !state.asked.has(ticker));
   for (const ticker of first) state.asked.add(ticker);
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
-  // What came on screen during the turn doesn't wait half a minute for its first price.
-  if (watched().some((ticker) => !asked.has(ticker))) await tvTick();
+  await askForNewShares();
+}
+
+/** What came on screen or with another portfolio since the last turn doesn't wait half a minute: its price may be hours old. */
+export async function askForNewShares(): Promise<void> {
+  if (!running && tvTickers().some((ticker) => !asked.has(ticker))) await tvTick();
 }
 
 /** One turn at a time, shared by all who ask; never fails. */
