@@ -210,7 +210,10 @@ export interface DayRecord {
   /** Units for one dollar of the other currencies, by code: as the portfolio counts, and as exchangers took. */
   fxs?: Amounts;
   fxb?: Amounts;
-  /** Of rates that were reckoned by the exchangers' word of another day: how many days lie between, by currency. */
+  /**
+   * Of rates that were reckoned by the exchangers' word of another day: how many days lie between, by currency. Less than
+   * one says that the rate was asked for before its day was over everywhere.
+   */
   fxAway?: Amounts;
   /** Of the portfolio's value, in dollars. */
   ohlc?: Ohlc;

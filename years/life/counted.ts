@@ -51,7 +51,8 @@ function tellsPrice(asset: string, view: View, stored: Stored | undefined): bool
 /** A rate that the day doesn't have itself isn't known yet: what it shows belongs to another day. */
 function rateOf(code: string, { day }: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): number {
   const told = view.fxs?.[code] ?? 0;
-  const open = stored ? !stored.fxs?.[code] : !unknown.answered;
+  // A day that was closed further east is settled once it has ended in London.
+  const open = stored ? !stored.fxs?.[code] || Boolean(stored.fxAway?.[code]) : !unknown.answered;
   if (open && unknown.mayBe(`${code} ${day}`)) return told;
   // Where the bank is, today may still be yesterday, or tomorrow already.
   const days = stored ? [day] : [-1, 0, 1].map((away) => dayAfter(day, away));

@@ -32,6 +32,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
 
@@ -163,6 +164,23 @@ describe('after a week away', () => {
     });
     await app.closeMissing();
     expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([455, 499, 457]);
+  });
+
+  it('further east than London a market’s rate of yesterday is settled once its day has ended there', async () => {
+    vi.stubEnv('TZ', 'Asia/Vladivostok');
+    vi.setSystemTime(at('2024-03-06T00:01'));
+    const doc = holding([deposit]);
+    Object.assign(doc.settings, { curList: ['USD', 'EUR'] });
+    const { app, market } = await startApp(doc);
+    const euros: unknown[] = [];
+    for (const [time, v] of Object.entries({ '00:01': 0.92, '09:59': 0.93, '10:00': 0.94, '19:00': 0.95 })) {
+      vi.setSystemTime(at(`2024-03-06T${time}`));
+      market.rates = [{ d: '2024-03-05', v }];
+      await app.closeMissing();
+      await app.backfillFx();
+      euros.push(doc.days.at(-1)?.fxs?.['EUR']);
+    }
+    expect(euros).toEqual([0.92, 0.92, 0.94, 0.94]);
   });
 
   it('asks for a long past at once, also in another currency', async () => {

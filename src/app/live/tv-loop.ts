@@ -132,7 +132,7 @@ async function run(): Promise<void> {
   await askForNewShares();
 }
 
-/** What came on screen or with another portfolio since the last turn doesn't wait half a minute: its price may be hours old. */
+/** What has come on screen or with another portfolio doesn't wait half a minute: its last price may be hours old. */
 export async function askForNewShares(): Promise<void> {
   if (!running && tvTickers().some((ticker) => !asked.has(ticker))) await tvTick();
 }

@@ -2,11 +2,12 @@
  * What a dollar cost in a currency on past days: one answer for whoever asks. Where the exchangers count, they stand some
  * per cent beside the bank, also on the days on which nobody heard them.
  */
-import { type KnownRate, knownRate, NEVER_HEARD } from '../../diary/days/known';
+import { type KnownRate, knownRate, NEVER_HEARD, NOT_OVER } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
 import type { Day, DayRecord } from '../../diary/types';
 import { diffDays, isoDate } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
 import { fxError } from './fx-errors';
 import { officialRates } from './official-rates';
 
@@ -39,9 +40,17 @@ function nearest(heard: readonly HeardRate[], day: Day): HeardRate | undefined {
 const awayFrom = (heard: HeardRate | undefined, day: Day): number =>
   heard ? Math.abs(diffDays(heard.d, day)) : NEVER_HEARD;
 
-/** Answers whether a day's rate was reckoned by what the exchangers said further away than by now is known. */
+/** Currencies trade till midnight in London, hours after the one further east. The rouble's rate is set the day before. */
+const isSettled = (code: string, day: Day): boolean => code === 'RUB' || Date.parse(day) + DAY <= Date.now();
+
+/**
+ * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
+ * the day is over in London, too.
+ */
 export function isFarFetched(code: string): (day: DayRecord) => boolean {
-  const heard = engine.fiatCfg(code).src === 'bestchange' ? heardRates(code) : [];
+  if (engine.fiatCfg(code).src !== 'bestchange')
+    return (day) => day.fxAway?.[code] === NOT_OVER && isSettled(code, day.d);
+  const heard = heardRates(code);
   return (day) => {
     const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
     return away > awayFrom(nearest(heard, day.d), day.d);
@@ -74,7 +83,8 @@ export async function pastRates(code: string, days: readonly Day[]): Promise<Rea
   for (const [day, near] of beside) {
     const distance = near ? near.rate / (official.get(near.d) ?? NaN) : 1;
     const rate = (official.get(day) ?? NaN) * distance;
-    if (rate > 0) rates.set(day, { rate, ...(src === 'bestchange' && { away: awayFrom(near, day) }) });
+    const settled = isSettled(code, day) ? 0 : NOT_OVER;
+    if (rate > 0) rates.set(day, { rate, away: src === 'bestchange' ? awayFrom(near, day) : settled });
   }
   return rates;
 }

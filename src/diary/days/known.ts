@@ -57,7 +57,7 @@ export interface KnownRate {
   rate: number;
   /** What exchangers took for a dollar: then they were heard on the day itself. Otherwise the rate was reckoned. */
   buy?: number | null | undefined;
-  /** Reckoned by what they said so many days before or afterwards. */
+  /** Reckoned by what they said so many days before or afterwards, or else `NEVER_HEARD` or `NOT_OVER`. */
   away?: number | undefined;
 }
 
@@ -66,6 +66,9 @@ export type QuotedIn = (code: string) => readonly string[];
 
 /** In place of the days between, for what was reckoned without a word of the exchangers. */
 export const NEVER_HEARD = 100_000;
+
+/** In place of the days between, for a rate that was asked for before its day was over: it goes on changing till then. */
+export const NOT_OVER = 0.5;
 
 export function knownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, code: string): KnownRate | null {
   const [rate, buy] = code === 'RUB' ? [fx, fxBuy] : [fxs?.[code], fxb?.[code]];
