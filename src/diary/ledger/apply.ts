@@ -7,6 +7,7 @@ import {
   NO_MONEY,
   takenUnits,
   throughCategory,
+  unitChange,
   unitsIn,
   valueMoves,
 } from './allocation';
@@ -16,7 +17,7 @@ import { turnOf } from '../document/moments';
 import type { Roles } from '../document/roles';
 import { opPrice, tradeCat } from './operations';
 import { positive, tradeMoney, tradeUnits, unitWorth } from './trade-money';
-import type { Amounts, LedgerEntry, LedgerState, Move, Op, OpType } from '../types';
+import type { Amounts, LedgerEntry, LedgerState, Move, Op, OpResult, OpType } from '../types';
 
 const number = (value: unknown): number => Number(value) || 0;
 
@@ -285,13 +286,24 @@ const EFFECTS = new Map<string, Effect>(
 );
 
 /**
+ * What came or went without a price counts for what the sum's days say, since they value the holdings too: its own portfolio
+ * may have had another midnight, or no price at all.
+ */
+function flowInSum(index: DocIndex, op: Op, { flow, moves }: OpResult): number {
+  const { type, asset = '', price, asFlow } = op;
+  const isCounted = type === 'deposit' || type === 'withdraw' || (type === 'adjust' && asFlow);
+  if (!isCounted || positive(price) || index.isStable(asset)) return flow;
+  return unitChange(moves, asset) * opPrice(index, op, asset) || flow;
+}
+
+/**
  * Applies an operation to a state, which it changes. The flow is the money brought in from outside,
  * or taken out when it is below zero.
  */
 export function applyOp(index: DocIndex, op: Op, state: LedgerState): LedgerEntry {
   if (op.did) {
     for (const move of op.did.moves) moveUnits(state, move);
-    return { op, ...op.did };
+    return { op, flow: flowInSum(index, op, op.did), moves: op.did.moves };
   }
   const work = new Work(index, op, state);
   const flow = EFFECTS.get(op.type)?.(work) || 0;

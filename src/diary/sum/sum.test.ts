@@ -139,6 +139,20 @@ describe('a sum of portfolios', () => {
     expect(days.map(({ assets }) => assets?.['BTC']?.p)).toEqual([10, 10, 8, 10]);
   });
 
+  it.each([
+    ['had another midnight', { BTC: 9 }],
+    ['never heard one', {}],
+  ])('has no income of a coin that came without a price into a portfolio that %s', (_, prices) => {
+    const ops = [op('2024-03-02', 'deposit', { asset: 'BTC', qty: 2 })];
+    const other = diary({ ops, days: [closed('2024-03-02', prices)] });
+    const days = ['2024-03-01', '2024-03-02'].map((d) => closed(d, { BTC: 10 }));
+    const { views } = bookOf(sumOf([{ ...holding(1), days }, other]), TODAY);
+    expect(views.map(({ usd, flow, pnl }) => [usd, flow, pnl])).toEqual([
+      [10, 10, 0],
+      [30, 20, 0],
+    ]);
+  });
+
   it('keeps a close for good that a member has also under another name, merely seen', () => {
     const twice = diary({
       assets: [coin('BTC'), coin('BTC-2', { ticker: 'BTC' })],
