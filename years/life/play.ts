@@ -22,6 +22,8 @@ import { Unknown } from './unknown';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
+/** The app sees that a new day has begun when it next asks the market. */
+const NEW_DAY_MS = 30_000;
 
 export interface Played {
   difference: Difference | null;
@@ -73,6 +75,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       const day = dayOf(clock.now);
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
+      if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
       unknown.of = String(which);
       const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
       if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
