@@ -15,6 +15,8 @@ const NOTICES_MS = 60_000;
 const SIZE = 1000;
 /** Apart from its own price an order may get that of some seconds ago. */
 const SAME = 0.003;
+/** What was sold without being held is lost, with the money behind it, once it costs nearly twice as much. */
+const LOST_AT = 1.98;
 
 interface Wait extends Level {
   id: string;
@@ -107,6 +109,11 @@ export class Waits {
     return null;
   }
 
+  /** The lowest price at which somebody wanted to sell it. */
+  private soldFrom(coin: string): number {
+    return Math.min(...this.orders.filter((order) => order.above && order.coin === coin).map(({ price }) => price));
+  }
+
   private traded({ app }: Device): Difference | null {
     const held = new Map<string, number>();
     for (const order of this.orders) {
@@ -130,8 +137,12 @@ export class Waits {
       }
       if (!order.ended && this.isOverdue(order)) return this.difference(name, 'open', 'reached');
     }
-    for (const [coin, units] of held) {
-      const app_ = app.traded(coin).held;
+    for (const [coin, traded] of held) {
+      const { held: app_, fills } = app.traded(coin);
+      const lost = fills.filter(({ title, liq }) => liq && title === coin);
+      const wrong = lost.find(({ side, price }) => side === 'sell' || price < LOST_AT * this.soldFrom(coin));
+      if (wrong) return this.difference(`${coin} in the demo account`, `lost at ${wrong.price} $`, 'there');
+      const units = lost.reduce((sum, { qty }) => sum + qty, traded);
       if (Math.abs(app_ - units) > 1e-6 * SIZE) return this.difference(`${coin} in the demo account`, app_, units);
     }
     return null;
