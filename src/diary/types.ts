@@ -243,7 +243,7 @@ export interface LiveRecord {
   prices: Amounts;
   /** The last prices of earlier days that aren't closed yet. */
   ended?: Record<Day, Amounts>;
-  /** The exchangers' rates of today and yesterday: nobody can be asked for them afterwards. */
+  /** The exchangers' rates, by the day on which they were heard: nobody can be asked for them afterwards. */
   offered?: Record<Day, Offers>;
   ts: Ms;
   /** The rates of that moment, as a closed day has them. */

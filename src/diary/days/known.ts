@@ -4,7 +4,7 @@
  * it was wrong.
  */
 import { amounts } from '../document/book';
-import type { Day, DayRecord } from '../types';
+import type { Day, DayRecord, Offers } from '../types';
 
 export interface Known {
   /** Dollars for a unit. */
@@ -105,6 +105,14 @@ export function improveRate(day: DayRecord, code: string, better: KnownRate, quo
   }
   setAway(day, code, buy ? undefined : away);
   return true;
+}
+
+/** Gives a day what the exchangers said on it. */
+export function improveRates(day: DayRecord, { sell, buy }: Offers, quotedIn: QuotedIn): boolean {
+  const better = Object.entries(sell).filter(([code, rate]) =>
+    improveRate(day, code, { rate, buy: buy[code] }, quotedIn),
+  );
+  return better.length > 0;
 }
 
 function copied({ assets, ...day }: DayRecord): DayRecord {

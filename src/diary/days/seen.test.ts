@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import type { Diary } from '../types';
-import { handOnRates, offerSeen, ROUBLE_RATE } from './seen';
+import { handOnRates, keepOffers, offerSeen, ROUBLE_RATE } from './seen';
 
 const TODAY = '2024-03-10';
 const live = (more: object): Diary['live'] => ({
@@ -43,4 +43,18 @@ it('hands on what the exchangers have said to a diary that takes this one’s pl
   const other = diary({ days: [closed('2024-03-07', {}, heard(92)), closed('2024-03-09', {}, { fx: 90 })] });
   handOnRates(from, other);
   expect(other.live?.offered).toEqual({ '2024-03-09': offer(95), [TODAY]: offer(96) });
+});
+
+it('notes what the settings still tell of an earlier day, unless that day has heard better', () => {
+  const [d, today] = ['2024-03-09', TODAY];
+  const heardOn = (fields: Partial<Diary>): Diary => {
+    const doc = diary(fields);
+    const at = new Date(`${d}T12:00`).getTime();
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at, sell: { rate: 95 }, buy: { rate: 96 } } });
+    keepOffers(bookOf(doc, today), today);
+    return doc;
+  };
+  expect(heardOn({ days: [closed(d, {}, { fx: 90 })] }).live?.offered).toEqual({ [d]: offer(95) });
+  expect(heardOn({ live: live({ offered: { [d]: offer(94) } }) }).live?.offered).toEqual({ [d]: offer(94) });
+  expect(heardOn({ days: [closed(d, {}, heard(93))] }).live).toBeNull();
 });

@@ -4,12 +4,13 @@
  */
 import { amounts, type Book } from '../document/book';
 import { qtyForDay } from '../ledger/ledger';
+import { isSum } from '../registry/filed-sum';
 import { quotedIn } from './quote-money';
-import { offersSince } from '../rates/now';
-import { dayNow, dayStartMs, diffDays } from '../../foundation/time/days';
+import { lastOffers } from '../rates/now';
+import { dayNow, diffDays } from '../../foundation/time/days';
 import type { Amounts, Day, Diary, LiveRecord, Offers } from '../types';
 import { missingDays, MOST_DAYS } from './closing';
-import { improve, improveRate, knownRate } from './known';
+import { improve, improveRates, knownRate } from './known';
 
 /** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
 export const ROUBLE_RATE = '__RUB';
@@ -64,16 +65,23 @@ export function handOnRates({ days, live }: Diary, to: Diary): void {
 }
 
 /**
- * The exchangers' rates of today: nobody can be asked for them afterwards. A diary without any price hears them too, as
- * its first entry may be dated back.
+ * The exchangers' rates of a day: nobody can be asked for them afterwards. A diary without any price hears them too, as
+ * its first entry may be dated back. The settings still tell of an earlier day what an app that was killed hadn't noted.
  */
-export function keepOffers(book: Book, today: Day): void {
-  const { doc } = book;
-  const now = offersSince(book, dayStartMs(today));
-  if (!now) return;
-  doc.live ??= nothingSeen(today);
-  const earlier = Object.entries(doc.live.offered ?? {}).filter(([day]) => day < today);
-  doc.live.offered = { ...Object.fromEntries(earlier), [today]: now };
+export function keepOffers({ doc }: Book, today: Day): void {
+  for (const [day, last] of lastOffers(doc)) {
+    const closed = day < today && doc.days.findLast(({ d }) => d === day);
+    if (closed && Object.keys(last.sell).every((code) => knownRate(closed, code)?.buy)) continue;
+    doc.live ??= nothingSeen(today);
+    const noted = doc.live.offered?.[day];
+    // After a flight what was heard last may belong to a day that has its own.
+    const [first, second] = day < today ? [last, noted] : [noted, last];
+    const offers = {
+      sell: amounts({ ...first?.sell, ...second?.sell }),
+      buy: amounts({ ...first?.buy, ...second?.buy }),
+    };
+    doc.live.offered = { ...doc.live.offered, [day]: offers };
+  }
 }
 
 /** The rebuild is the caller's, when anything got better. */
@@ -87,23 +95,23 @@ export function offerSeen(book: Book, today: Day): boolean {
   const shares = quotedIn(doc);
   const open = new Set(missingDays(book, today));
   let improved = false;
+  const closed = new Map(doc.days.map((day) => [day.d, day]));
   const done = over.filter((d) => {
-    const day = viewByDate.has(d) ? doc.days.find((one) => one.d === d) : null;
+    const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return !open.has(d);
-    const { sell = {}, buy = {} } = live.offered?.[d] ?? {};
-    for (const [code, rate] of Object.entries(sell)) {
-      if (improveRate(day, code, { rate, buy: buy[code] }, shares)) improved = true;
-    }
+    const offers = live.offered?.[d];
+    if (offers && improveRates(day, offers, shares)) improved = true;
     const fx = knownRate(day, 'RUB')?.rate;
-    const prices = atRateOfDay(live.ended?.[d] ?? {}, shares('RUB'), fx);
-    for (const [id, q] of Object.entries(qtyForDay(book, d) ?? {})) {
+    const ended = live.ended?.[d];
+    const prices = atRateOfDay(ended ?? {}, shares('RUB'), fx);
+    for (const [id, q] of Object.entries((ended && qtyForDay(book, d)) ?? {})) {
       if (q && !book.index.isCash(id) && improve(day, id, { p: prices[id] ?? 0, final: false })) improved = true;
     }
     return Boolean(fx) || shares('RUB').every((id) => !live.ended?.[d]?.[id]);
   });
   forget(live, 'ended', done);
-  // An operation dated back may still bring a day into the diary.
-  const mayCome = (d: Day): boolean => !viewByDate.has(d) && diffDays(d, today) <= MOST_DAYS;
+  // An operation dated back may still bring a day into the diary, and a sum's days are made anew whenever it opens.
+  const mayCome = (d: Day): boolean => (isSum(doc) || !viewByDate.has(d)) && diffDays(d, today) <= MOST_DAYS;
   forget(
     live,
     'offered',

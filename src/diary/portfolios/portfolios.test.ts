@@ -504,3 +504,14 @@ test.each([
   await app.pf.restoreSet({ db: copy }, { replace: true, preserveCurrent: true });
   expect(app.doc().settings.fxBest?.sell?.rate).toBe(rate);
 });
+
+test.each(['main', 'other'])(
+  'a copy that comes by itself leaves the device what it heard of past days: %s',
+  async (id) => {
+    const app = await start(await three());
+    const copy = { ...structuredClone(app.doc()), pfId: id };
+    app.doc().days.push({ d: '2026-01-05', fx: 90, fxBuy: 91 });
+    await app.pf.restoreSet({ db: copy }, { replace: true, preserveCurrent: true });
+    expect(app.doc().live?.offered).toEqual({ '2026-01-05': { sell: { RUB: 90 }, buy: { RUB: 91 } } });
+  },
+);

@@ -105,7 +105,7 @@ function planFor(
   keepLastHeard(open.settings, opening.db.settings);
   // What this device has seen goes on waiting for its days, whoever closes them.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
-  else if (!preserveCurrent) handOnRates(open, opening.db);
+  handOnRates(open, opening.db);
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);

@@ -1,10 +1,11 @@
 import { longAgo } from '../../foundation/time/age';
+import { isoDate } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fiatCodes, fxLive, fxSrc, isDollar } from '../document/currencies';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
-import type { Amounts, Ms, Offers } from '../types';
+import type { Amounts, Day, Diary, Offers } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
@@ -72,15 +73,20 @@ export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {
   return collect(codes, (code) => rate(book, code, market));
 }
 
-/** Of the currencies that the exchangers count, as far as they were heard since a moment; null when none was. */
-export function offersSince(book: RateBook, since: Ms): Offers | null {
-  const { settings } = book.doc;
-  const codes = fiatCodes(settings).filter((code) => {
+/** What the exchangers that count said last, under the day on which they were heard. */
+export function lastOffers({ settings }: Diary): Map<Day, Offers> {
+  const heard = new Map<Day, Offers>();
+  for (const code of fiatCodes(settings)) {
     const { best } = fxLive(settings, code);
-    return fxSrc(settings, code) === 'bestchange' && (best?.at ?? best?.ts ?? 0) >= since;
-  });
-  const sell = collect(codes, (code) => fxLive(settings, code).best?.sell?.rate ?? null);
-  return sell && { sell, buy: collect(codes, (code) => rateBuy(book, code)) ?? amounts() };
+    const [at, sell, buy] = [best?.at ?? best?.ts, best?.sell?.rate, best?.buy?.rate];
+    if (fiatCfg(settings, code).src !== 'bestchange' || !at || !sell) continue;
+    const day = isoDate(new Date(at));
+    const offers = heard.get(day) ?? { sell: amounts(), buy: amounts() };
+    heard.set(day, offers);
+    offers.sell[code] = sell;
+    if (buy) offers.buy[code] = buy;
+  }
+  return heard;
 }
 
 export function ratesBuyNow(book: RateBook): Amounts | null {

@@ -1,15 +1,18 @@
-import type { Diary } from '../types';
+import type { Diary, LiveRecord } from '../types';
 
 /** Whether a diary adds other portfolios up. */
 export function isSum(doc: Diary | null): boolean {
   return doc?.settings.pfKind === 'sum';
 }
 
-/** What is made from the members whenever the sum opens. */
-export function underived(): Pick<
-  Diary,
-  'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
-> &
+/** No member knows what the exchangers said while the sum was open. */
+const heardOnly = (live: LiveRecord | null): LiveRecord | null =>
+  live?.offered ? { d: live.d, prices: {}, offered: live.offered, ts: 0, fx: null, btcPx: null, fxs: null } : null;
+
+/** In place of what is made from the members whenever the sum opens. */
+export function underived({
+  live,
+}: Diary): Pick<Diary, 'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'> &
   Required<Pick<Diary, 'inflowEdits'>> {
   return {
     assets: [],
@@ -20,13 +23,13 @@ export function underived(): Pick<
     catAlias: Object.create(null) as Diary['catAlias'],
     inflowEdits: { items: {}, extra: [] },
     baseline: null,
-    live: null,
+    live: heardOnly(live),
   };
 }
 
 /** What a sum keeps in its file: the days that it closed itself, and nothing of its members. */
 export function slim(doc: Diary): Diary {
-  return { ...doc, ...underived(), days: doc.days.filter(({ m }) => !m) };
+  return { ...doc, ...underived(doc), days: doc.days.filter(({ m }) => !m) };
 }
 
 /** A diary as its file holds it. */

@@ -1,6 +1,7 @@
 /** A portfolio that adds others up: one ordinary diary, put together from its members each time it opens. */
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
+import { improveRates } from '../days/known';
 import { quotedIn } from '../days/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
 import { isSum, underived } from '../registry/filed-sum';
@@ -20,10 +21,16 @@ export function build(sum: Diary, load?: Loader): Diary {
   }));
 
   const own = sum.days.filter(({ d, m }) => d && !m);
+  const shares = quotedIn({ assets });
+  const closed = closedDays(members, deepCopy(own), start, shares);
+  for (const day of closed) {
+    const offers = sum.live?.offered?.[day.d];
+    if (offers) improveRates(day, offers, shares);
+  }
   const { needsReimport: _, ...kept } = sum;
   return {
     ...kept,
-    ...underived(),
+    ...underived(sum),
     settings: { ...sum.settings, pfKind: 'sum', setup: 'done' },
     assets,
     categories,
@@ -33,10 +40,7 @@ export function build(sum: Diary, load?: Loader): Diary {
     stakes: members.flatMap(stakesOf),
     inflowEdits: joinInflowEdits(members),
     baseline: start ? joinBaselines(members, start) : null,
-    days: [
-      ...(start ? summedDays(members, start) : []),
-      ...closedDays(members, deepCopy(own), start, quotedIn({ assets })),
-    ],
+    days: [...(start ? summedDays(members, start) : []), ...closed],
     sum: {
       created: sum.createdAt,
       ...sum.sum,
