@@ -77,6 +77,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
       unknown.of = String(which);
+      market.show(device, which);
       const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
       if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
       const difference = comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market));
@@ -94,7 +95,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     exchange?.live(life.assets);
     const taken = await household.take(visit);
     await clock.pass(10_000);
-    market.look(taken, tellsRates(life.troubles, clock.now));
+    market.look(taken, tellsRates(life.troubles, clock.now), (device) => portfolios.openOn(device));
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     for (const [turn, act] of visit.acts.entries()) {

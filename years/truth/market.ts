@@ -1,6 +1,6 @@
 /** What things were worth for one person: it depends on where they slept, and on which days they heard the exchangers. */
 import { closeOn, priceAt } from '../world/prices';
-import { roublesAt, roublesOn } from '../world/roubles';
+import { atBank, roublesAt, roublesOn } from '../world/roubles';
 import { dayOf, endsOf } from './days';
 
 interface Looker {
@@ -11,35 +11,56 @@ interface Looker {
 /** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
 const HEARD_SECONDS = [0, 3, 6, 9, 20, 32, 60];
 
+const SUM = 'sum';
+
 export class Market {
   private readonly zones = new Set<string>();
   private readonly heard = new Map<string, { by: Looker; rate: number }[]>();
   /** The day on which each device was looked at last. */
   private readonly looked = new Map<Looker, string>();
+  /** The same of each portfolio there, for the other devices: what is seen at the end of a visit reaches them in the next one. */
+  private readonly told = new Map<Looker, Map<unknown, string>>();
+  private readonly shown = new Map<Looker, Map<unknown, string>>();
+  private at: { by: Looker; portfolio: unknown } | null = null;
   /** Of each day, every rate that could be reckoned so far: once told, it stays. */
   private readonly reckoned = new Map<string, Set<number>>();
 
   constructor(private readonly now: () => number) {}
 
   /** The person looks into the app. */
-  look(devices: readonly Looker[], exchangersAnswer: boolean): void {
+  look<By extends Looker>(devices: readonly By[], exchangersAnswer: boolean, openOn: (device: By) => unknown): void {
     const [today, rate] = [dayOf(this.now()), roublesAt(this.now())];
     for (const by of devices) {
       this.zones.add(by.zone);
       if (!by.online) continue;
       this.looked.set(by, today);
+      this.show(by, openOn(by));
+      this.told.set(by, new Map(this.shown.get(by)));
       if (exchangersAnswer) this.heard.set(today, [...(this.heard.get(today) ?? []), { by, rate }]);
     }
   }
 
-  /** What one device heard is known to the others when it is looked at on a later day. */
+  /** A device shows one of its portfolios. */
+  show(by: Looker, portfolio: unknown): void {
+    this.at = { by, portfolio };
+    if (portfolio !== SUM) this.shown.set(by, new Map(this.shown.get(by)).set(portfolio, dayOf(this.now())));
+  }
+
+  /** The last day of which the portfolio that is looked at has heard from a device. A sum hears it from its members. */
+  private lastOf(by: Looker): string {
+    const { at } = this;
+    if (!at || at.by === by) return this.looked.get(by) ?? '';
+    const told = this.told.get(by) ?? new Map<unknown, string>();
+    return (at.portfolio === SUM ? [...told.values()].toSorted()[0] : told.get(at.portfolio)) ?? '';
+  }
+
+  /** What one device heard is known to the others when it has shown the same portfolio on a later day. */
   private isTold(day: string): boolean {
-    const told = ({ by }: { by: Looker }): boolean => day === dayOf(this.now()) || (this.looked.get(by) ?? '') > day;
-    return this.heard.get(day)?.some(told) ?? false;
+    return this.heard.get(day)?.some(({ by }) => day === dayOf(this.now()) || this.lastOf(by) > day) ?? false;
   }
 
   private reckon(day: string, known: readonly string[]): number[] {
-    if (known.length === 0) return [roublesAt(this.now())];
+    if (known.length === 0) return [atBank(day)];
     return roublesOn(day, new Map(known.map((other) => [other, this.heard.get(other)?.map(({ rate }) => rate) ?? []])));
   }
 

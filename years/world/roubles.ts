@@ -8,7 +8,7 @@ const DAY = 24 * HOUR;
 const bankDay = (moment: number): string => new Date(moment + 3 * HOUR).toISOString().slice(0, 10);
 
 /** At a weekend the bank still has Friday's. */
-const atBank = (day: string): number => officialRate('RUB', day).units;
+export const atBank = (day: string): number => officialRate('RUB', day).units;
 
 /** What exchangers add to the bank's rate: between 1 and 4 %, and another share every day. */
 function distance(day: string): number {
