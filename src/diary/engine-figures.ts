@@ -124,8 +124,8 @@ const days = {
   mk,
   ...withSubject(openBook, {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
-    /** Answers whether past days count anew: something that they hold has got its first price. */
     keepOffers: (book: Book) => keepOffers(book, dayNow()),
+    /** Answers whether past days count anew: something that they hold has got its first price. */
     trackLive(book: Book, live: LiveView, prices: PriceTable): boolean {
       const isNew = getsFirstPrice(book, prices);
       trackLive(book, live, prices, Date.now());

@@ -2,9 +2,10 @@
 import { remove, saveRule } from '../../src/alerts/edits/edits';
 import { log } from '../../src/alerts/firing/history';
 import { list } from '../../src/alerts/rules/list';
+import { isTradable } from '../../src/charts/widgets/asset/running-candle';
 import { demo } from '../../src/trading/demo/accounts';
 import { Desk } from '../../src/trading/demo/desk';
-import { livePrice } from '../../src/trading/demo/prices';
+import { quoteOf } from '../../src/trading/demo/prices';
 import type { Fill, Order, Side } from '../../src/trading/account/types';
 
 const keyOf = (coin: string): string => `aggregate:${coin}USDT`;
@@ -29,7 +30,13 @@ export function told(): { alert: string | null; t: number }[] {
 export function placeOrder(coin: string, side: Side, qty: number, price: number): string {
   const key = keyOf(coin);
   if (!demo().funded()) demo().fund(100_000);
-  const desk = new Desk({ account: demo, key: () => key, title: () => coin, price: () => livePrice(key) });
+  const desk = new Desk({
+    account: demo,
+    key: () => key,
+    title: () => coin,
+    price: () => quoteOf(key)?.p ?? null,
+    current: () => isTradable(quoteOf(key)?.ts),
+  });
   const { order, error } = desk.send({ side, type: 'limit', qty, price });
   return order?.id ?? `refused: ${error}`;
 }

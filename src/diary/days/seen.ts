@@ -3,6 +3,7 @@
  * another device has closed, which may have been asleep that day.
  */
 import { amounts, type Book } from '../document/book';
+import { nothingSeen } from '../document/nothing-seen';
 import { qtyForDay } from '../ledger/ledger';
 import { isSum } from '../registry/filed-sum';
 import { quotedIn } from './quote-money';
@@ -40,8 +41,6 @@ function forget(live: LiveRecord, key: 'ended' | 'offered', gone: readonly Day[]
   if (left) live[key] = left;
   else delete live[key];
 }
-
-const nothingSeen = (d: Day): LiveRecord => ({ d, prices: {}, ts: 0, fx: null, btcPx: null, fxs: null });
 
 /** What a diary has heard of the exchangers: another one that takes its place can't hear it any more. */
 export function handOnRates({ days, live }: Diary, to: Diary): void {

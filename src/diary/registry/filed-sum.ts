@@ -1,3 +1,4 @@
+import { nothingSeen } from '../document/nothing-seen';
 import type { Diary, LiveRecord } from '../types';
 
 /** Whether a diary adds other portfolios up. */
@@ -7,7 +8,7 @@ export function isSum(doc: Diary | null): boolean {
 
 /** No member knows what the exchangers said while the sum was open. */
 const heardOnly = (live: LiveRecord | null): LiveRecord | null =>
-  live?.offered ? { d: live.d, prices: {}, offered: live.offered, ts: 0, fx: null, btcPx: null, fxs: null } : null;
+  live?.offered ? { ...nothingSeen(live.d), offered: live.offered } : null;
 
 /** In place of what is made from the members whenever the sum opens. */
 export function underived({

@@ -10,7 +10,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
-import { runningPrice } from '../../market/ticks/running-price';
+import { changeAt, runningPrice } from '../../market/ticks/running-price';
 import type { Instrument } from '../../market/types';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, priceText, unitsText, worthText } from '../removal/held-list';
@@ -65,7 +65,7 @@ export function priceBlock(asset: Asset, row: AssetRow | null): (price: number |
   // In dollars, as the price is: so it agrees with what stands over the coin's chart.
   const { p = 0, pricePct = null } = (row && positionOf(asset, null)) ?? {};
   return (price) => {
-    const change = pricePct !== null && price && p ? ((1 + pricePct) * price) / p - 1 : pricePct;
+    const change = pricePct !== null && price && p ? changeAt(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
     return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${unquoted}${from}</p></div>`;

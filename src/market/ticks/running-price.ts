@@ -143,6 +143,10 @@ export class RunningPrice {
   }
 }
 
+/** What a change that was told with one price has become at another. */
+export const changeAt = (price: number, change: number, toldWith: number): number =>
+  ((1 + change) * price) / toldWith - 1;
+
 export function runningPrice(inst: Instrument): RunningPrice {
   const price = prices.get(inst.key) ?? new RunningPrice(inst);
   prices.set(inst.key, price);

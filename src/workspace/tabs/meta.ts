@@ -16,7 +16,7 @@ import { ex } from '../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { marketQuote } from '../../market/archive/price-changes';
 import { tv } from '../../market/shares/tv';
-import { runningPrice } from '../../market/ticks/running-price';
+import { changeAt, runningPrice } from '../../market/ticks/running-price';
 import type { Instrument, QuoteItem } from '../../market/types';
 import { keyOf } from './layouts';
 import type { OpenRequest } from './types';
@@ -114,7 +114,7 @@ export function runningPriceOf(meta: Meta): ReturnType<typeof priceOf> {
   const now = runningPrice(meta.inst).current;
   const last = marketQuote(meta.inst)?.p;
   if (meta.market.src === 'tv' || !now || !last) return shown;
-  return { text: meta.fmt(now), ch: shown.ch === null ? null : ((1 + shown.ch) * now) / last - 1 };
+  return { text: meta.fmt(now), ch: shown.ch === null ? null : changeAt(now, shown.ch, last) };
 }
 
 /** The price as it is shown, and the change of the day as a fraction. */

@@ -26,7 +26,6 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
   found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1e-6);
 }
 
-/** In dollars and in roubles. */
 export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const shown = app.chart(cur);
   if (!shown) return;

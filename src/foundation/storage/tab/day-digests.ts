@@ -44,7 +44,8 @@ export function digest(value: unknown, seed = 1): number {
   if (Array.isArray(value)) return value.reduce<number>((list, one) => digest(one, mixed(list, 3)), seed);
   if (typeof value !== 'object' || value === null) return mixed(seed, value === true ? 5 : value === false ? 7 : 11);
   let sum = 13;
-  for (const key in value) {
+  // "for in" gets several times as slow for every record once it has met one without a prototype, as rates are.
+  for (const key of Object.keys(value)) {
     const entry = (value as Record<string, unknown>)[key];
     if (entry !== undefined) sum = (sum + digest(entry, ofName(key))) | 0;
   }

@@ -40,7 +40,9 @@ export class TradeWindow {
   /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
   private readonly resizes = new ResizeObserver(() => this.resized());
   private size = { w: 0, h: 0 };
-  private seated = '';
+  /** Over which chart it was put in its place, and whether there were candles to keep clear of. */
+  private seatedOver = '';
+  private sawCandles: boolean | null = null;
   private readonly chartResizes = new ResizeObserver(() => this.seat());
 
   constructor(
@@ -102,15 +104,16 @@ export class TradeWindow {
     this.fold();
     const { clientWidth, clientHeight } = this.trader.widget.chart.el;
     const sight = this.sight();
-    const seated = `${taken} ${clientWidth} ${clientHeight} ${sight !== null}`;
+    const over = [taken, clientWidth, clientHeight].join();
+    const seesCandles = sight !== null;
     // Once it stands, it doesn't run from the candles.
-    if (seated !== this.seated) seat(this.el, taken, sight);
-    this.seated = seated;
+    if (over !== this.seatedOver || seesCandles !== this.sawCandles) seat(this.el, taken, sight);
+    [this.seatedOver, this.sawCandles] = [over, seesCandles];
   }
 
   /** The first candles have come. */
   settle(): void {
-    if (this.seated.endsWith('false')) this.seat();
+    if (this.sawCandles === false) this.seat();
   }
 
   private sight(): Sight | null {
