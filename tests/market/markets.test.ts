@@ -63,6 +63,9 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
   }
   await page.click('[data-mkbell]');
   await page.selectOption('[data-f="dir"]', 'out');
+  await page.fill('[data-f="min"]', '150 млн');
+  await press(page, 'Включить');
+  await said(page, 'Укажите сумму числом');
   await page.fill('[data-f="min"]', '150,5');
   await press(page, 'Включить');
   await said(page, 'Оповещение сохранено');

@@ -6,6 +6,7 @@ import { liq } from '../../market/liq';
 import { changeFilter, filt, resetFilter } from '../../market/liquidations/filter';
 import { keptCoins } from '../../market/liquidations/requests';
 import type { Summary } from '../../market/liquidations/types';
+import { toast } from '../../foundation/ui/toasts';
 import { formSheet, listOf, sides, typed, typedSize } from '../markets/kit/form';
 
 function coinList(chosen: string, sum: Summary | null): Markup {
@@ -24,28 +25,44 @@ function content(fields: Fields, sum: Summary | null): Markup {
     <div class="two">${fields.day('from', T('Дата ликвидации'), from, T('с'))}${fields.day('to', T('по'), to)}</div>`;
 }
 
-function take(sheet: Sheet): void {
+/** Whether it could be read. */
+function take(sheet: Sheet): boolean {
+  const min = typedSize(sheet, 'min');
+  if (Number.isNaN(min)) {
+    toast(T('Укажите сумму числом'), 'err');
+    return false;
+  }
   const days = [typed(sheet, 'from'), typed(sheet, 'to')];
   const [from, to] = days.every(Boolean) ? days.toSorted() : days;
   changeFilter({
     sym: typed(sheet, 'sym'),
     ex: [typed(sheet, 'ex')],
     side: typed(sheet, 'side'),
-    min: typedSize(sheet, 'min'),
+    min,
     from,
     to,
   });
+  return true;
 }
 
 /** `apply` follows a change of the filter. */
 export function filterSheet(sum: Summary | null, apply: () => void): void {
-  const closing = (change: (sheet: Sheet) => void) => (sheet: Sheet) => {
-    change(sheet);
+  function finish(sheet: Sheet): void {
     sheet.close();
     apply();
-  };
+  }
+
+  function reset(sheet: Sheet): void {
+    resetFilter();
+    finish(sheet);
+  }
+
+  function save(sheet: Sheet): void {
+    if (take(sheet)) finish(sheet);
+  }
+
   formSheet(T('Фильтры ликвидаций'), (fields) => content(fields, sum), [
-    { text: T('Сбросить'), onClick: closing(resetFilter) },
-    { text: T('Применить'), cls: 'primary', onClick: closing(take) },
+    { text: T('Сбросить'), onClick: reset },
+    { text: T('Применить'), cls: 'primary', onClick: save },
   ]);
 }

@@ -7,6 +7,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { formSheet, listOf, typed, typedSize } from './kit/form';
 import { toolButton } from './kit/pieces';
+import { toast } from '../../foundation/ui/toasts';
 
 type MarketRule = 'mkDiff' | 'mkEtf';
 
@@ -45,10 +46,12 @@ function form(type: MarketRule, done?: () => void): Sheet {
   const [title, lead] = TEXTS[type];
 
   function save(sheet: Sheet): void {
+    const min = typedSize(sheet, 'min');
+    if (Number.isNaN(min)) return void toast(T('Укажите сумму числом'), 'err');
     const dir = (['in', 'out'] as const).find((way) => way === typed(sheet, 'dir')) ?? 'any';
     // What was published while nobody watched is no news.
     if (!ruleOf('mkDiff') && !ruleOf('mkEtf')) QZ.alerts?.mkForget();
-    QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir, min: typedSize(sheet, 'min') });
+    QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir, min });
     sheet.close();
     void QZ.alerts?.mkTick();
     done?.();

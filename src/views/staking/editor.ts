@@ -61,7 +61,9 @@ export class StakeEditor {
   constructor(stake: Stake | null, preset: StakePreset, numbers: NumberFields) {
     const draft = stake ? deepCopy(stake) : fresh(preset);
     if (!engine.asset(draft.asset)) draft.asset = richest();
-    draft.ex ??= draft.src ? 'mexc' : engine.primaryEx(draft.asset);
+    // What was saved without an exchange has none until somebody chooses one.
+    if (draft.src) draft.ex ??= 'mexc';
+    else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
     this.draft = draft;
     this.edit = stake && editOf(deepCopy(stake), dayNow());
     this.qty = numbers.add(draft.qty || null);

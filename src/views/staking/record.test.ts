@@ -1,7 +1,10 @@
 import { assert, boolean, constantFrom, integer, property, record } from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
 import { stakePlan } from '../../diary/staking/plan';
-import type { Stake } from '../../diary/types';
+import type { Asset, Stake } from '../../diary/types';
+import { NumberFields } from '../../forms/fields/number-field';
+import { StakeEditor } from './editor';
 import { build, editOf, largestDeposit, withLog } from './record';
 import { addDays } from '../../foundation/time/days';
 
@@ -80,4 +83,12 @@ test('all that is free does not count the rewards twice', () => {
   expect(largestDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
   expect(largestDeposit(1020.1, false, edit)).toBe(1020.1);
   expect(largestDeposit(1020, true, editOf({ ...OLD, compound: false }, TODAY))).toBe(1020);
+});
+
+test('a stake that was saved without an exchange has none until somebody chooses one, and a new one is offered its own', () => {
+  vi.spyOn(engine, 'asset').mockReturnValue({ id: 'BTC', ticker: 'BTC', kind: 'market' } as Asset);
+  vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
+  const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});
+  expect(withLog(new StakeEditor(OLD, {}, numbers).record, editOf(OLD, TODAY), 7)).not.toHaveProperty('log');
+  expect(new StakeEditor(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
 });

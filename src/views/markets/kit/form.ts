@@ -32,8 +32,8 @@ export function typed({ body }: Sheet, key: string): string {
   return $<HTMLInputElement>(`[data-f="${key}"]`, body)?.value ?? '';
 }
 
-/** 0 for anything but a number above it. */
+/** 0 for an empty field and for anything below it; NaN for a text that is no number. */
 export function typedSize(sheet: Sheet, key: string): number {
-  const size = parseNum(typed(sheet, key));
-  return size > 0 && Number.isFinite(size) ? size : 0;
+  const text = typed(sheet, key).trim();
+  return text ? Math.max(0, parseNum(text)) : 0;
 }
