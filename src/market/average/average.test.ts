@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { meanCandles, meanQuotes } from './average';
+import { Strays } from './strays';
 import type { Candle } from '../types';
 
 const quotes = (...prices: unknown[]) => prices.map((p, i) => ({ ex: `venue${i}`, p: p as number }));
@@ -38,6 +39,14 @@ describe('meanQuotes', () => {
     expect(meanQuotes([a, { ...b, open: 110 }])).toMatchObject({ open: 100, ch24: 0 });
     expect(meanQuotes([b])).toMatchObject({ open: null, ch24: null });
   });
+});
+
+it('neither of two exchanges that disagree speaks alone until they agree again', () => {
+  const strays = new Strays();
+  const told = [[100, 160], [100], [null, 160], [100, 101], [100]].map((prices) => {
+    return strays.mean('TWOUSDT', quotes(...prices)).p;
+  });
+  expect(told).toEqual([null, null, null, 100.5, 100]);
 });
 
 describe('meanCandles', () => {
