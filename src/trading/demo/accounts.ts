@@ -1,5 +1,5 @@
 /** Whose the accounts are: the demo account is the diary's, a session's is its replay's. */
-import { save } from '../../app/save';
+import { saveChange } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
 import { recordOr } from '../../foundation/untrusted';
@@ -15,13 +15,16 @@ const LAST_SESSION = 'qz-sim';
 let standIn: Account | null = null;
 let ofDiary: Account | null = null;
 
+/** Another tab that trades meanwhile knows of this change, or else its whole account would take the place of this one. */
+const writeAtOnce = (): void => void saveChange();
+
 /** Ask at every use: a restored or a merged diary brings another record. */
 export function demo(): Account {
   const settings = engine.get()?.settings;
   if (!settings) return (standIn ??= new Account(blank(START), undefined, 'demo', livePrice));
   standIn = null;
   if (!ofDiary || ofDiary.d !== settings.paper) {
-    ofDiary = new Account(repaired(settings.paper), save, 'demo', livePrice);
+    ofDiary = new Account(repaired(settings.paper), writeAtOnce, 'demo', livePrice);
     settings.paper = ofDiary.d;
   }
   return ofDiary;

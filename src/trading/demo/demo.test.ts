@@ -69,6 +69,15 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
   expect(toast).toHaveBeenCalledTimes(written ? 1 : 0);
 });
 
+test('a cancelled order is written before another tab can trade upon it', async () => {
+  const { paper } = await opened();
+  const { store } = await import('../../foundation/store');
+  const { order } = trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
+  const written = vi.spyOn(store, 'written').mockResolvedValue(true);
+  paper.demo().cancel(order?.id ?? '');
+  expect([paper.demo().openOrders(), written.mock.calls]).toEqual([[], [[]]]);
+});
+
 test('a waiting order that can no longer be paid for says so when it goes', async () => {
   const { paper, quote } = await opened();
   vi.mocked(toast).mockClear();
