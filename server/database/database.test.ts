@@ -1,7 +1,8 @@
 import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import Sqlite from 'better-sqlite3';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { type Database, openBeside, openDatabase, PATIENCE_MS } from './index';
 import { leaveNoTrace, leaveTracesNoLonger } from './prepared';
 
@@ -56,7 +57,7 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
   db.close();
 });
 
-test('an update that writes everything anew gives the room back, and the admin’s command makes none', () => {
+test('an update that writes everything anew gives the room back, at the next start if need be, and the admin’s command makes none', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');
@@ -66,6 +67,18 @@ test('an update that writes everything anew gives the room back, and the admin�
   const { size } = statSync(file);
   expect(() => openBeside(file, [first, second])).toThrow(/start the new server first/);
   openBeside(file, [first]).close();
+
+  const { exec } = Sqlite.prototype;
+  const stopped = vi.spyOn(Sqlite.prototype, 'exec').mockImplementation(function (this: Database, text: string) {
+    if (text === 'VACUUM') throw new Error('The disk is full');
+    return exec.call(this, text);
+  });
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  openDatabase(file, [first, second]).close();
+  expect(told).toHaveBeenCalledTimes(1);
+  expect(statSync(file).size / size).toBeGreaterThan(1.9);
+  stopped.mockRestore();
+  told.mockRestore();
   openDatabase(file, [first, second]).close();
   expect(statSync(file).size / size).toBeCloseTo(1, 1);
 });

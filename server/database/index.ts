@@ -28,15 +28,18 @@ function tellOfUpdate(db: Database): void {
   );
 }
 
-/** What was written anew leaves the file at twice its size. */
+/** A number that SQLite keeps for whoever writes the file. Here, 1 says that an update's room is still to be given back. */
+const OWES_ROOM = 'application_id';
+
+/** What was written anew leaves the file at twice its size. A server that is stopped meanwhile does it at its next start. */
 function giveRoomBack(db: Database): void {
   const pages = (name: string) => Number(db.pragma(name, { simple: true }));
-  if (4 * pages('freelist_count') < pages('page_count')) return;
   try {
-    db.exec('VACUUM');
+    if (4 * pages('freelist_count') >= pages('page_count')) db.exec('VACUUM');
+    db.pragma(`${OWES_ROOM} = 0`);
     db.pragma('wal_checkpoint(TRUNCATE)');
   } catch (error) {
-    console.error(`The database keeps its free room for what comes: ${(error as Error).message}`);
+    console.error(`The database keeps its free room until the next start: ${(error as Error).message}`);
   }
 }
 
@@ -48,16 +51,18 @@ function versionOf(db: Database, migrations: readonly string[]): number {
 
 function migrate(db: Database, migrations: readonly string[]): void {
   const done = versionOf(db, migrations);
-  if (done === migrations.length) return;
+  const owesRoom = () => Boolean(db.pragma(OWES_ROOM, { simple: true }));
+  if (done === migrations.length && !owesRoom()) return;
   if (done > 0) tellOfUpdate(db);
   for (const [place, steps] of migrations.entries()) {
     if (place < done) continue;
     db.transaction(() => {
       db.exec(steps);
       db.pragma(`user_version = ${place + 1}`);
+      if (done > 0) db.pragma(`${OWES_ROOM} = 1`);
     })();
   }
-  if (done > 0) giveRoomBack(db);
+  if (owesRoom()) giveRoomBack(db);
 }
 
 /** SQLite gives its journals the same rights. An owner who has let a group in may leave it so. */
