@@ -24,12 +24,16 @@ export class Market {
   private at: { by: Looker; portfolio: unknown } | null = null;
   /** Of each day, every rate that could be reckoned so far: once told, it stays. */
   private readonly reckoned = new Map<string, Set<number>>();
+  /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
+  private readonly known = new Map<string, number[]>();
+  private today = '';
 
   constructor(private readonly now: () => number) {}
 
   /** The person looks into the app. */
   look<By extends Looker>(devices: readonly By[], exchangersAnswer: boolean, openOn: (device: By) => unknown): void {
     const [today, rate] = [dayOf(this.now()), roublesAt(this.now())];
+    this.known.clear();
     for (const by of devices) {
       this.zones.add(by.zone);
       if (!by.online) continue;
@@ -42,6 +46,7 @@ export class Market {
 
   /** A device shows one of its portfolios. */
   show(by: Looker, portfolio: unknown): void {
+    this.known.clear();
     this.at = { by, portfolio };
     if (portfolio !== SUM) this.shown.set(by, new Map(this.shown.get(by)).set(portfolio, dayOf(this.now())));
   }
@@ -66,6 +71,15 @@ export class Market {
 
   /** For a dollar. */
   roubles(day: string): number[] {
+    const today = dayOf(this.now());
+    if (today !== this.today) this.known.clear();
+    this.today = today;
+    const rates = this.known.get(day) ?? this.ratesOf(day);
+    this.known.set(day, rates);
+    return rates;
+  }
+
+  private ratesOf(day: string): number[] {
     const own = (this.heard.get(day) ?? []).map(({ rate }) => rate);
     if (this.isTold(day)) return own;
     const rates = this.reckoned.get(day) ?? new Set();

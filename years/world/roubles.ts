@@ -7,8 +7,15 @@ const DAY = 24 * HOUR;
 /** The bank's day begins at midnight in Moscow. */
 const bankDay = (moment: number): string => new Date(moment + 3 * HOUR).toISOString().slice(0, 10);
 
+/** Every day's is asked for after each visit. */
+const rates = new Map<string, number>();
+
 /** At a weekend the bank still has Friday's. */
-export const atBank = (day: string): number => officialRate('RUB', day).units;
+export function atBank(day: string): number {
+  const rate = rates.get(day) ?? officialRate('RUB', day).units;
+  rates.set(day, rate);
+  return rate;
+}
 
 /** What exchangers add to the bank's rate: between 1 and 4 %, and another share every day. */
 function distance(day: string): number {
@@ -26,8 +33,14 @@ export function roublesAt(moment: number): number {
  * the nearest of them. Two may be as near.
  */
 export function roublesOn(day: string, heard: ReadonlyMap<string, readonly number[]>): number[] {
-  const away = (other: string): number => Math.abs(Date.parse(other) - Date.parse(day));
-  const least = Math.min(...[...heard.keys()].map(away));
-  const nearest = [...heard].filter(([other]) => away(other) === least);
-  return nearest.flatMap(([other, rates]) => rates.map((rate) => (atBank(day) * rate) / atBank(other)));
+  const date = Date.parse(day);
+  let least = Infinity;
+  let nearest: [string, readonly number[]][] = [];
+  for (const one of heard) {
+    const away = Math.abs(Date.parse(one[0]) - date);
+    if (away < least) nearest = [];
+    if (away <= least) nearest.push(one);
+    least = Math.min(least, away);
+  }
+  return nearest.flatMap(([other, known]) => known.map((rate) => (atBank(day) * rate) / atBank(other)));
 }
