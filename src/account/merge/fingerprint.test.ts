@@ -1,5 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { DAY, MINUTE } from '../../foundation/time/durations';
 import { digest, same } from './canonical';
 import { counts, isEmpty } from './copy';
 import { fingerprint } from './fingerprint';
@@ -42,6 +43,14 @@ test('the walk hashes exactly the canonical text, and sameness is its equality',
 
 const main = (more = {}) => doc('main', { ops: [op('a')], ...more });
 const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { members: ['main'], created: 1, ...more } });
+/** Of a portfolio that an exchange fills, after a reading. */
+function afterReading(last: number, more = {}): string {
+  const api = { ex: 'okx', last, lastOk: last, n: last, marks: [[last, { BTC: 1 }]], bal: { BTC: 1 + last / 1e15 } };
+  return fingerprint(
+    copyOf(main(), doc('p1', { api, assets: [{ id: 'BTC', apiPx: { p: last, ts: last } }], ...more })),
+  );
+}
+
 const usual = fingerprint(copyOf(main(), doc('p1'), sum()));
 
 test.each([
@@ -61,6 +70,12 @@ test.each([
   ['a closed portfolio’s operation', copyOf(main(), doc('p1', { ops: [op('b')] }), sum()), false],
 ])('the fingerprint after: %s', (_, copy, stays) => {
   expect(fingerprint(copy) === usual).toBe(stays);
+});
+
+test('an account that is read every few minutes changes the copy once a day, or when something has happened there', () => {
+  expect(afterReading(9 * DAY + 5 * MINUTE)).toBe(afterReading(9 * DAY));
+  expect(afterReading(10 * DAY)).not.toBe(afterReading(9 * DAY));
+  expect(afterReading(9 * DAY, { ops: [op('b')] })).not.toBe(afterReading(9 * DAY));
 });
 
 test('notes are no history, and an entry may be a bare document', () => {

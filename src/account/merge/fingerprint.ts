@@ -1,7 +1,9 @@
 /** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
 import { ofApp, ofPortfolio, RATES_OF_NOW } from '../../diary/registry/shared-settings';
 import type { Settings } from '../../diary/settings';
-import { recordOr } from '../../foundation/untrusted';
+import type { ApiLink } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { listOr, recordOr } from '../../foundation/untrusted';
 import { digest } from './canonical';
 import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 
@@ -10,12 +12,22 @@ const VOLATILE: readonly (keyof Settings)[] = ['server', ...RATES_OF_NOW];
 /** They change with every tick or save. */
 export const STAMPS = ['live', 'updatedAt', 'lastBackup'];
 
+/** What each reading of an account notes anew, though nothing has happened there. It goes up with the next change. */
+const OF_READING: readonly (keyof ApiLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
+
+/** The others hear once a day that it's still being read. */
+function withoutReading(link: unknown): Loose {
+  return { ...without(link, OF_READING), read: Math.floor(Number(recordOr(link)['last']) / DAY) };
+}
+
 /** What belongs to this portfolio alone. Of a sum, how its last adding-up went is each device's own. */
 export function stripped({ id, db }: Entry): Loose {
   const { members, created } = recordOr(db['sum']);
   return {
     ...without(db, [...STAMPS, 'alerts', 'alertLog']),
     settings: ofPortfolio(recordOr(db['settings'])),
+    assets: listOr(db['assets']).map((asset) => without(asset, ['apiPx'])),
+    api: db['api'] ? withoutReading(db['api']) : undefined,
     sum: db['sum'] ? { members, created } : undefined,
     pfId: id,
   };
