@@ -81,6 +81,7 @@ test('an article that the server no longer has counts as deleted; one that it re
 const article = (id: string) => ({ id, status: 'published', at: `2026-12-0${id[0]}T00:00:00.000Z` });
 
 // Articles 1 to 6 were read, one a day. Then the list is read so far; "2!" is pinned. The server still has some of them.
+// Of a further page only the last case has one: its cursor names what stands there.
 test.each<[string, string, string | null, string, string]>([
   ['goes once the list has passed its place', '6 5 3', 'more', '2356', '12356'],
   ['goes with the whole list', '6 5 3', null, '356', '356'],
@@ -88,12 +89,15 @@ test.each<[string, string, string | null, string, string]>([
   ['may have been pinned meanwhile', '6 5 3', 'more', '123456', '123456'],
   ['isn’t told from others while only pinned ones are named', '2! 1!', 'more', '12', '123456'],
   ['stays where the server doesn’t say so', '6 5', null, 'down', '123456'],
+  ['goes from a page that nobody has scrolled to', '6 5', '431', '13456', '13456'],
 ])('an article that was taken back %s', async (_, named, next, there, left) => {
   for (const id of '123456') {
     ask.mockResolvedValueOnce(article(id));
     await get(id);
   }
   ask.mockImplementation(async (_method, path) => {
+    const further = /cursor=(\d+)/.exec(path)?.[1];
+    if (further) return { items: [...further].map(article) };
     const id = path.at(-1) ?? '';
     if (there.includes(id)) return article(id);
     throw there === 'down' ? DOWN : refusal({ code: 'not_found' });
