@@ -1,5 +1,6 @@
 /** What a person does in the app, by the same functions that its forms call. */
 import { cloud } from '../../src/account/cloud';
+import { entriesOf } from '../../src/account/merge/copy';
 import { install } from '../../src/account/session/install';
 import { app } from '../../src/app/app';
 import { pf } from '../../src/app/pf';
@@ -112,9 +113,19 @@ Object.assign((QZ.forms ??= {}), { cloudChoice: () => void asked.push('Which dat
 /** With the session that the server has opened; answers what became of the diary. */
 export async function signIn(answer: object, key: string): Promise<string> {
   const { backup } = install(answer, key);
-  const outcome = await cloud.afterSignIn(backup ?? null);
-  if (outcome === 'ask') asked.push('Which data shall stay, of this device or of the account?');
-  return outcome;
+  return cloud.afterSignIn(backup ?? null);
+}
+
+/** What the sheet does that asks which data shall stay. */
+export async function keep(side: 'account' | 'device'): Promise<void> {
+  const rev = cloud.status().conflict?.rev;
+  await (side === 'account' ? cloud.restore(undefined, rev) : cloud.keepLocal(rev));
+}
+
+/** Of every entry in the copies that were put aside before something was replaced. */
+export async function idsAside(): Promise<string[]> {
+  const copies = await Promise.all((await cloud.recoveryList()).map(({ id }) => cloud.recoveryObject(id)));
+  return copies.flatMap((copy) => entriesOf(copy)).flatMap(({ db }) => (db['ops'] as Op[]).map(({ id }) => id));
 }
 
 /** The short list of instruments beside the portfolio: without the default ones a life is several times as quick. */

@@ -21,11 +21,14 @@ export class Household {
   /** Those that it refused since they were taken up: they rest from it for a while. */
   private readonly refused = new Set<Device>();
 
+  private readonly meet: Life['meet'];
+
   constructor(
     private readonly clock: Clock,
-    { devices, seed }: Pick<Life, 'devices' | 'seed'>,
+    { devices, meet, seed }: Pick<Life, 'devices' | 'meet' | 'seed'>,
     owned: Omit<Owned, 'clock' | 'chance'>,
   ) {
+    this.meet = meet;
     this.devices = Array.from({ length: devices }, (_, i) => {
       const network: Network = async (asked) => {
         if (!ACCOUNT.test(asked.url)) return owned.network(asked);
@@ -39,18 +42,62 @@ export class Household {
     });
   }
 
+  /** Answers the devices that there are before the first visit. */
+  async begin(accounts: Accounts | null): Promise<readonly Device[]> {
+    const begun = this.meet === 'bare' ? this.devices : this.devices.slice(0, 1);
+    for (const device of begun) await this.start(device, this.meet === 'strangers' ? null : accounts);
+    return begun;
+  }
+
+  /** Where there is one account, the first visits may be those to one device alone. */
+  early(visit: Visit, place: number): Visit {
+    const alone = { later: 1, bare: 0, strangers: 2 }[this.meet] > place;
+    return alone ? { ...visit, device: place ? 1 : 0, both: false, offline: false, alone: false } : visit;
+  }
+
+  private isStranger(place: number): boolean {
+    return this.meet === 'strangers' && place === 1 && this.devices.length > 1;
+  }
+
+  /** Answers whether the visit is to a new device that knows nothing of what was before. */
+  async beginStranger(place: number): Promise<boolean> {
+    const isStranger = this.isStranger(place);
+    if (isStranger && this.devices[1]) await this.start(this.devices[1], null);
+    return isStranger;
+  }
+
+  /** After a visit the devices may come together. Where both had entries, it answers whose are left, and which were put aside. */
+  async meetAfter(place: number, accounts: Accounts | null): Promise<{ left: 0 | 1; aside: string[] } | null> {
+    const [one, other] = this.devices;
+    if (!accounts || !one || !other) return null;
+    if (this.meet === 'later' && place === 0) await this.start(other, accounts);
+    if (!this.isStranger(place)) return null;
+    await one.look();
+    await this.signIn(one, accounts);
+    await other.look();
+    // Whether both tell of the same money only the person knows.
+    const isAsked = (await this.signIn(other, accounts)) === 'ask';
+    const left = isAsked && new Chance(this.clock.now).is(0.5) ? 1 : 0;
+    if (isAsked) await this.clock.during(other.app.keep(left ? 'device' : 'account'));
+    await this.clock.pass(SYNCED_MS);
+    const aside = await this.clock.during(other.app.idsAside());
+    await this.leave(this.devices, false);
+    return { left, aside };
+  }
+
+  private async signIn(device: Device, accounts: Accounts): Promise<string> {
+    const { answer, key } = await accounts.signIn();
+    const outcome = await this.clock.during(device.app.signIn(answer, key));
+    await this.clock.pass(SYNCED_MS);
+    return outcome;
+  }
+
   /** A new device with the account, if there is one. */
-  async begin(which: number, accounts: Accounts | null): Promise<void> {
-    const device = this.devices[which];
-    if (!device) return;
+  private async start(device: Device, accounts: Accounts | null): Promise<void> {
     await device.look();
     device.app.watchNothing();
     await this.clock.pass(2000);
-    if (accounts) {
-      const { answer, key } = await accounts.signIn();
-      await this.clock.during(device.app.signIn(answer, key));
-      await this.clock.pass(SYNCED_MS);
-    }
+    if (accounts) await this.signIn(device, accounts);
     device.close();
   }
 

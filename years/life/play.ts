@@ -62,15 +62,19 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const household = new Household(clock, life, owned);
   const market = new Market(now);
-  const person = new Person(life, market, now, exchange);
-  const { portfolios } = person;
-  const waits = new Waits(life, now);
+  const begun = () => {
+    const person = new Person(life, market, now, exchange);
+    return { person, portfolios: person.portfolios, waits: new Waits(life, now) };
+  };
+  const first = begun();
+  let diary = first;
   const unknown = new Unknown();
   const comparer = new Comparer(unknown);
   const story: string[] = [];
   const chance = new Chance(life.seed + 0.7).next;
   const money = new Chance(life.seed + 0.9).of(MONEYS);
   const compared = async (device: Device): Promise<Difference | null> => {
+    const { portfolios } = diary;
     for (const which of portfolios.all()) {
       const day = dayOf(clock.now);
       if (!(await portfolios.open(device, which)))
@@ -85,13 +89,14 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     return null;
   };
-  await household.begin(0, accounts);
+  market.look(await household.begin(accounts), tellsRates(life.troubles, clock.now), () => 0);
 
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
   for (const [place, planned] of visits.entries()) {
-    // The second device is signed in afterwards.
-    const visit: Visit = place === 0 ? { ...planned, device: 0, both: false, offline: false, alone: false } : planned;
+    const visit = household.early(planned, place);
     await clock.pass(Math.max(0, visit.at - clock.now));
+    if (await household.beginStranger(place)) diary = begun();
+    const { person, portfolios, waits } = diary;
     exchange?.live(life.assets);
     const taken = await household.take(visit);
     await clock.pass(10_000);
@@ -125,7 +130,17 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     const apart = alike(together);
     if (apart) return { difference: apart, visits: place + 1, story };
     await household.leave(taken, visit.sleeps);
-    if (place === 0) await household.begin(1, accounts);
+    const met = await household.meetAfter(place, accounts);
+    if (met) {
+      const [gone, left] = met.left ? [first, diary] : [diary, first];
+      const lost = gone.portfolios.own.flatMap(({ done }) => done).find(({ id }) => !met.aside.includes(id));
+      const figure = `the entry of ${lost?.typed.d ?? ''}`;
+      if (lost)
+        return { difference: { day: dayOf(now()), figure, app: 'lost', truth: 'put aside' }, visits: place + 1, story };
+      story.push(`  keeps what was on the ${met.left ? 'laptop' : 'phone'}`);
+      diary = left;
+      market.look(household.devices, tellsRates(life.troubles, clock.now), () => 0);
+    }
     await clock.pass(1000);
   }
   return { difference: null, visits: life.visits.length, story };

@@ -55,6 +55,11 @@ export interface Life {
   zone: string;
   /** With one account, where there are two. */
   devices: 1 | 2;
+  /**
+   * How they came to it: the second one after the first visit, both before there was anything, or each with entries of
+   * its own, made in a visit to each.
+   */
+  meet: 'later' | 'bare' | 'strangers';
   /** What this person trades. */
   assets: readonly string[];
   /** An exchange fills one of the portfolios. */
@@ -159,6 +164,7 @@ export function madeLife(seed: number, days: number): Life {
     seed,
     zone,
     devices,
+    meet: new Chance(seed + 0.61).of(['later', 'later', 'bare', 'bare', 'strangers'] as const),
     assets,
     linked,
     cats,
