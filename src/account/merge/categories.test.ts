@@ -98,6 +98,15 @@ test('a category that was renamed on both sides stays one, under this device’s
   expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
 });
 
+test('a renamed category keeps its plan and goes on paying where the other device has made one of its new name', () => {
+  const renamed = after([(diary) => renameCategory(diary, 'Fund', 'Z')]);
+  const made = after([makesZ, (diary) => diary.ops.push(deposit('c', 'Z', 5), deposit('d', 'Fund', 2))]);
+  for (const { db } of [merge(copyOf(base), renamed, made), merge(copyOf(base), made, renamed)]) {
+    expect(db.categories).toEqual([{ name: 'Z', fund: true }, { name: 'X' }, { name: 'Y' }]);
+    expect(units(db)).toEqual({ Z: 7, X: 10, Y: 30, all: 47 });
+  }
+});
+
 test.each(CATEGORY_FIELDS)('what another device entered by a former name in %s follows the new one', (field) => {
   const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
   for (const steps of [[enters], [makesZ, enters]]) {

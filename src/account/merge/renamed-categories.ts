@@ -55,9 +55,13 @@ export function underOneName(sides: Sides): Sides {
   ) as unknown as Diary[];
   for (const { from, to } of found) {
     const behind = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
-    // Another category has got that name meanwhile.
-    if (behind.some(({ doc }) => category(doc, to))) continue;
-    for (const { doc, name } of behind) rename(doc, name, to);
+    // Another category had that name before, or got it after this one was deleted.
+    if (behind.some(({ doc, name }) => category(doc, to) && (doc === docs[0] || !category(doc, name)))) continue;
+    for (const { doc, name } of behind) {
+      // One that was made there under the new name is this one from now on, which knows its plan and whether it pays.
+      doc.categories = doc.categories.filter((one) => one.name !== to);
+      rename(doc, name, to);
+    }
   }
   return docs as unknown as Sides;
 }

@@ -12,7 +12,7 @@ function copyAs({ fund: _, ...kept }: Category, name: string, fund: string): Cat
 }
 
 export function joinCategories(members: readonly Member[]): SumCategories {
-  const fund = members[0]?.doc.categories.find((one) => one.fund)?.name ?? FUND;
+  const fund = members[0] ? fundName(members[0].doc) : FUND;
   const nameIn = ({ doc }: Member): ((name: string) => string) => {
     const own = fundName(doc);
     return (name) => (name === own ? fund : name);

@@ -252,6 +252,13 @@ describe('a sum of portfolios', () => {
     expect(bookOf(sum, TODAY).walk.final.q).toMatchObject({ BTC: 2, USDT: -200, 'ETH-2': 1 });
   });
 
+  it('calls the category that pays as its first member does, also where none is marked as such', () => {
+    const paying = (name: string, fund?: true): Diary =>
+      diary({ assets: [coin('USDT', { kind: 'cash', cat: name })], categories: [{ name, plan: 0, color: '', fund }] });
+    const sum = sumOf([paying('Деньги'), paying('Валютный фонд', true)]);
+    expect(sum.categories.map(({ name, fund }) => [name, fund])).toEqual([['Деньги', true]]);
+  });
+
   it('adds up what is there: deleted members, itself and other sums are missing', () => {
     vi.spyOn(console, 'error').mockReturnValue();
     const member = diary({
