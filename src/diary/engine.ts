@@ -56,6 +56,7 @@ import {
   stakesStale,
   stateBefore,
   unitsMoved,
+  unitsSet,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import { changedSince, follow, get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
@@ -181,6 +182,7 @@ export const engine = {
     stateBefore,
     opEffects,
     unitsMoved,
+    unitsSet,
     intraday,
     firstAssetDay,
     firstOpDay,

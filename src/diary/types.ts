@@ -180,6 +180,8 @@ export interface Op {
   m180?: string;
   /** A correction: the difference is money brought in or taken out, else a result. */
   asFlow?: boolean;
+  /** A correction after a split: what each unit has become, in every category. `value` is only what that came to when it was made. */
+  times?: number;
   /** The stake that paid this reward. */
   stake?: string;
 }

@@ -8,7 +8,7 @@ export function putSplitRight(id: string): boolean {
   const asset = engine.asset(id);
   const missed = asset && missedSplit(asset);
   if (!missed) return false;
-  for (const op of splitCorrection(missed)) engine.addOp(op);
+  engine.addOp(splitCorrection(missed));
   void app.afterDataChange();
   return true;
 }

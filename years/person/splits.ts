@@ -11,16 +11,11 @@ export function putSplitsRight({ app, clock }: Device, { truth, cats }: Portfoli
   const missed: string[] = [];
   for (const { asset, at, ratio } of SPLITS.filter((split) => split.at < clock.now)) {
     const day = new Date(at).toISOString().slice(0, 10);
-    const held = [undefined, ...cats].flatMap((cat) => {
-      const units = truth.unitsOn(asset, dayAfter(day, -1), cat);
-      return units > 1e-6 ? [{ asset, cat, units: units * ratio }] : [];
-    });
-    const isRight = truth.entries.has(`split of ${asset}`);
-    if (held.length === 0 || !app.QZ.engine?.asset(asset)) continue;
-    if (app.putSplitRight(asset))
-      for (const [place, counted] of held.entries())
-        truth.entries.set(`split of ${asset}${place || ''}`, { day, at, moves: [], money: 0, counted });
-    else if (!isRight && clock.now > at + DAY) missed.push(asset);
+    const name = `split of ${asset}`;
+    const isHeld = [undefined, ...cats].some((cat) => truth.unitsOn(asset, dayAfter(day, -1), cat) > 1e-6);
+    if (!isHeld || !app.QZ.engine?.asset(asset)) continue;
+    if (app.putSplitRight(asset)) truth.entries.set(name, { day, at, moves: [], money: 0, split: { asset, ratio } });
+    else if (!truth.entries.has(name) && clock.now > at + DAY) missed.push(asset);
   }
   return missed;
 }

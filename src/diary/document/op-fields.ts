@@ -50,6 +50,7 @@ const NAMED = {
   source: null,
   m180: null,
   asFlow: null,
+  times: null,
   stake: null,
 } as const satisfies Record<keyof Op, Named | null>;
 

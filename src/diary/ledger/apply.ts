@@ -197,9 +197,17 @@ function loss(work: Work): number {
   return 0;
 }
 
+/** Whoever enters an older purchase later has more units that were split. */
+function split(work: Work, times: number): number {
+  const { asset, state } = work;
+  for (const cat of Object.keys(state.alloc)) work.exactly(cat, asset, work.holds(cat, asset) * (times - 1));
+  return 0;
+}
+
 function adjust(work: Work): number {
   const { op, asset, state } = work;
   if (!asset) return 0;
+  if (positive(op.times)) return split(work, positive(op.times));
   const held = op.cat ? work.holds(op.cat, asset) : (state.q[asset] ?? 0);
   const difference = number(op.value) - held;
   work.through(op.cat, difference);

@@ -340,6 +340,12 @@ export function unitsMoved(book: Book, { id, d, asset = '' }: Op): number {
   return entry ? unitChange(entry.moves, asset) : 0;
 }
 
+/** The units to which a correction sets its asset. */
+export function unitsSet(book: Book, op: Op): number | undefined {
+  const { times, value } = op;
+  return times && times !== 1 ? (unitsMoved(book, op) * times) / (times - 1) : value;
+}
+
 /** The day of the earliest operation, at most so many days ago. */
 export function firstOpDay({ doc }: Pick<Book, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;

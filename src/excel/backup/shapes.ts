@@ -71,7 +71,7 @@ const closedDay = record(
 const operation = record(
   { d: day, type: text },
   all(text, ['id time note ex cur stake', ...ASSET_FIELDS, ...CATEGORY_FIELDS].join(' ')),
-  all(amount, 'qty price cost fee fundPrice rub rubRate rubFee toQty value stablePrice'),
+  all(amount, 'qty price cost fee fundPrice rub rubRate rubFee toQty value times stablePrice'),
   all(amounts, [...PRICE_FIELDS, ...UNIT_FIELDS].join(' ')),
   { t: moment },
 );

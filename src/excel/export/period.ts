@@ -4,7 +4,7 @@ import { allViews, rangeViews } from '../../diary/days/periods';
 import type { Book } from '../../diary/document/book';
 import { catColor } from '../../diary/document/categories';
 import { allocation, type AllocationRow } from '../../diary/figures/structure';
-import { allocAt, unitsMoved } from '../../diary/ledger/ledger';
+import { allocAt, unitsMoved, unitsSet } from '../../diary/ledger/ledger';
 import type { Allocation, Asset, Day, DayView, LiveView, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
@@ -43,6 +43,7 @@ export function enteredIn(book: Book, from?: Day | null, to?: Day | null): Enter
   return {
     ops: doc.ops
       .filter(({ d }) => d >= (from || '') && d <= (to || '~'))
+      .map((op) => (op.times ? { ...op, value: unitsSet(book, op) } : op))
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
     asset: (id) => index.asset(id) ?? null,
     found: (op) => (op.type === 'adjust' ? unitsMoved(book, op) : null),

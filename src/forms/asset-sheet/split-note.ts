@@ -22,6 +22,6 @@ export async function putSplitIn(id: string): Promise<void> {
   const asset = engine.asset(id);
   const missed = asset && missedSplit(asset);
   if (!missed) return;
-  for (const op of splitCorrection(missed)) engine.addOp(op);
+  engine.addOp(splitCorrection(missed));
   await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
 }

@@ -325,6 +325,12 @@ describe('an edit', () => {
     expect(edit(stored, { qty: 8 })).toBe('short');
   });
 
+  it('a split goes on multiplying until somebody says a quantity of their own', () => {
+    const split = op('2026-03-05', 'adjust', { asset: 'ETH', value: 20, times: 10 });
+    expect(edit(split, { note: 'x' })).toMatchObject({ times: 10 });
+    expect(edit(split, { value: 21 })).not.toHaveProperty('times');
+  });
+
   it('takes the price of another coin that pays, or of another category', () => {
     const bought = op(TODAY, 'buy', {
       asset: 'BTC',

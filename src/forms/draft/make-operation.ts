@@ -29,6 +29,7 @@ const WRITTEN: ReadonlySet<string> = new Set([
   'fundPrice',
   'cur',
   'asFlow',
+  'times',
   'income',
   'stablePrice',
   'source',
@@ -92,7 +93,10 @@ function adjust(ground: Ground, draft: Draft): Keys {
   const { asset, value, cat, asFlow } = draft;
   const stored = ground.edited?.stored;
   const price = stored?.asset === asset ? stored?.price : null;
-  return { asset, value, cat, asFlow: asFlow || null, price: asFlow ? keptPrice(ground, { ...draft, price }) : price };
+  // Whoever says a quantity of their own has counted.
+  const times = stored?.asset === asset && ground.edited?.opened.value === value ? stored?.times : null;
+  const counted = { asset, value, times, cat, asFlow: asFlow || null };
+  return { ...counted, price: asFlow ? keptPrice(ground, { ...draft, price }) : price };
 }
 
 /** The prices of what a category held: those of the first saving as long as it is the same category. */

@@ -38,10 +38,17 @@ it('is put into the diary in every category, before what was bought since, and i
   const { engine, share, missedSplit, splitCorrection } = await start(ops, 1000);
   const missed = missedSplit(share);
   expect(missed).toMatchObject({ d: '2024-03-06', before: 5, after: 50 });
-  for (const one of missed ? splitCorrection(missed) : []) engine.addOp(one);
+  if (missed) engine.addOp(splitCorrection(missed));
   expect([engine.catQty('BTC', 'AAPL'), engine.catQty('ETH', 'AAPL'), engine.avgPrice('AAPL')]).toEqual([34, 20, 100]);
   expect(engine.views().map(({ pnl }) => pnl)).toEqual([0, 0, 0, 0, 0]);
   expect(missedSplit(share)).toBeNull();
+
+  // An older purchase that is entered only now was split, too.
+  engine.addOp(bought(1, 1000, 'USDT'));
+  expect([engine.catQty('BTC', 'AAPL'), engine.catQty('ETH', 'AAPL'), engine.catQty('USDT', 'AAPL')]).toEqual([
+    34, 20, 10,
+  ]);
+  expect([engine.avgPrice('AAPL'), ...engine.views().map(({ pnl }) => pnl)]).toEqual([100, 0, 0, 0, 0, 0]);
 });
 
 it.each([

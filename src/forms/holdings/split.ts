@@ -18,6 +18,8 @@ export interface MissedSplit {
   d: Day;
   before: number;
   after: number;
+  /** So many units has each become. */
+  ratio: number;
 }
 
 /** What a unit of the share was worth on a day, in today's units. */
@@ -65,18 +67,21 @@ export function missedSplit(asset: Asset): MissedSplit | null {
     const before = engine.qtyForDay(eve)?.[asset.id] ?? 0;
     const after = before * ratio;
     if (before > DUST && !isPutRight(asset, d, after - before) && countsOldUnits(asset, splits, eve))
-      return { asset, d, before, after };
+      return { asset, d, before, after, ratio };
   }
   return null;
 }
 
-/** The corrections of all categories that held the share when it was split, before anything else of that day. */
-export function splitCorrection({ asset, d, before, after }: MissedSplit): NewOp[] {
-  const t = dayStartMs(d);
-  const { alloc } = engine.stateBefore({ d, t });
-  return Object.entries(alloc).flatMap(([cat, { a }]): NewOp[] => {
-    const units = a[asset.id] ?? 0;
-    const value = (units * after) / before;
-    return units ? [{ type: 'adjust', d, t, time: '00:00', asset: asset.id, cat, value, note: T('Сплит акций') }] : [];
-  });
+/** Stands before anything else of that day. Two devices on which it's put in make the same one. */
+export function splitCorrection({ asset: { id: asset }, d, after, ratio }: MissedSplit): NewOp {
+  const when = { d, t: dayStartMs(d), time: '00:00' };
+  return {
+    id: `split-${asset}-${d}`,
+    type: 'adjust',
+    ...when,
+    asset,
+    value: after,
+    times: ratio,
+    note: T('Сплит акций'),
+  };
 }

@@ -22,6 +22,7 @@ function amountsOf(op: Op): Partial<Draft> {
   const amounts: Partial<Record<AmountKey, number>> = {};
   // Old reports wrote some of them as texts.
   for (const key of AMOUNTS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
+  if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;
   const units = fiatOf(op) && unitsOf({ ...op, ...amounts });
   // What the sum and the rate give stands there as made from them.

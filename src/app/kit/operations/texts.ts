@@ -142,7 +142,7 @@ const DETAILS: Record<OpType, (op: Op, view: DayView | null) => (string | false)
     T('Новая стоимость {v}', { v: money(value, view) }),
     income === true && T('разница — доход'),
   ],
-  adjust: (op) => [difference(op), T('Новое количество {q}', { q: units(op.value) })],
+  adjust: (op) => [difference(op), T('Новое количество {q}', { q: units(engine.unitsSet(op)) })],
   note: () => [],
 };
 
