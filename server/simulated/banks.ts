@@ -42,6 +42,7 @@ export const cbrMirror: Service = ({ path, now }) => {
   const day = archived?.replaceAll('/', '-') ?? newest(now);
   if (day > newest(now)) return undefined;
   const today = officialRate('RUB', day);
+  if (archived && today.date !== day) return undefined;
   const before = officialRate('RUB', iso(Date.parse(today.date) - DAY));
   return json({
     Date: `${today.date}T11:30:00+03:00`,
@@ -171,20 +172,19 @@ export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/
 
 export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCurs);
 
-export const nbp = bank(
-  'PLN',
-  (path) => {
-    const asked = /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?$/i.exec(path);
-    return asked ? (asked[1] ?? null) : undefined;
-  },
-  ({ date, units }) =>
-    json({
-      table: 'A',
-      currency: 'dolar amerykański',
-      code: 'USD',
-      rates: [{ no: '248/A/NBP', effectiveDate: date, mid: rounded(units) }],
-    }),
-);
+/** It has a page for each day with a rate of its own, and one for the days between two. */
+export const nbp: Service = ({ path, now }) => {
+  const [asked, from = iso(now), to = from] =
+    /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
+  const { date, units } = officialRate('PLN', to < iso(now) ? to : iso(now));
+  if (!asked || (path !== '/api/exchangerates/rates/a/usd/' && date < from)) return undefined;
+  return json({
+    table: 'A',
+    currency: 'dolar amerykański',
+    code: 'USD',
+    rates: [{ no: '248/A/NBP', effectiveDate: date, mid: rounded(units) }],
+  });
+};
 
 const FIXING =
   '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';

@@ -1,4 +1,5 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
+import { BANK_RESTS } from './calendars';
 import { type Bar, Path } from './path';
 
 /** Units for one dollar and the usual move of a day. */
@@ -87,10 +88,14 @@ export function cross(base: string, quote: string, from: number, to: number): Ba
   };
 }
 
+const iso = (at: number): string => new Date(at).toISOString().slice(0, 10);
+
 /** Banks set the rate of a day in the morning of the last working day up to it. */
 export function officialRate(code: string, day: string): { date: string; units: number } {
+  const rests = (at: number): boolean =>
+    [0, 6].includes(new Date(at).getUTCDay()) || BANK_RESTS[code]?.(iso(at)) === true;
   let at = Date.parse(day);
-  while ([0, 6].includes(new Date(at).getUTCDay())) at -= DAY;
+  while (rests(at)) at -= DAY;
   const fixing = at + 9 * HOUR;
-  return { date: new Date(at).toISOString().slice(0, 10), units: perDollar(code, fixing, fixing + 1000)?.o ?? 1 };
+  return { date: iso(at), units: perDollar(code, fixing, fixing + 1000)?.o ?? 1 };
 }

@@ -1,5 +1,6 @@
 /** When shares, indices and currencies trade. Between two sessions their price stands still. */
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
+import { type Calendar, RESTS, SHORT } from './calendars';
 
 /** The month from 0 on, and which of its Sundays; 0 is the last. */
 type Sunday = readonly [month: number, which: number];
@@ -11,12 +12,12 @@ export interface Hours {
   always?: true;
   /** An hour earlier from the first of these days up to the second. */
   summer?: readonly [Sunday, Sunday];
-  /** "MM-DD" */
-  holidays?: readonly string[];
+  rests?: Calendar;
+  /** Days on which it closes hours earlier. */
+  short?: Calendar;
 }
 
-const NEW_YEAR = '01-01';
-const CHRISTMAS = '12-25';
+const EARLIER = 3 * HOUR;
 
 export const HOURS = {
   usa: {
@@ -26,12 +27,13 @@ export const HOURS = {
       [2, 2],
       [10, 1],
     ],
-    holidays: [NEW_YEAR, '06-19', '07-04', CHRISTMAS],
+    rests: RESTS.newYork,
+    short: SHORT.newYork,
   },
   russia: {
     from: 7 * 60,
     to: 15 * 60 + 40,
-    holidays: [NEW_YEAR, '01-02', '01-07', '05-01', '05-09', '06-12', '11-04'],
+    rests: RESTS.moscow,
   },
   europe: {
     from: 8 * 60,
@@ -40,7 +42,8 @@ export const HOURS = {
       [2, 0],
       [9, 0],
     ],
-    holidays: [NEW_YEAR, '05-01', CHRISTMAS, '12-26'],
+    rests: RESTS.london,
+    short: SHORT.london,
   },
   japan: { from: 0, to: 6 * 60 },
   china: { from: 90, to: 8 * 60 },
@@ -64,12 +67,12 @@ function isSummer(day: number, [begins, ends]: NonNullable<Hours['summer']>): bo
   return day >= sundayOf(year, begins) && day < sundayOf(year, ends);
 }
 
-function sessionOf(day: number, { from, to, always, summer, holidays }: Hours): Session | null {
+function sessionOf(day: number, { from, to, always, summer, rests, short }: Hours): Session | null {
   const date = new Date(day);
-  const resting = !always && ([0, 6].includes(date.getUTCDay()) || holidays?.includes(date.toISOString().slice(5, 10)));
-  if (resting) return null;
+  const name = date.toISOString().slice(0, 10);
+  if (!always && ([0, 6].includes(date.getUTCDay()) || rests?.(name))) return null;
   const early = summer && isSummer(day, summer) ? HOUR : 0;
-  return { start: day + from * MINUTE - early, end: day + to * MINUTE - early };
+  return { start: day + from * MINUTE - early, end: day + to * MINUTE - early - (short?.(name) ? EARLIER : 0) };
 }
 
 /** The sessions that began at or after `from` and before `to`. */

@@ -12,8 +12,6 @@ import { cbr, type RateDay } from '../../market/rates/cbr';
 const FEW = 31;
 const AT_ONCE = 3;
 const PATIENCE = 5 * MINUTE;
-/** A week's last rate holds on till Monday. */
-const WEEKEND = 3;
 const MONTH = 31;
 /** A bank that failed so often in a row isn't asked for the rest of the days. */
 const GIVE_UP = 3;
@@ -33,20 +31,24 @@ function ratesByDay(days: readonly Day[], history: readonly RateDay[]): Map<Day,
   return rates;
 }
 
-/** The day itself first. */
-function upTo(day: Day): Day[] {
-  return Array.from({ length: WEEKEND + 1 }, (_, i) => addDays(day, -i));
-}
-
-/** The mirror of the Bank of Russia has a page for each day that has a rate of its own, and answers where the bank refuses. */
+/**
+ * The mirror of the Bank of Russia has a page for each day that has a rate of its own, and answers where the bank refuses.
+ * On any other day the one set before holds on: over a weekend, or since last year.
+ */
 async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
-  const found = new Map<Day, number>();
-  await pool([...new Set(days.flatMap(upTo))], AT_ONCE, async (day) => found.set(day, await cbr.onDate(day)));
+  const pages = new Map<Day, Promise<number | null>>();
+  const pageOf = (day: Day): Promise<number | null> => {
+    const page = pages.get(day) ?? cbr.onDate(day).catch(() => null);
+    pages.set(day, page);
+    return page;
+  };
   const rates = new Map<Day, number>();
-  for (const day of days) {
-    const rate = found.get(upTo(day).find((one) => found.has(one)) ?? '');
-    if (rate) rates.set(day, rate);
-  }
+  await pool(days, AT_ONCE, async (day) => {
+    for (let back = 0; back <= REST_DAYS && !rates.has(day); back++) {
+      const rate = await pageOf(addDays(day, -back));
+      if (rate) rates.set(day, rate);
+    }
+  });
   return rates;
 }
 

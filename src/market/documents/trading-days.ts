@@ -2,7 +2,7 @@
 import { addDays, parseIso } from '../../foundation/time/days';
 
 /** The Sunday of Easter, by the calendar's own arithmetic. */
-function easter(year: number): string {
+export function easter(year: number): string {
   const golden = year % 19;
   const century = Math.floor(year / 100);
   const moon = (century - Math.floor(century / 4) - Math.floor((8 * century + 13) / 25) + 19 * golden + 15) % 30;
