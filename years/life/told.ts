@@ -26,12 +26,21 @@ export function unitsIn(cur: string, { roubles, others }: Counted): number {
   return cur === 'RUB' ? roubles : (others[cur] ?? 1);
 }
 
-/** What it all comes to in one money, each day at its own rate. */
-export function amountsIn(cur: string, { day, before, money }: Told): { worth: number; money: number; income: number } {
+/** The same on a screen: an amount of a day whose rate nobody has told yet stands there at that of now. */
+export function unitsShown(cur: string, told: readonly Told[]): (one: Told) => number {
+  const now = told.at(-1);
+  return ({ day }) => unitsIn(cur, day) || (now ? unitsIn(cur, now.day) : 0);
+}
+
+/**
+ * What it all comes to in one money, each day at its own rate. While nobody has told that of a day, it has no income in this
+ * money, and the next one that of its dollars.
+ */
+export function amountsIn(cur: string, { day, before, money }: Told): { worth: number; income: number } {
   const units = unitsIn(cur, day);
   const worth = day.worth * units;
-  const came = money * units;
-  return { worth, money: came, income: before ? worth - before.worth * unitsIn(cur, before) - came : 0 };
+  if (!before || !units) return { worth, income: 0 };
+  return { worth, income: worth - before.worth * (unitsIn(cur, before) || units) - money * units };
 }
 
 /** Closed days, then today. A day that isn't closed counts with the next one: `open` hears of it. */

@@ -36,6 +36,9 @@ const reportedOn = (d: string, flow: number, fx: number): Diary =>
     baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
   });
 
+const paying = (name: string, fund?: true): Diary =>
+  diary({ assets: [coin('USDT', { kind: 'cash', cat: name })], categories: [{ name, plan: 0, color: '', fund }] });
+
 const holding = (qty: number): Diary =>
   diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty, price: 10, cat: 'BTC' })] });
 
@@ -253,8 +256,6 @@ describe('a sum of portfolios', () => {
   });
 
   it('calls the category that pays as its first member does, also where none is marked as such', () => {
-    const paying = (name: string, fund?: true): Diary =>
-      diary({ assets: [coin('USDT', { kind: 'cash', cat: name })], categories: [{ name, plan: 0, color: '', fund }] });
     const sum = sumOf([paying('Деньги'), paying('Валютный фонд', true)]);
     expect(sum.categories.map(({ name, fund }) => [name, fund])).toEqual([['Деньги', true]]);
   });

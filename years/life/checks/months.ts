@@ -1,6 +1,6 @@
 /** What came and what was earned in each month is by how much its end is worth more than its beginning. */
 import type { Device } from '../../device/device';
-import { amountsIn, type Told, unitsIn } from '../told';
+import { amountsIn, type Told, unitsIn, unitsShown } from '../told';
 import type { Findings } from './findings';
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((one, other) => one + other, 0);
@@ -10,17 +10,19 @@ export function months(found: Findings, told: readonly Told[], app: Device['app'
   const shown = new Map(all.map((month) => [month.from.slice(0, 7), month]));
   // Nobody knows how the first day of all began.
   const [first, ...later] = told;
+  const units = unitsShown(cur, told);
+  const moneyOf = (one: Told): number => one.money * units(one);
   for (const name of new Set(later.map(({ day }) => day.day.slice(0, 7)))) {
     const days = later.filter(({ day }) => day.day.startsWith(name));
     const [same, scale] = [Math.max(...days.map((day) => day.same)), Math.max(...days.map((day) => day.scale))];
-    const sumOf = (of: 'income' | 'money'): number => sum(days.map((day) => amountsIn(cur, day)[of]));
+    const income = sum(days.map((day) => amountsIn(cur, day).income));
     const inMoney = scale * Math.max(...days.map(({ day }) => unitsIn(cur, day)));
     found.day = name;
-    found.figure(`income of the month in ${cur}`, shown.get(name)?.income, sumOf('income'), 2 * same, inMoney);
+    found.figure(`income of the month in ${cur}`, shown.get(name)?.income, income, 2 * same, inMoney);
     if (first?.day.day.startsWith(name)) continue;
-    found.figure(`money of the month in ${cur}`, shown.get(name)?.money, sumOf('money'), same, inMoney);
+    found.figure(`money of the month in ${cur}`, shown.get(name)?.money, sum(days.map(moneyOf)), same, inMoney);
   }
-  const came = told.map((day) => amountsIn(cur, day).money);
+  const came = told.map(moneyOf);
   const most = Math.max(0, ...came.map(Math.abs));
   found.figure(`money of all months in ${cur}`, sum(all.map(({ money }) => money)), sum(came), 0.005, most);
 }

@@ -1,6 +1,6 @@
 /** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
 import type { Device } from '../../device/device';
-import type { Told } from '../told';
+import { type Told, unitsShown } from '../told';
 import { EXACT, type Findings } from './findings';
 
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
@@ -29,10 +29,12 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
 export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const shown = app.chart(cur);
   if (!shown) return;
-  for (const { view, day } of told) {
+  const units = unitsShown(cur, told);
+  for (const one of told) {
+    const { view, day } = one;
     found.day = day.day;
-    const worth = cur === 'RUB' ? view.rub : view.usd * (cur === 'USD' ? 1 : (view.fxs?.[cur] ?? 0));
-    found.figure(`chart in ${cur}`, shown.get(day.day), worth ?? 0, 1e-6);
+    const own = cur === 'RUB' ? view.rub : view.usd * (cur === 'USD' ? 1 : (view.fxs?.[cur] ?? 0));
+    found.figure(`chart in ${cur}`, shown.get(day.day), own || view.usd * units(one), 1e-6);
   }
 }
 
