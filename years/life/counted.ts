@@ -48,12 +48,17 @@ function tellsPrice(asset: string, view: View, stored: Stored | undefined): bool
   return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
 }
 
+/** Of a running day and of a closed one other things are open: a share's close comes when its exchange's day is over. */
+function moment(day: string, stored: Stored | undefined): string {
+  return stored ? day : `${day} so far`;
+}
+
 /** A rate that the day doesn't have itself isn't known yet: what it shows belongs to another day. */
 function rateOf(code: string, { day }: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): number {
   const told = view.fxs?.[code] ?? 0;
   // A day that was closed further east is settled once it has ended in London.
   const open = stored ? !stored.fxs?.[code] || Boolean(stored.fxAway?.[code]) : !unknown.answered;
-  if (open && unknown.mayBe(`${code} ${day}`)) return told;
+  if (open && unknown.mayBe(`${code} ${moment(day, stored)}`)) return told;
   // Where the bank is, today may still be yesterday, or tomorrow already.
   const days = stored ? [day] : [-1, 0, 1].map((away) => dayAfter(day, away));
   return nearest(
@@ -70,11 +75,12 @@ export function counted(
   unknown: Unknown,
   codes: readonly string[],
 ): Counted {
+  const when = moment(day.day, stored);
   const prices: Record<string, number> = {};
   for (const [asset, all] of Object.entries(day.prices)) {
     const told = view.a?.[asset]?.p ?? 0;
     const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
-    prices[asset] = open && unknown.mayBe(`${asset} ${day.day}`) ? told : nearest(all, told);
+    prices[asset] = open && unknown.mayBe(`${asset} ${when}`) ? told : nearest(all, told);
   }
   const rate = view.fx ?? 0;
   const openRate = stored ? !stored.fx : !unknown.answered;
@@ -83,7 +89,7 @@ export function counted(
     prices,
     money: day.money + worthOf(day.unpriced, prices),
     worth: worthOf(day.units, prices),
-    roubles: openRate && unknown.mayBe(`roubles ${day.day}`) ? rate : nearest(day.roubles, rate),
+    roubles: openRate && unknown.mayBe(`roubles ${when}`) ? rate : nearest(day.roubles, rate),
     others: Object.fromEntries(codes.map((code) => [code, rateOf(code, day, view, stored, unknown)])),
   };
 }
