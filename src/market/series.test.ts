@@ -162,6 +162,19 @@ describe('the portfolio by the hour', () => {
     expect(hours.filter(({ live }) => live)).toHaveLength(1);
   });
 
+  it('ends at nothing on the day on which everything was taken out', async () => {
+    const doc = history();
+    const all = { USDT: 950, ETH: 1 };
+    for (const [asset, qty] of Object.entries(all))
+      doc.ops.push(op('2024-03-05', 'withdraw', { asset, qty, price: 1, time: '18:40' }));
+    await start(doc);
+    const days = await series.portfolio('1D');
+    expect(days.map(({ d, c }) => [d, c])).toEqual([
+      ['2024-03-04', 1000],
+      ['2024-03-05', 0],
+    ]);
+  });
+
   it('values anew only what a change touches, and comes to the same candles', async () => {
     const bought = ['2024-03-05', '2024-03-04', '2024-03-06'].map((day) =>
       op(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }),

@@ -70,6 +70,14 @@ interface Course {
   span: number;
 }
 
+const NOTHING = { o: 0, h: 0, l: 0, c: 0 };
+const isNothing = ({ cash, coins }: Holdings): boolean => cash === 0 && coins.length === 0;
+
+/** Whether something was held earlier on that day: then a portfolio that is empty now ends it at nothing. */
+function wasEmptied({ steps }: Course, end: number): boolean {
+  return steps?.some(({ t, held }) => t < end && !isNothing(held)) ?? false;
+}
+
 /** One market's rows with the place that the grid has reached. */
 class Cursor {
   private next: number;
@@ -222,7 +230,7 @@ export class Valuation {
       const course = this.course(day);
       const end = Math.min(t + step, now);
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
-      const candle = this.valueAt(held, cursors, t);
+      const candle = isNothing(held) && wasEmptied(course, end) ? NOTHING : this.valueAt(held, cursors, t);
       came += this.flow(course, day, t - step < course.midnight ? -Infinity : t, end);
       if (!candle) continue;
       const anchor = this.anchor(course, end);
