@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
-import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
+import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { Recent } from '../recent';
 import type { Pace } from '../database/pace';
 import { Amount, asked, Coin, Moment } from '../requests/query';
@@ -17,6 +17,11 @@ import { STEPS, summary } from './summary';
 const LATELY_MS = 30 * DAY;
 /** As often as a page asks for its summary anew. */
 const SUMMARY_MS = MINUTE / 2;
+/**
+ * A summary by size reads every single liquidation. Of a long span it is kept for longer: else those who want different
+ * ones would all stand in line again before the last of them had his first.
+ */
+const LONG_MS = 4 * SUMMARY_MS;
 const SUMMARIES = 30;
 
 const FILTERS = {
@@ -50,8 +55,8 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
   const { record } = recorder;
   const summaries = new Recent<Awaited<ReturnType<typeof summary>>>(SUMMARY_MS, SUMMARIES);
   const turns = new Turns();
-  /** For summaries by size, which read every single liquidation: nothing else waits for those. */
-  const longTurns = new Turns();
+  /** For summaries by size: nothing else waits for those. */
+  const [bySize, longTurns] = [new Recent<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES), new Turns()];
   return async (api) => {
     api.addHook('onListen', async () => void recorder.start());
     api.addHook('preHandler', () => recorder.ready());
@@ -67,8 +72,11 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
         const { to = Date.now(), from = to - h * HOUR } = filter;
         return summary(record, filterOf({ ...filter, from, to }), { step, pause });
       };
-      const line = filter.min ? longTurns : turns;
-      const figures = await summaries.inTurn(line, reply, JSON.stringify([h, step, filter]), make);
+      const key = JSON.stringify([h, step, filter]);
+      const isLong = filter.from !== undefined || h * HOUR > WEEK;
+      const figures = filter.min
+        ? await bySize.inTurn(longTurns, reply, key, make, isLong ? LONG_MS : SUMMARY_MS)
+        : await summaries.inTurn(turns, reply, key, make);
       return { ...figures, status: recorder.status(), since: record.since(), keepDays: KEEP_DAYS };
     });
 

@@ -104,3 +104,14 @@ test('what happens at six exchanges arrives through their streams, whole and onc
   const { status } = await get('/liq/summary?h=1');
   expect(Object.values(status)).toEqual(Array.from({ length: 6 }, () => ({ connected: true })));
 });
+
+const count = async (hours: number): Promise<number> => (await get(`/liq/summary?h=${hours}&min=1`)).n;
+
+test('a summary by size of many weeks is made anew every other minute, of a day twice in one', async () => {
+  const [day, quarter] = [await count(24), await count(2160)];
+  record.add([{ at: Date.now(), sym: 'BTC', ex: 'okx', side: 'long', usd: 5000, price: 1, pair: 'BTCUSDT' }]);
+  vi.setSystemTime(Date.now() + MINUTE / 2);
+  expect([await count(24), await count(2160)]).toEqual([day + 1, quarter]);
+  vi.setSystemTime(Date.now() + 2 * MINUTE);
+  expect(await count(2160)).toBe(quarter + 1);
+});
