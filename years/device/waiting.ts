@@ -4,14 +4,17 @@ import { log } from '../../src/alerts/firing/history';
 import { list } from '../../src/alerts/rules/list';
 import { isTradable } from '../../src/charts/widgets/asset/running-candle';
 import { demo } from '../../src/trading/demo/accounts';
-import { Desk } from '../../src/trading/demo/desk';
+import { Desk, type Wish } from '../../src/trading/demo/desk';
 import { quoteOf } from '../../src/trading/demo/prices';
-import type { Fill, Order, Side } from '../../src/trading/account/types';
+import type { Fill, Order, Result } from '../../src/trading/account/types';
+import type { RuleFields } from '../../src/diary/document/alert-records';
 
 const keyOf = (coin: string): string => `aggregate:${coin}USDT`;
 
-export function setAlert(asset: string, cond: 'above' | 'below', value: number): string {
-  return saveRule(null, { type: 'price', repeat: 'once', asset, cond, value }).id;
+export type AlertFields = RuleFields;
+
+export function setAlert(fields: AlertFields): string {
+  return saveRule(null, fields).id;
 }
 
 export function removeAlert(id: string): void {
@@ -27,7 +30,10 @@ export function told(): { alert: string | null; t: number }[] {
   return log();
 }
 
-export function placeOrder(coin: string, side: Side, qty: number, price: number): string {
+export type OrderFields = Wish;
+
+/** Sends it as a chart's panel does: what is to trade at once gets the price that is asked for after the press. */
+export async function placeOrder(coin: string, wish: OrderFields): Promise<string> {
   const key = keyOf(coin);
   if (!demo().funded()) demo().fund(100_000);
   const desk = new Desk({
@@ -37,8 +43,11 @@ export function placeOrder(coin: string, side: Side, qty: number, price: number)
     price: () => quoteOf(key)?.p ?? null,
     current: () => isTradable(quoteOf(key)?.ts),
   });
-  const { order, error } = desk.send({ side, type: 'limit', qty, price });
-  return order?.id ?? `refused: ${error}`;
+  let answer: Result = { ok: false, error: 'no price' };
+  const send = (): void => void (answer = desk.send(wish));
+  if (wish.type === 'market') await desk.trade(key, send, () => {});
+  else send();
+  return answer.order?.id ?? `refused: ${answer.error}`;
 }
 
 export function cancelOrder(id: string): void {
@@ -53,6 +62,11 @@ export interface Traded {
 }
 
 export function traded(coin: string): Traded {
+  const key = keyOf(coin);
   const { orders, fills } = demo().d;
-  return { orders, fills, held: demo().position(keyOf(coin))?.qty ?? 0 };
+  return {
+    orders: orders.filter((order) => order.key === key),
+    fills: fills.filter((fill) => fill.key === key),
+    held: demo().position(key)?.qty ?? 0,
+  };
 }

@@ -64,7 +64,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const market = new Market(now);
   const begun = () => {
     const person = new Person(life, market, now, exchange);
-    return { person, portfolios: person.portfolios, waits: new Waits(life, now) };
+    return { person, portfolios: person.portfolios, waits: new Waits(life, now, market) };
   };
   const first = begun();
   let diary = first;
@@ -111,7 +111,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       await clock.pass(5000);
     }
     const [own] = taken;
-    const waited = own && waits.act(own, household.mayChange(own));
+    const waited = own && (await waits.act(own, household.mayChange(own)));
     if (waited) household.acted(own);
     if (waited) story.push(waited);
     await clock.pass(visit.seconds * 1000);

@@ -1,0 +1,146 @@
+/** Orders of the demo account. Each is filled once, when its price comes, and at a price that there was. */
+import type { Device } from '../device/device';
+import type { Difference } from '../life/checks/findings';
+import { type Level, mayBeReached, mustBeReached } from '../truth/levels';
+import { coinAt } from '../world/prices';
+import { digits, one } from './deeds';
+import type { Glance, Watch } from './waits';
+
+type App = Device['app'];
+type Traded = ReturnType<App['traded']>;
+type Fill = Traded['fills'][number];
+type Type = Fill['type'];
+type Found = Omit<Difference, 'day'>;
+
+interface Order extends Level {
+  id: string;
+  type: Type;
+  side: 'buy' | 'sell';
+  units: number;
+  /** It closes what another one has opened, unless something else has done so before. */
+  closes?: Order;
+  /** It is filled, or the person has called it off. */
+  ended: boolean;
+}
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** So long an app has to notice a price. */
+const NOTICES_MS = MINUTE;
+/** Dollars of an order. */
+const SIZE = 1000;
+/** Apart from its own price an order may get that of some seconds ago. */
+const SAME = 0.003;
+/** What was sold without being held is lost, with the money behind it, once it costs nearly twice as much. */
+const LOST_AT = 1.98;
+
+const wordsOf = ({ coin, side, type, units, above, price }: Order): string =>
+  `${side} ${units} ${coin} ${type === 'market' ? 'at once' : `${above ? 'above' : 'below'} ${price} $`}`;
+
+/** What is held after them. */
+function sum(fills: readonly Fill[]): number {
+  return fills.reduce((held, { side, qty }) => held + (side === 'buy' ? qty : -qty), 0);
+}
+
+export class Orders {
+  private readonly orders: Order[] = [];
+
+  constructor(private readonly watch: Watch) {}
+
+  async place({ chance, coin, price: now, device }: Glance, type: Type): Promise<string> {
+    const price = digits(now * (1 + (type === 'market' ? 0 : chance.between(-0.03, 0.03))), 5);
+    const above = price > now;
+    const side =
+      type === 'market' ? chance.of(['buy', 'sell'] as const) : (type === 'limit') === above ? 'sell' : 'buy';
+    const units = digits(SIZE / price, 4);
+    const [near, far] = [1, 2].map((steps) => 0.01 * steps * (side === 'buy' ? 1 : -1)) as [number, number];
+    const ends = type !== 'limit' &&
+      chance.is(0.7) && {
+        tp: digits(price * (1 + far), 5),
+        sl: digits(price * (1 - near), 5),
+      };
+    const wish = { side, type, qty: units, ...(type !== 'market' && { price }), ...ends };
+    const id = await device.clock.during(device.app.placeOrder(coin, wish));
+    const order: Order = { id, coin, type, side, units, above, price, ended: false };
+    this.orders.push(order);
+    if (!ends) return `orders to ${wordsOf(order)}`;
+    const closes = { coin, units, side: side === 'buy' ? 'sell' : 'buy', closes: order, ended: false } as const;
+    this.orders.push({ ...closes, id: `${id}-tp`, type: 'limit', above: side === 'buy', price: ends.tp });
+    this.orders.push({ ...closes, id: `${id}-sl`, type: 'stop', above: side === 'sell', price: ends.sl });
+    return `orders to ${wordsOf(order)}, and to end that at ${ends.tp} or ${ends.sl} $`;
+  }
+
+  callOff({ chance, device }: Glance): string | null {
+    const open = this.orders.filter(({ ended, closes }) => !ended && !closes);
+    const order = one(open, chance.next()) as Order | undefined;
+    if (!order) return null;
+    order.ended = true;
+    device.app.cancelOrder(order.id);
+    return `no longer wants to ${wordsOf(order)}`;
+  }
+
+  private isOverdue(order: Order): boolean {
+    const [from, to] = [this.watch.now() - NOTICES_MS, this.watch.now()];
+    return this.watch.isQuiet(from, to) && (order.type === 'market' || mustBeReached(order, from, to));
+  }
+
+  /** Why a fill isn't what the order asked for. */
+  private faultOf(order: Order, fill: Fill): Pick<Found, 'app' | 'truth'> | null {
+    const isQuiet = this.watch.isQuiet(fill.at - HOUR, fill.at);
+    const seen = coinAt(order.coin, fill.at);
+    const told = `${fill.qty} at ${fill.price} $`;
+    const isWhole = order.closes ? fill.qty <= order.units : fill.qty === order.units;
+    const hasCause = order.type === 'market' || !isQuiet || mayBeReached(order, fill.at);
+    // A limit is never passed to the worse.
+    const isWorse = order.type === 'limit' && (fill.price / order.price - 1) * (order.above ? 1 : -1) < -1e-9;
+    if (!isWhole || !hasCause || isWorse) return { app: told, truth: `${order.units} while it costs ${seen} $` };
+    const isNear = [order.type === 'market' ? seen : order.price, seen].some(
+      (price) => Math.abs(fill.price / price - 1) <= SAME,
+    );
+    return isQuiet && !isNear ? { app: told, truth: `at ${order.price} $` } : null;
+  }
+
+  /** Of an order that closes something: whether that was opened whole, and nothing has been traded since. */
+  private hasWork({ closes }: Order, [last, ...before]: readonly Fill[]): boolean {
+    return !closes || (last?.id === closes.id && sum(before) * sum([last]) >= 0);
+  }
+
+  private firstOf(order: Order, { orders, fills }: Traded): Pick<Found, 'app' | 'truth'> | null {
+    const made = fills.filter(({ id }) => id === order.id);
+    const [fill] = made;
+    if (made.length > 1) return { app: `filled ${made.length} times`, truth: 'filled once' };
+    if (fill) {
+      order.ended = true;
+      return this.faultOf(order, fill);
+    }
+    if (order.ended || (order.closes && !this.hasWork(order, fills))) return null;
+    const status = orders.find(({ id }) => id === order.id)?.status ?? 'gone';
+    if (status !== 'open') return { app: status, truth: 'open' };
+    return this.isOverdue(order) ? { app: 'open', truth: 'reached' } : null;
+  }
+
+  /** All that was traded adds up to what is there, and nothing was traded that nobody asked for. */
+  private heldOf(coin: string, { held, fills }: Traded): Found | null {
+    const figure = `${coin} in the demo account`;
+    const known = new Set(this.orders.map(({ id }) => id));
+    const soldFrom = Math.min(...fills.filter(({ side, liq }) => side === 'sell' && !liq).map(({ price }) => price));
+    const isLost = ({ liq, side, price }: Fill): boolean =>
+      liq === true && side === 'buy' && price >= LOST_AT * soldFrom;
+    const strange = fills.find((fill) => !known.has(fill.id) && !isLost(fill));
+    if (strange) return { figure, app: `${strange.side} at ${strange.price} $`, truth: 'nobody asked for it' };
+    const units = sum(fills);
+    return Math.abs(held - units) > 1e-6 * SIZE ? { figure, app: held, truth: units } : null;
+  }
+
+  first(app: App): Found | null {
+    for (const order of this.orders) {
+      const found = this.firstOf(order, app.traded(order.coin));
+      if (found) return { figure: `order to ${wordsOf(order)}`, ...found };
+    }
+    for (const coin of new Set(this.orders.map((order) => order.coin))) {
+      const found = this.heldOf(coin, app.traded(coin));
+      if (found) return found;
+    }
+    return null;
+  }
+}
