@@ -106,10 +106,8 @@ const changes = {
     const d = pick(doc.days, at)?.d;
     if (!d) return;
     doc.live ??= nothingSeen(dayNow());
-    Object.assign(doc.live, {
-      ended: { [d]: { BTC: p, ETH: p } },
-      offered: { [d]: { sell: { RUB: 90 + p }, buy: { RUB: 89 + p } } },
-    });
+    doc.live.ended = { [d]: { BTC: p, ETH: p } };
+    doc.settings.heard = { [d]: { RUB: { rate: 90 + p, buy: 89 + p } } };
     engine.offerSeen();
   }),
   midnight: integer({ min: 1, max: 2 }).map((days): Change => () => {

@@ -27,7 +27,9 @@ import {
 } from './document/currencies';
 import { applyImport, type ImportResult } from './opening/import';
 import { liveView, trackLive } from './days/live';
-import { keepOffers, offerSeen } from './days/seen';
+import { untoldDays } from './days/heard-days';
+import { offerSeen } from './days/seen';
+import { heardSoFar, keepHeard } from './rates/heard';
 import { assetEx, exHoldings, isTv, mk, primaryEx } from './days/exchange-holdings';
 import { marketNow } from './rates/market-now';
 import { openBook, openDoc, rebuild, show } from './opening/open';
@@ -105,6 +107,8 @@ const rates = {
     fxLive,
     setFxLive,
     fxSrc,
+    heardSoFar,
+    keepHeard: (of: Settings) => keepHeard(of, dayNow()),
   }),
   ...withSubject(openBook, {
     rate: (book: Book, code?: string | null) => rate(book, code, marketNow()),
@@ -124,7 +128,6 @@ const days = {
   mk,
   ...withSubject(openBook, {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
-    keepOffers: (book: Book) => keepOffers(book, dayNow()),
     /** Answers whether past days count anew: something that they hold has got its first price. */
     trackLive(book: Book, live: LiveView, prices: PriceTable): boolean {
       const isNew = getsFirstPrice(book, prices);
@@ -150,8 +153,8 @@ const days = {
   },
   /** Answers whether any closed day knows more now. */
   offerSeen(): boolean {
-    const { live } = openDoc();
-    if (!live?.ended && !live?.offered) return false;
+    const doc = openDoc();
+    if (!doc.live?.ended && untoldDays(doc).length === 0) return false;
     store.knowDays();
     const improved = offerSeen(openBook(), dayNow());
     if (improved) rebuild();

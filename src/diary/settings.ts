@@ -1,4 +1,4 @@
-import type { BankRate, FiatConfig, OfficialRate } from './types';
+import type { BankRate, FiatConfig, Heard, OfficialRate } from './types';
 
 /** The rates of the moment, and what went wrong with them: every device hears its own. */
 export interface RatesOfNow {
@@ -25,6 +25,8 @@ export interface Settings extends RatesOfNow {
   fxManual: number;
   fxBestMin: number;
   fiats: Record<string, FiatConfig>;
+  /** What the exchangers said on days that are over (`rates/heard.ts`). */
+  heard?: Heard;
   quotes: unknown[] | null;
 
   // How the app looks and speaks

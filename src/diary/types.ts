@@ -231,11 +231,14 @@ export interface DayRecord {
   m?: 1;
 }
 
-/** What exchangers ask and pay for a dollar, by currency. */
-export interface Offers {
-  sell: Amounts;
-  buy: Amounts;
+/** Units that exchangers asked for a dollar, and those that they took for one. */
+export interface HeardRate {
+  rate: number;
+  buy?: number;
 }
+
+/** By day and currency. */
+export type Heard = Record<Day, Record<string, HeardRate>>;
 
 export interface LiveRecord {
   d: Day;
@@ -245,8 +248,8 @@ export interface LiveRecord {
   prices: Amounts;
   /** The last prices of earlier days that aren't closed yet. */
   ended?: Record<Day, Amounts>;
-  /** The exchangers' rates, by the day on which they were heard: nobody can be asked for them afterwards. */
-  offered?: Record<Day, Offers>;
+  /** Written by earlier versions: what is in `heard` of the settings now. */
+  offered?: Record<Day, { sell: Amounts; buy: Amounts }>;
   ts: Ms;
   /** The rates of that moment, as a closed day has them. */
   fx: number | null;
@@ -352,8 +355,9 @@ export interface BankSide {
 export interface BankRate {
   /** When the exchangers offered it. */
   ts?: Ms | null;
-  /** When the app fetched it. */
+  /** When the app fetched it, and which day it was for the device, which may have travelled since. */
   at?: Ms;
+  day?: Day;
   t?: Ms;
   /** Who buys dollars pays `buy`, who sells them gets `sell`: that is the rate which counts. */
   buy?: BankSide | null;

@@ -81,7 +81,6 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
       unknown.of = String(which);
-      market.show(device, which);
       const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
       if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
       const difference = comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market));
@@ -89,7 +88,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     return null;
   };
-  market.look(await household.begin(accounts), tellsRates(life.troubles, clock.now), () => 0);
+  market.look(await household.begin(accounts), tellsRates(life.troubles, clock.now));
 
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
   for (const [place, planned] of visits.entries()) {
@@ -100,7 +99,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     exchange?.live(life.assets);
     const taken = await household.take(visit);
     await clock.pass(10_000);
-    market.look(taken, tellsRates(life.troubles, clock.now), (device) => portfolios.openOn(device));
+    market.look(taken, tellsRates(life.troubles, clock.now));
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     for (const [turn, act] of visit.acts.entries()) {
@@ -139,7 +138,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
         return { difference: { day: dayOf(now()), figure, app: 'lost', truth: 'put aside' }, visits: place + 1, story };
       story.push(`  keeps what was on the ${met.left ? 'laptop' : 'phone'}`);
       diary = left;
-      market.look(household.devices, tellsRates(life.troubles, clock.now), () => 0);
+      market.look(household.devices, tellsRates(life.troubles, clock.now));
     }
     await clock.pass(1000);
   }

@@ -69,10 +69,6 @@ export class Portfolios {
     return this.ids ? several : [0];
   }
 
-  openOn(device: Device): Shown {
-    return this.all().find((which) => this.ids?.[which] === device.app.openPortfolio()) ?? 0;
-  }
-
   /** Answers whether the device knows it by now. While there is but one, that one is open. */
   async open(device: Device, which: Shown): Promise<boolean> {
     const id = this.ids?.[which];

@@ -11,19 +11,11 @@ interface Looker {
 /** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
 const HEARD_SECONDS = [0, 3, 6, 9, 20, 32, 60];
 
-const SUM = 'sum';
-
 export class Market {
   private readonly zones = new Set<string>();
   private readonly heard = new Map<string, { by: Looker; rate: number }[]>();
-  /** The day on which each device was looked at last. */
-  private readonly looked = new Map<Looker, string>();
-  /** The same of each portfolio there, for the other devices: what is seen at the end of a visit reaches them in the next one. */
-  private readonly told = new Map<Looker, Map<unknown, string>>();
-  private readonly shown = new Map<Looker, Map<unknown, string>>();
-  private at: { by: Looker; portfolio: unknown } | null = null;
-  /** Of each day, every rate that could be reckoned so far: once told, it stays. */
-  private readonly reckoned = new Map<string, Set<number>>();
+  /** The day on which each device was online last. */
+  private readonly online = new Map<Looker, string>();
   /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
   private readonly known = new Map<string, number[]>();
   private today = '';
@@ -31,42 +23,15 @@ export class Market {
   constructor(private readonly now: () => number) {}
 
   /** The person looks into the app. */
-  look<By extends Looker>(devices: readonly By[], exchangersAnswer: boolean, openOn: (device: By) => unknown): void {
+  look(devices: readonly Looker[], exchangersAnswer: boolean): void {
     const [today, rate] = [dayOf(this.now()), roublesAt(this.now())];
     this.known.clear();
     for (const by of devices) {
       this.zones.add(by.zone);
       if (!by.online) continue;
-      this.looked.set(by, today);
-      this.show(by, openOn(by));
-      this.told.set(by, new Map(this.shown.get(by)));
+      this.online.set(by, today);
       if (exchangersAnswer) this.heard.set(today, [...(this.heard.get(today) ?? []), { by, rate }]);
     }
-  }
-
-  /** A device shows one of its portfolios. */
-  show(by: Looker, portfolio: unknown): void {
-    this.known.clear();
-    this.at = { by, portfolio };
-    if (portfolio !== SUM) this.shown.set(by, new Map(this.shown.get(by)).set(portfolio, dayOf(this.now())));
-  }
-
-  /** The last day of which the portfolio that is looked at has heard from a device. A sum hears it from its members. */
-  private lastOf(by: Looker): string {
-    const { at } = this;
-    if (!at || at.by === by) return this.looked.get(by) ?? '';
-    const told = this.told.get(by) ?? new Map<unknown, string>();
-    return (at.portfolio === SUM ? [...told.values()].toSorted()[0] : told.get(at.portfolio)) ?? '';
-  }
-
-  /** What one device heard is known to the others when it has shown the same portfolio on a later day. */
-  private isTold(day: string): boolean {
-    return this.heard.get(day)?.some(({ by }) => day === dayOf(this.now()) || this.lastOf(by) > day) ?? false;
-  }
-
-  private reckon(day: string, known: readonly string[]): number[] {
-    if (known.length === 0) return [atBank(day)];
-    return roublesOn(day, new Map(known.map((other) => [other, this.heard.get(other)?.map(({ rate }) => rate) ?? []])));
   }
 
   /** For a dollar. */
@@ -79,18 +44,19 @@ export class Market {
     return rates;
   }
 
+  /** What a device heard today still changes. It tells the others on the next day on which it is online. */
+  private knows(device: Looker, day: string): boolean {
+    return this.heard.get(day)?.some(({ by }) => by === device || (this.online.get(by) ?? '') > day) ?? false;
+  }
+
+  /** What was heard on the day, and what those devices reckon that don't know it yet. */
   private ratesOf(day: string): number[] {
-    const own = (this.heard.get(day) ?? []).map(({ rate }) => rate);
-    if (this.isTold(day)) return own;
-    const rates = this.reckoned.get(day) ?? new Set();
-    this.reckoned.set(day, rates);
-    const others = [...this.heard.keys()].filter((other) => other !== day);
-    // By a device that knows of all of them, or only of those that every device knows. Of two that were apart each knew
-    // days of its own, and any of them may have been the nearest.
-    const apart = this.looked.size > 1 ? others.map((other) => [other]) : [];
-    for (const known of [others, others.filter((other) => this.isTold(other)), ...apart])
-      for (const rate of this.reckon(day, known)) rates.add(rate);
-    return [...own, ...rates];
+    const ratesBy = (device: Looker): number[] => {
+      const heard = [...this.heard].filter(([other]) => this.knows(device, other));
+      const rates = new Map(heard.map(([other, words]) => [other, words.map(({ rate }) => rate)]));
+      return rates.get(day) ?? (rates.size > 0 ? roublesOn(day, rates) : [atBank(day)]);
+    };
+    return [...new Set([...this.online.keys()].flatMap(ratesBy))];
   }
 
   /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */

@@ -88,6 +88,14 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     set({ fiats: { RUB: { bank: 3, manual: 9 }, KZT: { src: 'manual' } }, fxBest: { t: 1 }, lang: 'de' }),
     set({ fiats: { RUB: { bank: 2, manual: 9 }, KZT: { src: 'manual' } }, lang: 'de' }),
   ],
+  'what each heard of the exchangers, and the account’s word of a day that both heard': [
+    set({ heard: { '1': { RUB: { rate: 1 } } } }),
+    set({ heard: { '1': { RUB: { rate: 1 } }, '2': { RUB: { rate: 2 } }, '3': { RUB: { rate: 3 } } } }),
+    set({ heard: { '2': { RUB: { rate: 4 }, KZT: { rate: 5 } } } }),
+    set({
+      heard: { '1': { RUB: { rate: 1 } }, '2': { RUB: { rate: 4 }, KZT: { rate: 5 } }, '3': { RUB: { rate: 3 } } },
+    }),
+  ],
   'the demo account that was used last, whole': [
     set({ paper: paper(1, 1, 1) }),
     set({ paper: paper(5, 1, 2) }),

@@ -1,8 +1,10 @@
 /** The merge of two devices' settings. */
+import { joinHeard } from '../../diary/rates/heard';
 import { RATES_OF_NOW } from '../../diary/registry/shared-settings';
 import type { Settings } from '../../diary/settings';
+import type { Heard } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
 import {
   changedSide,
@@ -38,6 +40,8 @@ const favourites = holding('groups', listBy(field('id'), { both: holding('items'
 const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
   ['server', mine],
   ...RATES_OF_NOW.map((key) => [key, mine] as const),
+  // What two devices heard on one day: the account's word holds for both.
+  ['heard', (_, local, remote) => joinHeard(recordOr(remote) as Heard, recordOr(local) as Heard)],
   ['paper', orDeleted(demoAccount)],
   ['chartDraw', orDeleted(drawings)],
   ['watchlist', orDeleted(favourites)],

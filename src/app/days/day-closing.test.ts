@@ -289,6 +289,15 @@ describe('after a week away', () => {
 
 const offer = (rate: number) => ({ at: Date.now(), sell: { rate }, buy: { rate: rate + 1 } });
 
+/** As whenever they answer. */
+function answer(
+  engine: { keepHeard(): boolean; setFxLive(code: string, kind: 'best', rate: object): void },
+  rate: number,
+) {
+  engine.keepHeard();
+  engine.setFxLive('RUB', 'best', offer(rate));
+}
+
 describe('while the exchangers count the ruble', () => {
   const week = ['04', '05', '06', '07', '08', '09', '10', '11'];
   const official = week.map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
@@ -316,7 +325,7 @@ describe('while the exchangers count the ruble', () => {
     vi.setSystemTime(at('2024-03-08T12:00'));
     const doc = holding([{ ...deposit, d: '2024-03-07' }], { days: [closed('2024-03-07', {}, { fx: 90, fxBuy: 91 })] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
-    const { app, market } = await startApp(doc);
+    const { app, engine, market } = await startApp(doc);
     market.rates = [
       { d: '2024-03-08', v: 100 },
       { d: '2024-03-09', v: 101 },
@@ -325,7 +334,7 @@ describe('while the exchangers count the ruble', () => {
     app.prices['__BTC'] = { p: 1 };
     app.refreshLive();
     vi.setSystemTime(at('2024-03-11T09:00'));
-    doc.settings.fxBest = offer(106.05);
+    answer(engine, 106.05);
     app.refreshLive();
     await app.closeMissing();
     expect(doc.days.slice(1).map(({ fx, fxBuy }) => [fx, fxBuy])).toEqual([
@@ -343,7 +352,7 @@ describe('while the exchangers count the ruble', () => {
     market.rates = official;
     app.refreshLive();
     vi.setSystemTime(at('2024-03-09T09:00'));
-    doc.settings.fxBest = offer(106);
+    answer(engine, 106);
     app.refreshLive();
     await app.closeMissing();
     engine.addOp({ ...deposit, d: '2024-03-07' });
@@ -363,7 +372,7 @@ describe('while the exchangers count the ruble', () => {
     app.refreshLive();
     await app.closeMissing();
     // Another device heard them on the sixth, and tells it now.
-    Object.assign(doc.live?.offered ?? {}, { '2024-03-06': { sell: { RUB: 1.05 * 86 }, buy: { RUB: 92 } } });
+    doc.settings.heard = { '2024-03-06': { RUB: { rate: 1.05 * 86, buy: 92 } } };
     await app.closeMissing();
     await vi.advanceTimersByTimeAsync(1000);
     const beside = doc.days.map(({ fx }, i) => Number(fx) / (official[i]?.v ?? 0));
@@ -389,11 +398,11 @@ describe('while the exchangers count the ruble', () => {
     const doc = holding([deposit, share]);
     doc.settings.fxMode = 'bestchange';
     doc.settings.fxBest = offer(95);
-    const { app, market } = await startApp(doc);
+    const { app, engine, market } = await startApp(doc);
     market.rates = official;
     await app.tvTick();
     vi.setSystemTime(at('2024-03-06T09:00'));
-    doc.settings.fxBest = offer(99);
+    answer(engine, 99);
     await app.tvTick();
     expect(doc.live?.d).toBe('2024-03-06');
     await app.closeMissing();

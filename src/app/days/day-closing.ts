@@ -3,7 +3,7 @@ import type { Known } from '../../diary/days/known';
 import { atRateOfDay } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
 import { quotedIn } from '../../diary/days/quote-money';
-import type { Amounts, Day, Diary, LiveRecord, Offers } from '../../diary/types';
+import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
@@ -22,7 +22,6 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   const seen = lastPrices(doc.live);
-  const offered = new Map<Day, Offers>(Object.entries(doc.live?.offered ?? {}));
   await series.ensureHourly().catch(() => {});
   if (engine.get() !== doc) return;
 
@@ -36,7 +35,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   };
   const open = engine.missingDays();
   if (!open.some((day) => closes(day, 1))) return;
-  const ratesOn = await ratesOfDays(open, offered);
+  const ratesOn = await ratesOfDays(open);
   if (engine.get() !== doc) return;
 
   for (const day of open) {
@@ -69,6 +68,7 @@ export function isCatchingUp(): boolean {
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
+  if (engine.keepHeard()) save();
   // Days that another device has closed meanwhile.
   if (engine.offerSeen()) showCorrected();
   if (engine.missingDays().length === 0) return;

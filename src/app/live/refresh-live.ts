@@ -39,7 +39,6 @@ function show(live: LiveView, noView: boolean): void {
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  engine.keepOffers();
   const live = isEmpty(doc) ? null : tracked(engine.liveView(state.prices, dayNow()));
   state.live = live;
   state.catchingUp = isCatchingUp();

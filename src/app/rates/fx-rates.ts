@@ -10,6 +10,7 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
+import { save } from '../save';
 import { noteFxError, type RateKind } from './fx-errors';
 import { lastDistance } from './past-rates';
 
@@ -48,7 +49,8 @@ async function official(code: string, force: boolean): Promise<boolean> {
 }
 
 function keepBest(code: string, best: BankRate): boolean {
-  engine.setFxLive(code, 'best', best);
+  if (engine.keepHeard()) save();
+  engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
 }

@@ -6,7 +6,7 @@ import { type KnownRate, knownRate, NEVER_HEARD, NOT_OVER } from '../../diary/da
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
 import type { Day, DayRecord } from '../../diary/types';
-import { diffDays, isoDate } from '../../foundation/time/days';
+import { diffDays } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { fxError } from './fx-errors';
 import { officialRates } from './official-rates';
@@ -24,9 +24,7 @@ function heardRates(code: string): HeardRate[] {
     const known = knownRate(day, code);
     if (known?.buy) heard.set(day.d, known.rate);
   }
-  for (const [day, { sell }] of Object.entries(doc?.live?.offered ?? {})) if (sell[code]) heard.set(day, sell[code]);
-  const { best } = engine.fxLive(code);
-  if (best?.sell) heard.set(isoDate(new Date(best.at ?? best.ts ?? 0)), best.sell.rate);
+  for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) heard.set(day, rates[code].rate);
   return [...heard].map(([d, rate]) => ({ d, rate })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 

@@ -4,7 +4,7 @@
  * it was wrong.
  */
 import { amounts } from '../document/book';
-import type { Day, DayRecord, Offers } from '../types';
+import type { Day, DayRecord } from '../types';
 
 export interface Known {
   /** Dollars for a unit. */
@@ -86,14 +86,9 @@ function setAway(day: DayRecord, code: string, away: number | undefined): void {
   else delete day.fxAway;
 }
 
-/**
- * The same for rates: what exchangers said replaces what was reckoned, and what they said nearer by replaces what was
- * reckoned from further away. A share keeps its price in its own currency.
- */
-export function improveRate(day: DayRecord, code: string, better: KnownRate, quotedIn: QuotedIn): boolean {
+/** Whatever the day said before. A share keeps its price in its own currency. */
+export function setRate(day: DayRecord, code: string, { rate, buy, away }: KnownRate, quotedIn: QuotedIn): void {
   const known = knownRate(day, code);
-  const { rate, buy, away } = better;
-  if (!(rate > 0) || (known && !isBetter(better, known))) return false;
   for (const id of known ? quotedIn(code) : []) {
     const close = day.assets?.[id];
     if (known && close?.p) close.p *= known.rate / rate;
@@ -104,15 +99,17 @@ export function improveRate(day: DayRecord, code: string, better: KnownRate, quo
     if (buy) day.fxb = amounts({ ...day.fxb, [code]: buy });
   }
   setAway(day, code, buy ? undefined : away);
-  return true;
 }
 
-/** Gives a day what the exchangers said on it. */
-export function improveRates(day: DayRecord, { sell, buy }: Offers, quotedIn: QuotedIn): boolean {
-  const better = Object.entries(sell).filter(([code, rate]) =>
-    improveRate(day, code, { rate, buy: buy[code] }, quotedIn),
-  );
-  return better.length > 0;
+/**
+ * The same for rates: what exchangers said replaces what was reckoned, and what they said nearer by replaces what was
+ * reckoned from further away.
+ */
+export function improveRate(day: DayRecord, code: string, better: KnownRate, quotedIn: QuotedIn): boolean {
+  const known = knownRate(day, code);
+  if (!(better.rate > 0) || (known && !isBetter(better, known))) return false;
+  setRate(day, code, better, quotedIn);
+  return true;
 }
 
 function copied({ assets, ...day }: DayRecord): DayRecord {

@@ -186,7 +186,6 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
   }
   if (view.fx) seen[ROUBLE_RATE] = view.fx;
   const ended = endedDays(doc, view.d);
-  const offered = doc.live?.offered;
   doc.live = {
     d: view.d,
     ...(lacksPrice(book, view, prices)
@@ -194,7 +193,6 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
       : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
     prices: seen,
     ...(ended && { ended }),
-    ...(offered && { offered }),
     ts: now,
     fx: view.fx,
     btcPx: view.btcPx,

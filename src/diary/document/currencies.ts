@@ -123,7 +123,7 @@ export function setFxLive(settings: Settings, code: string, kind: 'cb' | 'best',
 const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
 /** A copy takes a diary's place: the rates that were heard last go on, of the banks that the copy has chosen. */
-export function keepLastHeard(from: Settings, to: Settings): void {
+export function keepLastRates(from: Settings, to: Settings): void {
   for (const code of fiatCodes(to)) {
     const [here, there] = [fxLive(from, code), fxLive(to, code)];
     if (here.cb && heardAt(here.cb) > heardAt(there.cb)) setFxLive(to, code, 'cb', here.cb);

@@ -4,6 +4,7 @@ import { NEVER } from '../document/doc-index';
 import { marketNow } from '../rates/market-now';
 import { migrate } from './migrate';
 import type { Day, Diary } from '../types';
+import { hearFromDays } from '../days/heard-days';
 import { followJournal, rebuildBook } from '../days/rebuild';
 
 /** The diary that is open, and how often its figures were made anew. */
@@ -35,6 +36,7 @@ export function get(): Diary | null {
 /** Opens a document. When it can't be read, the one before stays open with its figures. */
 export function set(doc: Diary): Diary {
   migrate(doc);
+  hearFromDays(doc);
   show(rebuildBook(doc, marketNow()));
   return doc;
 }

@@ -430,18 +430,16 @@ test('a copy from outside: damaged entries delete nothing, ids are safe as names
   await expect(app.pf.restoreSet({ db: {} })).rejects.toThrow('Неверный формат резервной копии');
 });
 
-test('the app’s settings, alerts and what the exchangers said go along to the portfolio that opens, its own stay', async () => {
+test('the app’s settings and alerts go along to the portfolio that opens, its own stay', async () => {
   const app = await start(await three());
   const { settings } = app.doc();
   Object.assign(settings, { theme: 'light', paper: { cash: 1 }, kpiCat: 'BTC', m181t: false });
   app.doc().alerts = [{ id: 'x' }];
-  app.doc().days.push({ d: '2026-01-05', fx: 90, fxBuy: 91 });
   app.pf.switchTo(idOf(app, 'Second'));
   expect(app.doc().settings).toMatchObject({ theme: 'light', portfolioName: 'Second', setup: 'new', m181t: true });
   expect(app.doc().settings.paper).toBe(settings.paper);
   expect(app.doc().settings.kpiCat).toBeUndefined();
   expect(app.doc().alerts).toEqual([{ id: 'x' }]);
-  expect(app.doc().live?.offered).toEqual({ '2026-01-05': { sell: { RUB: 90 }, buy: { RUB: 91 } } });
   app.pf.switchTo('main');
   expect(app.doc().settings.kpiCat).toBe('BTC');
 });
@@ -510,8 +508,8 @@ test.each(['main', 'other'])(
   async (id) => {
     const app = await start(await three());
     const copy = { ...structuredClone(app.doc()), pfId: id };
-    app.doc().days.push({ d: '2026-01-05', fx: 90, fxBuy: 91 });
+    app.doc().settings.heard = { '2026-01-05': { RUB: { rate: 90, buy: 91 } } };
     await app.pf.restoreSet({ db: copy }, { replace: true, preserveCurrent: true });
-    expect(app.doc().live?.offered).toEqual({ '2026-01-05': { sell: { RUB: 90 }, buy: { RUB: 91 } } });
+    expect(app.doc().settings.heard).toEqual({ '2026-01-05': { RUB: { rate: 90, buy: 91 } } });
   },
 );

@@ -1,10 +1,9 @@
 /** A set of portfolios comes back from a copy: all of it, or nothing. */
-import { handOnRates } from '../days/seen';
-import { keepLastHeard } from '../document/currencies';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { dayNow } from '../../foundation/time/days';
 import { atOnce, type Steps } from '../../foundation/time/slices';
 import { get, set } from '../opening/open';
 import { type Backup, type Incoming, readBackup } from '../registry/backup';
@@ -22,6 +21,7 @@ import {
   writeRegistry,
 } from '../registry/registry';
 import { carry } from '../registry/shared-settings';
+import { handOnHeard } from '../rates/heard';
 import { putInPlace } from './switch';
 import { filed, isSum } from '../registry/filed-sum';
 import { openable } from '../sum/build';
@@ -102,10 +102,9 @@ function planFor(
 ): Plan {
   // The address of the server and this device's id are no part of a copy.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
-  keepLastHeard(open.settings, opening.db.settings);
+  handOnHeard(open.settings, opening.db.settings, dayNow());
   // What this device has seen goes on waiting for its days, whoever closes them.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
-  handOnRates(open, opening.db);
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);

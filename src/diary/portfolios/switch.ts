@@ -7,9 +7,8 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { losesContent } from '../opening/form';
-import { handOnRates } from '../days/seen';
 import { withoutOddRecords } from '../opening/odd-records';
-import { get, openDoc, set } from '../opening/open';
+import { get, set } from '../opening/open';
 import { deletePortfolio, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
 import { current, entry, list, setCurrent, writeRegistry } from '../registry/registry';
 import { carry } from '../registry/shared-settings';
@@ -90,7 +89,6 @@ export function switchTo(id: string): boolean {
     deletePortfolio(closingId);
     return refuse(T('Не удалось открыть портфель'));
   }
-  handOnRates(closing, openDoc());
   writeRegistry();
   deletePortfolio(id);
   show(id);

@@ -1,11 +1,10 @@
 import { longAgo } from '../../foundation/time/age';
-import { isoDate } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fiatCodes, fxLive, fxSrc, isDollar } from '../document/currencies';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
-import type { Amounts, Day, Diary, Offers } from '../types';
+import type { Amounts } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
@@ -71,22 +70,6 @@ function collect(codes: readonly string[], rateOf: (code: string) => number | nu
 export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {
   const codes = curCodes(book.doc.settings).filter((code) => code !== 'RUB' && code !== 'BTC');
   return collect(codes, (code) => rate(book, code, market));
-}
-
-/** What the exchangers that count said last, under the day on which they were heard. */
-export function lastOffers({ settings }: Diary): Map<Day, Offers> {
-  const heard = new Map<Day, Offers>();
-  for (const code of fiatCodes(settings)) {
-    const { best } = fxLive(settings, code);
-    const [at, sell, buy] = [best?.at ?? best?.ts, best?.sell?.rate, best?.buy?.rate];
-    if (fiatCfg(settings, code).src !== 'bestchange' || !at || !sell) continue;
-    const day = isoDate(new Date(at));
-    const offers = heard.get(day) ?? { sell: amounts(), buy: amounts() };
-    heard.set(day, offers);
-    offers.sell[code] = sell;
-    if (buy) offers.buy[code] = buy;
-  }
-  return heard;
 }
 
 export function ratesBuyNow(book: RateBook): Amounts | null {

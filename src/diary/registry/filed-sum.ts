@@ -1,19 +1,15 @@
-import { nothingSeen } from '../document/nothing-seen';
-import type { Diary, LiveRecord } from '../types';
+import type { Diary } from '../types';
 
 /** Whether a diary adds other portfolios up. */
 export function isSum(doc: Diary | null): boolean {
   return doc?.settings.pfKind === 'sum';
 }
 
-/** No member knows what the exchangers said while the sum was open. */
-const heardOnly = (live: LiveRecord | null): LiveRecord | null =>
-  live?.offered ? { ...nothingSeen(live.d), offered: live.offered } : null;
-
 /** In place of what is made from the members whenever the sum opens. */
-export function underived({
-  live,
-}: Diary): Pick<Diary, 'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'> &
+export function underived(): Pick<
+  Diary,
+  'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
+> &
   Required<Pick<Diary, 'inflowEdits'>> {
   return {
     assets: [],
@@ -24,13 +20,13 @@ export function underived({
     catAlias: Object.create(null) as Diary['catAlias'],
     inflowEdits: { items: {}, extra: [] },
     baseline: null,
-    live: heardOnly(live),
+    live: null,
   };
 }
 
 /** What a sum keeps in its file: the days that it closed itself, and nothing of its members. */
 export function slim(doc: Diary): Diary {
-  return { ...doc, ...underived(doc), days: doc.days.filter(({ m }) => !m) };
+  return { ...doc, ...underived(), days: doc.days.filter(({ m }) => !m) };
 }
 
 /** A diary as its file holds it. */

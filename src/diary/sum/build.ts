@@ -1,7 +1,7 @@
 /** A portfolio that adds others up: one ordinary diary, put together from its members each time it opens. */
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
-import { improveRates } from '../days/known';
+import { tellDays, untoldDays } from '../days/heard-days';
 import { quotedIn } from '../days/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
 import { isSum, underived } from '../registry/filed-sum';
@@ -23,14 +23,11 @@ export function build(sum: Diary, load?: Loader): Diary {
   const own = sum.days.filter(({ d, m }) => d && !m);
   const shares = quotedIn({ assets });
   const closed = closedDays(members, deepCopy(own), start, shares);
-  for (const day of closed) {
-    const offers = sum.live?.offered?.[day.d];
-    if (offers) improveRates(day, offers, shares);
-  }
+  tellDays(untoldDays({ ...sum, days: closed }), shares);
   const { needsReimport: _, ...kept } = sum;
   return {
     ...kept,
-    ...underived(sum),
+    ...underived(),
     settings: { ...sum.settings, pfKind: 'sum', setup: 'done' },
     assets,
     categories,

@@ -1,7 +1,6 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it, vi } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
-import { offerSeen } from '../days/seen';
 import { momentOf } from '../document/moments';
 import { OP_TYPES } from '../ledger/operations';
 import { build, openable } from './build';
@@ -329,17 +328,12 @@ describe('a sum of portfolios', () => {
     expect(again.days.at(-1)?.ohlc).toEqual(ohlc);
   });
 
-  it('knows what the exchangers said while it was open, however often it is made anew', () => {
+  it('knows what the exchangers said, though its member was closed then', () => {
     const member = diary({
       ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
       days: [closed('2024-03-01', {}, { fx: 90, fxAway: { RUB: 2 } })],
     });
-    const offered = { '2024-03-01': { sell: { RUB: 95 }, buy: { RUB: 96 } } };
-    let sum = sumOf([member], { live: { d: TODAY, prices: {}, offered, ts: 1, fx: null, btcPx: null, fxs: null } });
-    for (let starts = 0; starts < 2; starts++) {
-      expect(sum.days).toMatchObject([{ fx: 95, fxBuy: 96 }]);
-      offerSeen(bookOf(sum, TODAY), TODAY);
-      sum = build(slim(sum), () => structuredClone(member));
-    }
+    const heard = { '2024-03-01': { RUB: { rate: 95, buy: 96 } } };
+    expect(sumOf([member], { settings: { ...member.settings, heard } }).days).toMatchObject([{ fx: 95, fxBuy: 96 }]);
   });
 });

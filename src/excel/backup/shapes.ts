@@ -31,6 +31,11 @@ const byName =
   (value) =>
     isRecord(value) && Object.values(value).every(orMissing(shape));
 
+const recordsByName =
+  (shape: Shape): Shape =>
+  (value) =>
+    isRecord(value) && Object.values(value).every(shape);
+
 function record(needed: Fields, ...optional: Fields[]): Shape {
   const fields = [
     ...Object.entries(needed),
@@ -64,7 +69,7 @@ const closedDay = record(
     src: text,
     ohlc,
     awaits: listOf(text),
-    assets: (value) => isRecord(value) && Object.values(value).every(holding),
+    assets: recordsByName(holding),
   },
 );
 
@@ -113,7 +118,7 @@ const diary = record(
       {},
       all(text, 'portfolioName lang skin theme displayCur tz'),
       all(amount, 'pollSec fxManual uiScale'),
-      { quotes: listOf(quote) },
+      { quotes: listOf(quote), heard: recordsByName(recordsByName(record({ rate: amount }, { buy: amount }))) },
     ),
     baseline: record({ d: day }, { q: amounts, flow: amount, alloc: byName(record({}, { a: amounts })) }),
     live: record({}, all(amounts, 'prices fxs'), all(amount, 'fx btcPx'), {

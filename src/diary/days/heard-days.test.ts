@@ -1,0 +1,76 @@
+import { expect, it } from 'vitest';
+import { closed, coin, diary } from '../fixture';
+import { handOnHeard, joinHeard, keepHeard } from '../rates/heard';
+import type { Diary } from '../types';
+import { hearFromDays, tellDays, untoldDays } from './heard-days';
+import { quotedIn } from './quote-money';
+
+const TODAY = '2024-03-10';
+const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });
+const best = (day: string, rate: number) => ({
+  at: new Date(`${day}T12:00`).getTime(),
+  sell: { rate },
+  buy: { rate: rate + 1 },
+});
+
+function heardBy(fields: Partial<Diary['settings']>): Diary {
+  const doc = diary();
+  Object.assign(doc.settings, { fxMode: 'bestchange', ...fields });
+  return doc;
+}
+
+it('every portfolio says the same of a day, but for reports and the person’s own rate', () => {
+  const doc = heardBy({
+    fxManual: 77,
+    heard: { '2024-03-06': rub(80), '2024-03-07': rub(90), '2024-03-08': rub(100) },
+  });
+  doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
+  doc.days = [
+    closed('2024-03-05', {}, { fx: 70 }),
+    closed('2024-03-06', {}, { fx: 77 }),
+    { d: '2024-03-07', src: 'excel', fx: 60 },
+    closed('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
+  ];
+  tellDays(untoldDays(doc), quotedIn(doc));
+  expect(doc.days.map(({ fx }) => fx)).toEqual([70, 77, 60, 100]);
+  expect(doc.days[3]).toMatchObject({ fxBuy: 101, assets: { SBER: { p: 1 } } });
+  expect(untoldDays(doc)).toEqual([]);
+});
+
+it('takes on what earlier versions kept in the diary itself', () => {
+  const doc = heardBy({ heard: { '2024-03-07': rub(92) } });
+  doc.days = [
+    closed('2024-03-07', {}, { fx: 93, fxBuy: 94 }),
+    closed('2024-03-08', {}, { fxs: { KZT: 450 }, fxb: { KZT: 460 } }),
+  ];
+  const offered = { '2024-03-09': { sell: { RUB: 95 }, buy: { RUB: 96 } } };
+  doc.live = { d: TODAY, prices: {}, offered, ts: 0, fx: null, btcPx: null, fxs: null };
+  hearFromDays(doc);
+  expect(doc.settings.heard).toEqual({
+    '2024-03-07': rub(92),
+    '2024-03-08': { KZT: { rate: 450, buy: 460 } },
+    '2024-03-09': rub(95),
+  });
+  expect(doc.live).not.toHaveProperty('offered');
+});
+
+it('keeps the last word of a day once that is over, for good', () => {
+  const { settings } = heardBy({ fxBest: best(TODAY, 95) });
+  expect([keepHeard(settings, TODAY), settings.heard]).toEqual([false, undefined]);
+  expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([true, { [TODAY]: rub(95) }]);
+  settings.fxBest = best(TODAY, 99);
+  expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([false, { [TODAY]: rub(95) }]);
+});
+
+it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {
+  const { settings } = heardBy({ fxBest: best('2024-03-09', 95) });
+  const copy = heardBy({ fxBest: best(TODAY, 97), heard: { '2024-03-08': rub(90) } }).settings;
+  handOnHeard(settings, copy, TODAY);
+  expect([copy.fxBest?.sell?.rate, copy.heard]).toEqual([97, { '2024-03-08': rub(90), '2024-03-09': rub(95) }]);
+});
+
+it('remembers the newest of more days than anybody asks for', () => {
+  const days = Array.from({ length: 500 }, (_, i) => new Date(Date.UTC(2023, 0, 1 + i)).toISOString().slice(0, 10));
+  const heard = joinHeard(undefined, Object.fromEntries(days.map((day) => [day, rub(90)])));
+  expect(Object.keys(heard)).toEqual(days.slice(-400));
+});

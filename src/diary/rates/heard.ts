@@ -1,0 +1,51 @@
+/**
+ * What the exchangers said, by day. Nobody can be asked for it afterwards, and it is true for every portfolio: so the app
+ * has one record of it, which goes along to other portfolios and devices. Of a day that isn't over their word still changes:
+ * it stays among the rates of the moment until then.
+ */
+import { isoDate } from '../../foundation/time/days';
+import { fiatCfg, fiatCodes, fxLive, keepLastRates } from '../document/currencies';
+import type { Settings } from '../settings';
+import type { Day, Heard } from '../types';
+
+/** As many as are closed after a long absence. Older ones are in the closed days. */
+export const MOST_HEARD = 400;
+
+/** Of two words about one day the first one's stays. */
+export function joinHeard(first: Heard = {}, other: Heard = {}): Heard {
+  const days = [...new Set([...Object.keys(first), ...Object.keys(other)])].toSorted().slice(-MOST_HEARD);
+  return Object.fromEntries(days.map((day) => [day, { ...other[day], ...first[day] }]));
+}
+
+/** The last word of those exchangers that count, under the day on which it was heard. */
+function lastHeard(settings: Settings): Heard {
+  const heard: Heard = {};
+  for (const code of fiatCodes(settings)) {
+    const { best } = fxLive(settings, code);
+    const [at, rate, buy] = [best?.at ?? best?.ts, best?.sell?.rate, best?.buy?.rate];
+    if (fiatCfg(settings, code).src !== 'bestchange' || !at || !rate) continue;
+    (heard[best?.day ?? isoDate(new Date(at))] ??= {})[code] = { rate, ...(buy && { buy }) };
+  }
+  return heard;
+}
+
+/** All that is known by now, today's word included. */
+export const heardSoFar = (settings: Settings): Heard => joinHeard(settings.heard, lastHeard(settings));
+
+/** To be called before newer rates come: the last word of a day that is over stays. Answers whether it is news. */
+export function keepHeard(settings: Settings, today: Day): boolean {
+  const over = Object.entries(lastHeard(settings)).filter(
+    ([day, rates]) => day < today && Object.keys(rates).some((code) => !settings.heard?.[day]?.[code]),
+  );
+  if (over.length === 0) return false;
+  const heard = (settings.heard = joinHeard(settings.heard, Object.fromEntries(over)));
+  // One that is older than all that are remembered isn't.
+  return over.some(([day]) => heard[day]);
+}
+
+/** A copy takes a diary's place: what this device has heard goes on. */
+export function handOnHeard(from: Settings, to: Settings, today: Day): void {
+  keepHeard(from, today);
+  to.heard = joinHeard(to.heard, from.heard);
+  keepLastRates(from, to);
+}
