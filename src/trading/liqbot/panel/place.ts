@@ -8,7 +8,7 @@ const LEAST = 240;
 const HEAD = 44;
 const GAP = 8;
 /** Under the chart's legend, and clear of the trading window's usual place. */
-const USUAL = { x: 12, y: 44 };
+const USUAL = { x: 4, y: 44 };
 
 export interface Spot {
   x: number;
