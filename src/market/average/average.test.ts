@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { meanCandles, meanQuotes } from './average';
 import { Strays } from './strays';
 import type { Candle } from '../types';
@@ -41,12 +41,16 @@ describe('meanQuotes', () => {
   });
 });
 
-it('neither of two exchanges that disagree speaks alone until they agree again', () => {
+it('neither of two exchanges that disagree speaks alone until they agree again, or one has been gone for an hour', () => {
   const strays = new Strays();
   const told = [[100, 160], [100], [null, 160], [100, 101], [100]].map((prices) => {
     return strays.mean('TWOUSDT', quotes(...prices)).p;
   });
   expect(told).toEqual([null, null, null, 100.5, 100]);
+  strays.mean('TWOUSDT', quotes(100, 160));
+  vi.setSystemTime(Date.now() + 3_600_000);
+  expect(strays.mean('TWOUSDT', quotes(100)).p).toBe(100);
+  vi.useRealTimers();
 });
 
 describe('meanCandles', () => {

@@ -5,14 +5,14 @@
  */
 import { areSame } from '../../foundation/lists';
 import { longAgo } from '../../foundation/time/age';
-import { DAY } from '../../foundation/time/durations';
+import { HOUR } from '../../foundation/time/durations';
 import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 
 /** By pair. */
 type Known = ReadonlyMap<string, readonly string[]>;
 
-/** Whoever has closed the pair doesn't keep the other one silent for good. */
-const UNDECIDED_MS = DAY;
+/** An exchange is seldom silent for longer: it has closed the pair, and the other one may speak. */
+const UNDECIDED_MS = HOUR;
 
 export class Strays {
   private known: Map<string, readonly string[]> | undefined;
