@@ -31,9 +31,14 @@ function makeSecretsBy(secrets: Secrets): void {
   syncBuiltinESMExports();
 }
 
+/** A text is never changed: databases needn't copy it. */
+function copyBy(copy: typeof structuredClone): typeof structuredClone {
+  return (value, options) => (typeof value === 'string' ? value : copy(value, options));
+}
+
 /** Answers what gives the process its own time and chance back. */
 export function livesBy(clock: Clock, seed: number): () => void {
-  const { Date: date, setImmediate: immediately } = globalThis;
+  const { Date: date, setImmediate: immediately, structuredClone: copy } = globalThis;
   const awaited = (run: (...given: unknown[]) => void, ...given: unknown[]): NodeJS.Immediate => {
     clock.turns++;
     return immediately(() => {
@@ -46,9 +51,10 @@ export function livesBy(clock: Clock, seed: number): () => void {
   makeSecretsBy(secretsBy(new Chance(seed)));
   globalThis.Date = datesOf(clock);
   globalThis.setImmediate = awaited as typeof setImmediate;
+  globalThis.structuredClone = copyBy(copy);
   return () => {
     makeSecretsBy({ randomBytes, randomInt });
-    Object.assign(globalThis, { Date: date, setImmediate: immediately });
+    Object.assign(globalThis, { Date: date, setImmediate: immediately, structuredClone: copy });
     if (zone === undefined) delete process.env['TZ'];
     else process.env['TZ'] = zone;
   };

@@ -25,8 +25,6 @@ export interface Entry {
   prices?: Units;
   /** Somebody counted: from then on there are so many. The difference came from outside, or else was earned. */
   counted?: Move & { asMoney?: boolean };
-  /** A share was split: so many there are of each from then on. */
-  split?: { asset: string; ratio: number };
   /**
    * It happens first so many days later, then again and again, each time by a share more. When that ends on a day in
    * between, its part of the time counts there.
@@ -73,11 +71,6 @@ class Holdings {
     return this.cats.get(cat)?.[asset] ?? 0;
   }
 
-  /** Of an asset, so many times as much in every category. */
-  more(asset: string, times: number): Move[] {
-    return [...this.cats].map(([cat, units]) => ({ asset, cat, units: (units[asset] ?? 0) * times }));
-  }
-
   all(): Record<string, number> {
     const sum = {};
     for (const units of this.cats.values()) add(sum, units);
@@ -117,8 +110,7 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
 }
 
 /** Tells what somebody who counted found, more than there was or less, and what came for a price of that moment. */
-function settled({ counted, prices, split, ...entry }: Entry, holdings: Holdings): Entry {
-  if (split) return { ...entry, moves: holdings.more(split.asset, split.ratio - 1) };
+function settled({ counted, prices, ...entry }: Entry, holdings: Holdings): Entry {
   const { asset, cat, asMoney } = counted ?? {};
   const units = counted && counted.units - holdings.units(counted.asset, cat);
   const moves = asset && units ? [{ asset, cat, units }] : entry.moves;
@@ -128,11 +120,35 @@ function settled({ counted, prices, split, ...entry }: Entry, holdings: Holdings
   return { ...entry, moves, unpriced: {}, money: entry.money + worth };
 }
 
+/** Counts its changes. */
+class Entries extends Map<string, Entry> {
+  changes = 0;
+
+  override set(id: string, entry: Entry): this {
+    this.changes++;
+    return super.set(id, entry);
+  }
+
+  override delete(id: string): boolean {
+    this.changes++;
+    return super.delete(id);
+  }
+}
+
 export class Ledger {
+  readonly entries: Map<string, Entry>;
+  private readonly changes: () => number;
+  /** All that happened, as it was told last. */
+  private told: { changes: number; today: string; story: readonly Entry[] } | null = null;
+
   constructor(
     private readonly today: () => string,
-    readonly entries = new Map<string, Entry>(),
-  ) {}
+    entries?: ReadonlyMap<string, Entry>,
+  ) {
+    const own = new Entries(entries);
+    this.entries = own;
+    this.changes = () => own.changes;
+  }
 
   static sum(ledgers: readonly [Ledger, ...Ledger[]]): Ledger {
     const all = ledgers.flatMap((ledger) => ledger.story());
@@ -140,12 +156,16 @@ export class Ledger {
   }
 
   /** All that happened, in its order. */
-  private story(): Entry[] {
+  private story(): readonly Entry[] {
+    const [changes, today] = [this.changes(), this.today()];
+    if (this.told?.changes === changes && this.told.today === today) return this.told.story;
     const holdings = new Holdings();
-    return [...this.entries.values()]
-      .flatMap((entry) => eachTime(entry, this.today()))
+    const story = [...this.entries.values()]
+      .flatMap((entry) => eachTime(entry, today))
       .toSorted((a, b) => (a.day === b.day ? a.at - b.at : a.day < b.day ? -1 : 1))
       .map((entry) => holdings.after(settled(entry, holdings)));
+    this.told = { changes, today, story };
+    return story;
   }
 
   /** What lies there at the end of a day. */
@@ -158,10 +178,12 @@ export class Ledger {
   /** The least that lies there from the end of a day on: more of it can't go on that day. */
   leastSince(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
-    const later = this.story()
-      .map((entry) => [entry.day, holdings.after(entry) && holdings.units(asset, cat)] as const)
-      .filter(([then]) => then > day);
-    return Math.max(0, Math.min(this.unitsOn(asset, day, cat), ...later.map(([, units]) => units)));
+    let least = 0;
+    for (const entry of this.story()) {
+      const there = holdings.after(entry) && holdings.units(asset, cat);
+      least = entry.day <= day ? there : Math.min(least, there);
+    }
+    return Math.max(0, least);
   }
 
   private owes(): boolean {
@@ -195,9 +217,11 @@ export class Ledger {
   days(last: string, market: Pick<Market, 'prices' | 'roubles'>): TrueDay[] {
     const story = this.story();
     const holdings = new Holdings();
-    return (story[0] ? daysBetween(story[0].day, last) : []).map((day) => {
-      // Whoever has travelled west holds today what came on a day that hasn't begun there.
-      const entries = story.filter((entry) => entry.day === day || (day === last && entry.day > day));
+    const days = story[0] ? daysBetween(story[0].day, last) : [];
+    const byDay = new Map(days.map((day) => [day, [] as Entry[]]));
+    // Whoever has travelled west holds today what came on a day that hasn't begun there.
+    for (const entry of story) byDay.get(entry.day < last ? entry.day : last)?.push(entry);
+    return [...byDay].map(([day, entries]) => {
       const unpriced = {};
       for (const entry of entries) add(unpriced, holdings.after(entry).unpriced ?? {});
       const units = holdings.all();

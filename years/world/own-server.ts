@@ -1,10 +1,12 @@
 /** The app's own server, as far as the market goes: it answers at once, from the true prices. */
 import { pathOf } from '../../server/simulated/coins';
 import { candles } from '../../server/simulated/form';
+import type { Bar } from '../../server/simulated/path';
 import { coinAt } from './prices';
 import { roublesAt } from './roubles';
 
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 const MOST_CANDLES = 5000;
 /** Sources know minutes for a while only; most of a life's time would go into older ones. */
 export const MINUTES_KNOWN = 7_200_000;
@@ -30,21 +32,47 @@ function quotes(query: URLSearchParams, { now }: When): unknown {
   return { quotes: Object.fromEntries(rows) as unknown };
 }
 
-function averageCandles(query: URLSearchParams, { now, beginning }: When): unknown {
+interface Row {
+  bar: Bar;
+  /** As the server tells it. */
+  text: string;
+}
+
+/** By coin and length: each app that starts asks for all of them again. */
+const rows = new Map<string, Map<number, Row>>();
+
+function rowOf(coin: string, start: number, end: number): Row {
+  const name = `${coin} ${end - start}`;
+  const known = rows.get(name)?.get(start);
+  if (known) return known;
+  const bar = pathOf(coin).bar(start, end);
+  const row = { bar, text: JSON.stringify([start, bar.o, bar.h, bar.l, bar.c, bar.v, 9]) };
+  // Only whole hours and days are asked for again.
+  if (end % HOUR === 0) rows.set(name, (rows.get(name) ?? new Map<number, Row>()).set(start, row));
+  return row;
+}
+
+function averageCandles(query: URLSearchParams, { now, beginning }: When): string {
   const tf = query.get('tf') ?? '';
-  const path = pathOf(coinOf(query.get('s') ?? ''));
+  const coin = coinOf(query.get('s') ?? '');
+  const told: string[] = [];
   const traded = {
     base: '',
     quote: 'USDT',
     sym: '',
     listed: tf === '1m' ? now - MINUTES_KNOWN : beginning,
-    at: path.at.bind(path),
-    bar: path.bar.bind(path),
+    at: (moment: number) => coinAt(coin, moment),
+    /** Is asked for one candle after the other. */
+    bar(start: number, end: number): Bar {
+      const { bar, text } = rowOf(coin, start, end);
+      told.push(text);
+      return bar;
+    },
   } as const;
   const [from, to] = ['from', 'to'].map((name) => Number(query.get(name)) || undefined);
   const span = { from, to: (to ?? now) - 1, limit: MOST_CANDLES, keep: 'oldest' } as const;
-  const bars = candles(traded, tf, span, now);
-  return { candles: bars.map(({ t, o, h, l, c, v }) => [t, o, h, l, c, v, 9]) };
+  candles(traded, tf, span, now);
+  return `{"candles":[${told.join()}]}`;
 }
 
 function exchangers(query: URLSearchParams, { now }: When): unknown {
@@ -69,5 +97,7 @@ const PATHS: Readonly<Record<string, Answer | undefined>> = {
 /** Null for what isn't about the market. */
 export function marketAnswer(address: URL, when: When): { status: number; text: string } | null {
   const answer = PATHS[address.pathname]?.(address.searchParams, when);
-  return answer === undefined ? null : { status: 200, text: JSON.stringify(answer) };
+  return answer === undefined
+    ? null
+    : { status: 200, text: typeof answer === 'string' ? answer : JSON.stringify(answer) };
 }
