@@ -25,6 +25,8 @@ export interface Entry {
   prices?: Units;
   /** Somebody counted: from then on there are so many. The difference came from outside, or else was earned. */
   counted?: Move & { asMoney?: boolean };
+  /** A share was split: so many there are of each from then on. */
+  split?: { asset: string; ratio: number };
   /**
    * It happens first so many days later, then again and again, each time by a share more. When that ends on a day in
    * between, its part of the time counts there.
@@ -71,6 +73,11 @@ class Holdings {
     return this.cats.get(cat)?.[asset] ?? 0;
   }
 
+  /** Of an asset, so many times as much in every category. */
+  more(asset: string, times: number): Move[] {
+    return [...this.cats].map(([cat, units]) => ({ asset, cat, units: (units[asset] ?? 0) * times }));
+  }
+
   all(): Record<string, number> {
     const sum = {};
     for (const units of this.cats.values()) add(sum, units);
@@ -110,7 +117,8 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
 }
 
 /** Tells what somebody who counted found, more than there was or less, and what came for a price of that moment. */
-function settled({ counted, prices, ...entry }: Entry, holdings: Holdings): Entry {
+function settled({ counted, prices, split, ...entry }: Entry, holdings: Holdings): Entry {
+  if (split) return { ...entry, moves: holdings.more(split.asset, split.ratio - 1) };
   const { asset, cat, asMoney } = counted ?? {};
   const units = counted && counted.units - holdings.units(counted.asset, cat);
   const moves = asset && units ? [{ asset, cat, units }] : entry.moves;
