@@ -7,6 +7,7 @@ import { Chance } from './chance';
 import type { Clock } from './clock';
 
 const ACCOUNT = /\/v1\/(?:me|sync|auth)\b/;
+const EXCHANGERS = /\/v1\/fx\/rate\b/;
 const REFUSAL = { status: 500, text: '{"error":"Internal","code":"internal"}' };
 
 /** A change is up after so long, and on the other device. */
@@ -27,11 +28,17 @@ export class Household {
     private readonly clock: Clock,
     { devices, meet, seed }: Pick<Life, 'devices' | 'meet' | 'seed'>,
     owned: Omit<Owned, 'clock' | 'chance'>,
+    /** The exchangers have told a device their rate. */
+    heard: (device: Device) => void,
   ) {
     this.meet = meet;
     this.devices = Array.from({ length: devices }, (_, i) => {
       const network: Network = async (asked) => {
-        if (!ACCOUNT.test(asked.url)) return owned.network(asked);
+        if (!ACCOUNT.test(asked.url)) {
+          const answer = await owned.network(asked);
+          if (EXCHANGERS.test(asked.url) && answer.status < 400) heard(device);
+          return answer;
+        }
         const answer = this.alone === device ? REFUSAL : await owned.network(asked).catch(() => null);
         if (!answer || answer.status >= 500) this.refused.add(device);
         if (!answer) throw new TypeError('Failed to fetch');

@@ -9,7 +9,7 @@ import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { ExchangeAccount } from '../world/exchange';
 import { MONEYS } from '../world/currencies';
-import { misleads, tellsRates, troubled } from '../world/troubles';
+import { misleads, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
@@ -60,8 +60,8 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
   const exchange = life.linked ? new ExchangeAccount(new Chance(life.seed + 0.8), now, clock.now - 20 * DAY) : null;
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
-  const household = new Household(clock, life, owned);
   const market = new Market(now);
+  const household = new Household(clock, life, owned, (device) => market.hear(device));
   const begun = () => {
     const person = new Person(life, market, now, exchange);
     return { person, portfolios: person.portfolios, waits: new Waits(life, now, market) };
@@ -88,7 +88,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     return null;
   };
-  market.look(await household.begin(accounts), tellsRates(life.troubles, clock.now));
+  market.look(await household.begin(accounts));
 
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
   for (const [place, planned] of visits.entries()) {
@@ -99,7 +99,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     exchange?.live(life.assets);
     const taken = await household.take(visit);
     await clock.pass(10_000);
-    market.look(taken, tellsRates(life.troubles, clock.now));
+    market.look(taken);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     for (const [turn, act] of visit.acts.entries()) {
@@ -138,7 +138,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
         return { difference: { day: dayOf(now()), figure, app: 'lost', truth: 'put aside' }, visits: place + 1, story };
       story.push(`  keeps what was on the ${met.left ? 'laptop' : 'phone'}`);
       diary = left;
-      market.look(household.devices, tellsRates(life.troubles, clock.now));
+      market.look(household.devices);
     }
     await clock.pass(1000);
   }

@@ -11,6 +11,9 @@ interface Looker {
 /** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
 const HEARD_SECONDS = [0, 3, 6, 9, 20, 32, 60];
 
+/** The app doesn't ask the exchangers more often: right after midnight their word of the evening is as good as new. */
+const GOOD_FOR = 1_500_000;
+
 export class Market {
   private readonly zones = new Set<string>();
   private readonly heard = new Map<string, { by: Looker; rate: number }[]>();
@@ -19,18 +22,27 @@ export class Market {
   /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
   private readonly known = new Map<string, number[]>();
   private today = '';
+  /** The exchangers' last word. */
+  private last = { at: 0, rate: 0 };
 
   constructor(private readonly now: () => number) {}
 
+  /** The exchangers answer a device. */
+  hear(by: Looker): void {
+    const [at, day] = [this.now(), dayOf(this.now())];
+    this.last = { at, rate: roublesAt(at) };
+    this.known.clear();
+    this.heard.set(day, [...(this.heard.get(day) ?? []), { by, rate: this.last.rate }]);
+  }
+
   /** The person looks into the app. */
-  look(devices: readonly Looker[], exchangersAnswer: boolean): void {
-    const [today, rate] = [dayOf(this.now()), roublesAt(this.now())];
+  look(devices: readonly Looker[]): void {
+    const today = dayOf(this.now());
     this.known.clear();
     for (const by of devices) {
       this.zones.add(by.zone);
       if (!by.online) continue;
       this.online.set(by, today);
-      if (exchangersAnswer) this.heard.set(today, [...(this.heard.get(today) ?? []), { by, rate }]);
     }
   }
 
@@ -51,6 +63,7 @@ export class Market {
 
   /** What was heard on the day, and what those devices reckon that don't know it yet. */
   private ratesOf(day: string): number[] {
+    if (day === this.today && !this.heard.has(day) && this.now() - this.last.at < GOOD_FOR) return [this.last.rate];
     const ratesBy = (device: Looker): number[] => {
       const heard = [...this.heard].filter(([other]) => this.knows(device, other));
       const rates = new Map(heard.map(([other, words]) => [other, words.map(({ rate }) => rate)]));
