@@ -70,7 +70,7 @@ const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [
   prices[3],
 ]);
 const markets = new Map(doc.assets.map((asset) => [engine.mk(asset) ?? '', hours]));
-const closes = { now: lastDay + DAY, live: null, prices: {}, dayClose: () => 1 };
+const closes = { now: lastDay + DAY, live: null, prices: {}, lastOf: () => 1 };
 
 await measure('portfolio: a year of hours', () => new Valuation(engine, closes).build(markets, from, lastDay, HOUR), {
   limit: 1000,

@@ -261,6 +261,14 @@ describe('the portfolio by the hour', () => {
     expect((await series.portfolio('1h')).partial).toBeUndefined();
   });
 
+  it('ends a day at its closed value also while one market of several is silent about it', async () => {
+    engine.addOp(op('2024-03-04', 'buy', { asset: 'BTC', qty: 0.01, price: 40_000, fund: 'USDT', time: '09:30' }));
+    engine.addOp(op('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 80, fund: 'USDT', time: '09:30' }));
+    market.answer = (call) => (call.key === ETH ? trade({ ...call, to: at('2024-03-05T00:00') }) : null);
+    const days = await series.portfolio('1D');
+    expect(days.find(({ d }) => d === '2024-03-05')?.c).toBeCloseTo(engine.view('2024-03-05')?.usd ?? NaN);
+  });
+
   it('shows a closed day by its close when no market gave its hours', async () => {
     market.answer = () => Promise.reject(new Error('no line'));
     const days = await series.portfolio('1D');

@@ -130,6 +130,12 @@ export class HourlyPrices {
     return row && row[0] >= dayStartMs(day) && row[0] + HOUR <= Date.now() + 1 ? row[4] : null;
   }
 
+  /** Where a chart of these hours stands at the end of a day: the last one holds on while nobody tells a newer one. */
+  lastOf(key: MarketKey, day: Day): number | null {
+    const rows = this.rows(key);
+    return rows[firstAt(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
+  }
+
   /** Whether the day's close stays: its last hour has come, or was asked for in vain, and a later one after it. */
   hasDay(key: MarketKey, day: Day): boolean {
     const rows = this.rows(key);

@@ -23,7 +23,7 @@ export function valuation(now: number): Valuation {
     now,
     live: QZ.app?.live ?? null,
     prices: QZ.app?.prices ?? {},
-    dayClose: (key, day) => hourly.dayClose(key, day),
+    lastOf: (key, day) => hourly.lastOf(key, day),
   });
 }
 

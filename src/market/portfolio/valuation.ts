@@ -31,7 +31,8 @@ export interface MarketMoment {
   now: number;
   live: LiveView | null;
   prices: PriceTable;
-  dayClose(key: MarketKey, day: Day): number | null;
+  /** Where a market's hours stand at the end of a day. */
+  lastOf(key: MarketKey, day: Day): number | null;
 }
 
 /** A candle of the portfolio, in dollars until it is converted. */
@@ -152,11 +153,11 @@ export class Valuation {
     return (first ? this.diary.qtyForDay(first) : null) ?? {};
   }
 
-  /** The holdings at a day's closes; null when one of them is missing. */
+  /** What the day's candles come to at its end; null when a market has none. */
   private worth({ cash, coins }: Holdings, day: Day): number | null {
     let sum = cash;
     for (const { key, units } of coins) {
-      const close = this.market.dayClose(key, day);
+      const close = this.market.lastOf(key, day);
       if (close === null) return null;
       sum += units * close;
     }
