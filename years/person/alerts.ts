@@ -3,8 +3,8 @@ import type { Device } from '../device/device';
 import type { Chance } from '../life/chance';
 import type { Difference } from '../life/checks/findings';
 import { dayAfter, dayOf } from '../truth/days';
-import { type Level, mayBeReached, mustBeReached, pricesOf } from '../truth/levels';
-import { coinAt } from '../world/prices';
+import { type Level, mayBeReached, mustBeReached } from '../truth/levels';
+import { coinAt, extremes } from '../world/prices';
 import { digits, one } from './deeds';
 import type { Glance, Watch } from './waits';
 
@@ -61,8 +61,8 @@ const KINDS = {
       window: chance.of([5, 15, 60]),
     }),
     levels: ({ coin, fields }, at) => {
-      const before = pricesOf(coin, at - ((fields.window ?? 0) + 2) * MINUTE, at, MINUTE / 4);
-      return [changed((isUp(fields) ? Math.min : Math.max)(...before), fields)];
+      const { l, h } = extremes(coin, at - ((fields.window ?? 0) + 2) * MINUTE, at);
+      return [changed(isUp(fields) ? l : h, fields)];
     },
   },
 } satisfies Partial<Record<Fields['type'], Kind>>;

@@ -61,6 +61,8 @@ export class Orders {
       };
     const wish = { side, type, qty: units, ...(type !== 'market' && { price }), ...ends };
     const id = await device.clock.during(device.app.placeOrder(coin, wish));
+    const mayLackPrice = !device.online || !this.watch.isQuiet(this.watch.now() - HOUR, this.watch.now());
+    if (id.startsWith('refused') && mayLackPrice) return `${id} to ${side} ${coin} at once`;
     const order: Order = { id, coin, type, side, units, above, price, ended: false };
     this.orders.push(order);
     if (!ends) return `orders to ${wordsOf(order)}`;

@@ -5,6 +5,7 @@ import type { Entry } from '../truth/ledger';
 import type { Market } from '../truth/market';
 import { SHARES } from '../world/shares';
 import type { ExchangeAccount } from '../world/exchange';
+import { misleads } from '../world/troubles';
 import { CHANGES } from './changes';
 import { MONEY, type Scene, type Told, type Typed } from './deeds';
 import type { Act, Life } from './life';
@@ -19,6 +20,11 @@ const DEEDS = { ...TRADES, ...MOVES };
 
 function isIn<Table extends object>(table: Table, does: PropertyKey): does is keyof Table {
   return does in table;
+}
+
+/** Where the app can't tell a price, the person does. What was counted has no field for one: then it is no money. */
+function withPrice(act: Act): Act {
+  return { ...act, priced: true, ...(act.does === 'count' && { other: 1 }) };
 }
 
 /** Everything that an operation names is there before it. */
@@ -37,7 +43,7 @@ export class Person {
   readonly portfolios: Portfolios;
 
   constructor(
-    private readonly life: Pick<Life, 'assets' | 'cats'>,
+    private readonly life: Pick<Life, 'assets' | 'cats' | 'troubles'>,
     private readonly market: Market,
     private readonly now: () => number,
     exchange: ExchangeAccount | null,
@@ -58,8 +64,8 @@ export class Person {
     const scene = this.scene(portfolio, dayAfter(dayOf(this.now()), -back));
     if (isIn(CHANGES, does)) return mayChange ? CHANGES[does](act, device, portfolio) : 'leaves it as it is';
     if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
-    // Without a connection nobody else can tell a price.
-    const told = DEEDS[does](device.online ? act : { ...act, priced: true }, scene);
+    const knows = device.online && !misleads(this.life.troubles, this.now());
+    const told = DEEDS[does](knows ? act : withPrice(act), scene);
     return told ? this.enter(told, device, portfolio, scene) : `has nothing to ${does}`;
   }
 

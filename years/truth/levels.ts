@@ -13,15 +13,11 @@ const STEP = 5000;
 const SEEN_MS = 30_000;
 const HAIR = 0.001;
 
-export function pricesOf(coin: string, from: number, to: number, step = STEP): number[] {
-  const prices: number[] = [];
-  for (let at = from; at <= to; at += step) prices.push(coinAt(coin, at));
-  return prices;
-}
-
 /** By how much the price was past the level, as a share of it, at each moment of a while. */
 function past({ coin, above, price }: Level, from: number, to: number): number[] {
-  return pricesOf(coin, from, to).map((now) => (now / price - 1) * (above ? 1 : -1));
+  const shares: number[] = [];
+  for (let at = from; at <= to; at += STEP) shares.push((coinAt(coin, at) / price - 1) * (above ? 1 : -1));
+  return shares;
 }
 
 /** An app that says so at this moment may have seen it. */

@@ -11,6 +11,11 @@ export function coinAt(coin: string, moment: number): number {
   return pathOf(coin).at(moment);
 }
 
+/** The lowest and the highest price of a coin within a while. */
+export function extremes(coin: string, from: number, to: number): { l: number; h: number } {
+  return pathOf(coin).bar(from, to);
+}
+
 function lastTrade(ticker: string, moment: number): number {
   const instrument = byTicker(ticker);
   return (instrument && quoteOf(instrument, moment)?.c) ?? NaN;
