@@ -305,6 +305,15 @@ function buy(id: string, fields: Partial<Asset> = {}): void {
   Object.assign(QZ.app ?? {}, { live: engine.liveView({ ETH: { p: 140 } }) });
 }
 
+it('gets the hours of what was held only on a day that isn’t closed yet', async () => {
+  const doc = history();
+  doc.ops.push(op('2024-03-06', 'sell', { asset: 'ETH', qty: 1, price: 130, fund: 'USDT', time: '09:00' }));
+  doc.days.pop();
+  await start(doc);
+  await series.ensureHourly();
+  expect(series.dayClose(ETH, '2024-03-05')).toBe(124);
+});
+
 describe('what has just been bought', () => {
   it.each([
     ['a coin without candles', {}],

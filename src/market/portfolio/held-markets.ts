@@ -20,8 +20,15 @@ function everHeld(): Asset[] {
   if (!doc) return [];
   const now = engine.qtyNow();
   const quoted = doc.assets.filter(({ kind, sym }) => kind === 'market' && sym);
-  const once = quoted.every(({ id }) => now[id]) ? null : engine.heldOnAnyDay();
-  return quoted.filter(({ id }) => now[id] || once?.has(id));
+  if (quoted.every(({ id }) => now[id])) return quoted;
+  const [once, waiting] = [engine.heldOnAnyDay(), heldOnOpenDays()];
+  return quoted.filter(({ id }) => now[id] || once.has(id) || waiting.has(id));
+}
+
+/** A day that isn't closed yet waits for the hours of what was held on it. */
+function heldOnOpenDays(): Set<string> {
+  const held = engine.missingDays().map((day) => engine.qtyForDay(day) ?? {});
+  return new Set(held.flatMap((units) => Object.keys(units).filter((id) => units[id])));
 }
 
 export function marketKeys(): MarketKey[] {
