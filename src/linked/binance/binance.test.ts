@@ -120,6 +120,16 @@ test('a coin bought and sold between two readings is found, and a trade from dur
   expect([link.cur?.['ETHUSDT'], link.bad]).toEqual([11, ['LDOUSDT']]);
 });
 
+test('a coin bought for the first time and withdrawn between two readings has its purchase', async () => {
+  const bought = { id: 1, time: day(7), qty: '1', price: '10', isBuyer: true };
+  const { read } = account({
+    myTrades: (query) => (query.get('symbol') === 'ETHUSDT' ? [bought] : []),
+    'withdraw/history': () => [{ id: 'w', coin: 'ETH', amount: '1', status: 6, applyTime: day(8) }],
+  });
+  const { trades, moves } = await read(synced());
+  expect([trades, moves]).toMatchObject([[{ base: 'ETH', ts: day(7) }], [{ code: 'ETH', ts: day(8) }]]);
+});
+
 test('a coin that was wholly sold before the account was connected is read when a record names it', async () => {
   const row = { time: day(2), qty: '1', price: '10' };
   const { read } = account({

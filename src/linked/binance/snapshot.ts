@@ -99,9 +99,15 @@ async function recentMoves(
 export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, deep: boolean): Promise<Snapshot> {
   const [held, px] = await Promise.all([holdings(source.ask, source.prices), source.prices]);
   const whole = deep ? await wholeMoves(source, at) : null;
+  const changed = movedCoins(held, numbersOf(link.bal));
+  const since = Math.min(readsFrom(link), positive(link.unread) || Infinity);
+  const due = !whole && since > 0 && (changed.length > 0 || link.unread);
+  const recent = due ? await recentMoves(source, since, at) : null;
+  // A coin that was bought and withdrawn between two readings is in neither balance.
+  const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = whole
     ? [...[...held, ...whole.moves].map(({ code }) => code), ...(await namedCoins(source.ask))]
-    : movedCoins(held, numbersOf(link.bal));
+    : [...changed, ...passed];
 
   // A coin that was bought and sold between two readings shows only in what paid for it.
   const traded = [...numbersOf(link.cur)].flatMap(([sym, last]) => (last >= 0 ? pairOf(sym) : []));
@@ -110,9 +116,6 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
   const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
   const found = await newTrades(source, wanted, cursors, unknown);
 
-  const since = Math.min(readsFrom(link), positive(link.unread) || Infinity);
-  const due = !whole && since > 0 && (moved.length > 0 || link.unread);
-  const recent = due ? await recentMoves(source, since, at) : null;
   return {
     at,
     holdings: held,
