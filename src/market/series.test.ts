@@ -162,16 +162,19 @@ describe('the portfolio by the hour', () => {
     expect(hours.filter(({ live }) => live)).toHaveLength(1);
   });
 
-  it('ends at nothing on the day on which everything was taken out', async () => {
+  it.each([
+    ['nothing', 950, 0],
+    ['its debt', 952, -2],
+  ])('ends at %s on the day on which everything was taken out', async (_, dollars, left) => {
     const doc = history();
-    const all = { USDT: 950, ETH: 1 };
+    const all = { USDT: dollars, ETH: 1 };
     for (const [asset, qty] of Object.entries(all))
       doc.ops.push(op('2024-03-05', 'withdraw', { asset, qty, price: 1, time: '18:40' }));
     await start(doc);
     const days = await series.portfolio('1D');
     expect(days.map(({ d, c }) => [d, c])).toEqual([
       ['2024-03-04', 1000],
-      ['2024-03-05', 0],
+      ['2024-03-05', left],
     ]);
   });
 

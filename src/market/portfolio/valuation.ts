@@ -71,12 +71,9 @@ interface Course {
   span: number;
 }
 
-const NOTHING = { o: 0, h: 0, l: 0, c: 0 };
-const isNothing = ({ cash, coins }: Holdings): boolean => cash === 0 && coins.length === 0;
-
-/** Whether something was held earlier on that day: then a portfolio that is empty now ends it at nothing. */
-function wasEmptied({ steps }: Course, end: number): boolean {
-  return steps?.some(({ t, held }) => t < end && !isNothing(held)) ?? false;
+/** Whether something was held earlier on that day: then a portfolio that is empty now ends it at nothing, or at its debt. */
+function wasHeld({ steps }: Course, end: number): boolean {
+  return steps?.some(({ t, held }) => t < end && (held.coins.length > 0 || held.cash > 0)) ?? false;
 }
 
 /** One market's rows with the place that the grid has reached. */
@@ -231,7 +228,8 @@ export class Valuation {
       const course = this.course(day);
       const end = Math.min(t + step, now);
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
-      const candle = isNothing(held) && wasEmptied(course, end) ? NOTHING : this.valueAt(held, cursors, t);
+      const isFlat = held.coins.length === 0 && (held.cash > 0 || wasHeld(course, end));
+      const candle = this.valueAt(held, cursors, t, isFlat);
       came += this.flow(course, day, t - step < course.midnight ? -Infinity : t, end);
       if (!candle) continue;
       const anchor = this.anchor(course, end);
@@ -250,14 +248,15 @@ export class Valuation {
     return candles;
   }
 
-  /** Null at a time without any candle; cash alone has a flat value. */
+  /** Null at a time without any candle, unless the value is flat: that of cash alone. */
   private valueAt(
     { cash, coins }: Holdings,
     cursors: ReadonlyMap<MarketKey, Cursor>,
     t: number,
+    isFlat: boolean,
   ): { o: number; h: number; l: number; c: number } | null {
     const sum = { o: cash, h: cash, l: cash, c: cash };
-    let traded = coins.length === 0 && cash > 0;
+    let traded = isFlat;
     for (const { id, key, units } of coins) {
       const cursor = cursors.get(key);
       const row = cursor?.at(t);
