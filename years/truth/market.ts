@@ -21,24 +21,31 @@ export class Market {
   private readonly online = new Map<Looker, string>();
   /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
   private readonly known = new Map<string, number[]>();
+  /** What each device has heard, until then. */
+  private readonly knownBy = new Map<Looker, ReadonlyMap<string, readonly number[]>>();
   private today = '';
   /** The exchangers' last word. */
   private last = { at: 0, rate: 0 };
 
   constructor(private readonly now: () => number) {}
 
+  private forget(): void {
+    this.known.clear();
+    this.knownBy.clear();
+  }
+
   /** The exchangers answer a device. */
   hear(by: Looker): void {
     const [at, day] = [this.now(), dayOf(this.now())];
     this.last = { at, rate: roublesAt(at) };
-    this.known.clear();
+    this.forget();
     this.heard.set(day, [...(this.heard.get(day) ?? []), { by, rate: this.last.rate }]);
   }
 
   /** The person looks into the app. */
   look(devices: readonly Looker[]): void {
     const today = dayOf(this.now());
-    this.known.clear();
+    this.forget();
     for (const by of devices) {
       this.zones.add(by.zone);
       if (!by.online) continue;
@@ -49,7 +56,7 @@ export class Market {
   /** For a dollar. */
   roubles(day: string): number[] {
     const today = dayOf(this.now());
-    if (today !== this.today) this.known.clear();
+    if (today !== this.today) this.forget();
     this.today = today;
     const rates = this.known.get(day) ?? this.ratesOf(day);
     this.known.set(day, rates);
@@ -61,12 +68,17 @@ export class Market {
     return this.heard.get(day)?.some(({ by }) => by === device || (this.online.get(by) ?? '') > day) ?? false;
   }
 
+  private heardBy(device: Looker): ReadonlyMap<string, readonly number[]> {
+    const heard = [...this.heard].filter(([day]) => this.knows(device, day));
+    return new Map(heard.map(([day, words]) => [day, words.map(({ rate }) => rate)]));
+  }
+
   /** What was heard on the day, and what those devices reckon that don't know it yet. */
   private ratesOf(day: string): number[] {
     if (day === this.today && !this.heard.has(day) && this.now() - this.last.at < GOOD_FOR) return [this.last.rate];
-    const ratesBy = (device: Looker): number[] => {
-      const heard = [...this.heard].filter(([other]) => this.knows(device, other));
-      const rates = new Map(heard.map(([other, words]) => [other, words.map(({ rate }) => rate)]));
+    const ratesBy = (device: Looker): readonly number[] => {
+      const rates = this.knownBy.get(device) ?? this.heardBy(device);
+      this.knownBy.set(device, rates);
       return rates.get(day) ?? (rates.size > 0 ? roublesOn(day, rates) : [atBank(day)]);
     };
     return [...new Set([...this.online.keys()].flatMap(ratesBy))];
