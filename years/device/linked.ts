@@ -1,6 +1,8 @@
 /** A portfolio that an exchange fills. */
 import { pf } from '../../src/app/pf';
 import { attempt, type Candidate } from '../../src/linked/sheets/connect/attempt';
+import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
+import { link } from '../../src/linked/link/link';
 import { syncAfresh } from '../../src/linked/sync/sync';
 
 /** Tries the key, and reads the account; answers the portfolio's id. */
@@ -12,3 +14,12 @@ export async function connectAccount(name: string, candidate: Candidate): Promis
   await syncAfresh();
   return id;
 }
+
+/** Another key of the open portfolio's account, once the old one is over. */
+export async function renewKey(candidate: Candidate): Promise<void> {
+  await replaceKey(link(), await attempt({ ...candidate, acct: link()?.acct }));
+  await syncAfresh();
+}
+
+/** When the open portfolio's account was read, as its card says. */
+export const readAt = (): number => link()?.lastOk ?? 0;

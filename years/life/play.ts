@@ -58,7 +58,7 @@ function lastVisit({ at }: Visit): Visit {
 async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promise<Played> {
   const now = (): number => clock.now;
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
-  const exchange = life.linked ? new ExchangeAccount(new Chance(life.seed + 0.8), now, clock.now - 20 * DAY) : null;
+  const exchange = life.linked ? new ExchangeAccount(life.seed, now, clock.now - 20 * DAY) : null;
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const market = new Market(now);
   const household = new Household(clock, life, owned, (device) => market.hear(device));

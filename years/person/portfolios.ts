@@ -31,7 +31,9 @@ export class Portfolio {
   }
 }
 
-const KEY = { ex: 'okx', fields: demoKey('okx', 'read') };
+function keyOf({ ex, outages }: ExchangeAccount): Parameters<Device['app']['connectAccount']>[1] {
+  return { ex, fields: demoKey(ex, outages.key) };
+}
 /** Among the categories, the one that pays for purchases. */
 const FUND = 2;
 const SHOWS_MS = 10_000;
@@ -54,7 +56,10 @@ export class Portfolios {
   truth(which: Shown): Ledger {
     const [first, second] = this.own;
     if (which === 0 || which === 1) return this.own[which].truth;
-    const linked = new Ledger(this.today, new Map(this.exchange?.entries().map((entry) => [String(entry.at), entry])));
+    const linked = new Ledger(
+      this.today,
+      new Map(this.exchange?.entries().map((entry, place) => [String(place), entry])),
+    );
     if (which === 'linked') return linked;
     const other = new Ledger(this.today, new Map(second.truth.entries));
     // The categories that pay are one in the sum, whatever they are called.
@@ -75,7 +80,17 @@ export class Portfolios {
     if (!this.ids || device.app.openPortfolio() === id) return true;
     const opened = device.app.openPortfolio(id);
     await device.clock.pass(SHOWS_MS);
+    if (which === 'linked' && this.exchange) await this.lookAt(this.exchange, device);
     return opened === id;
+  }
+
+  /** Its key is renewed when it's over, and what the app has read by now it must know. */
+  private async lookAt(exchange: ExchangeAccount, device: Device): Promise<void> {
+    if (exchange.outages.isOver(device.clock.now)) {
+      exchange.outages.renew();
+      await device.clock.during(device.app.renewKey(keyOf(exchange)));
+    }
+    exchange.hear(device.app.readAt());
   }
 
   /** For an entry: the others are made when the second one is needed first. */
@@ -88,7 +103,8 @@ export class Portfolios {
     const first = device.app.openPortfolio();
     const second = device.app.makePortfolio('Второй');
     await device.clock.pass(SHOWS_MS);
-    const linked = this.exchange && (await device.clock.during(device.app.connectAccount('Биржа', KEY)));
+    const { exchange } = this;
+    const linked = exchange && (await device.clock.during(device.app.connectAccount('Биржа', keyOf(exchange))));
     const members = [first, second, ...(linked ? [linked] : [])];
     return { 0: first, 1: second, ...(linked && { linked }), sum: device.app.makePortfolio('Вместе', members) };
   }

@@ -1,77 +1,113 @@
-/** Somebody's account at an exchange. While nobody looks they trade there, bring money and take some out. */
-import { Account } from '../../server/simulated/accounts/account';
+/** Somebody's account at an exchange, as it answers the app, and the truth of it. */
+import { Account, type Dated, type Move as AccountMove } from '../../server/simulated/accounts/account';
+import { binanceDesk } from '../../server/simulated/accounts/binance';
+import type { Exchange } from '../../server/simulated/accounts/demo-keys';
 import { okxDesk } from '../../server/simulated/accounts/okx';
 import type { AskExchange } from '../device/host';
-import type { Chance } from '../life/chance';
-import { dayOf } from '../truth/days';
+import { Chance } from '../life/chance';
+import { dayOf, endOf } from '../truth/days';
 import type { Entry, Move } from '../truth/ledger';
+import { Outages } from './outages';
+import { Owner } from './owner';
 
-const HOUR = 3_600_000;
-const MONEY = 'USDT';
-const FIRST = 5000;
 /** The app puts dollars into the category that pays, and coins into one of the exchange's name. */
 export const PAYING = 'Валютный фонд';
-const COINS = 'OKX';
+const COINS: Readonly<Record<Exchange, string>> = { okx: 'OKX', binance: 'Binance' };
+const MONEY = 'USDT';
 
 export class ExchangeAccount {
-  private readonly account = new Account('okx');
+  readonly outages: Outages;
+  private readonly account: Account;
+  private readonly owner: Owner;
   /** Of each event, by the calendar of where its owner was when the app first told of it. */
   private readonly days = new Map<number, string>();
-  private next: number;
+  /** Dollars for a unit of what came or went: of that moment when the app heard of it on the same day, else of its day's end. */
+  private readonly prices = new Map<number, number>();
+  /** The app has read all that had happened by then. */
+  private read = 0;
 
   constructor(
-    private readonly chance: Chance,
+    seed: number,
     private readonly now: () => number,
     opened: number,
   ) {
-    this.account.move({ kind: 'deposit', code: MONEY, qty: FIRST, fee: 0 }, opened);
-    this.next = opened + HOUR;
+    // What takes its time is decided apart from the rest.
+    const late = new Chance(seed + 0.85);
+    this.account = new Account(late.is(0.6) ? 'okx' : 'binance');
+    this.owner = new Owner(this.account, new Chance(seed + 0.8), late, opened);
+    this.outages = new Outages(this.ex, late);
+  }
+
+  get ex(): Exchange {
+    return this.account.ex;
   }
 
   readonly ask: AskExchange = ({ params, ...request }) => {
-    const { account, now } = this;
-    const { status, body } = okxDesk({ ...request, account, params: new URLSearchParams(params), now: now() });
+    const { account, read, outages, ex } = this;
+    const now = this.now();
+    account.arrive(now);
+    const failure = read > 0 && outages.instead(request.signer, now);
+    if (failure) return failure;
+    const desk = ex === 'okx' ? okxDesk : binanceDesk;
+    const { status, body } = desk({ ...request, account, params: new URLSearchParams(params), now });
     return { status, text: String(body) };
   };
 
   /** Lives on until now. */
   live(coins: readonly string[]): void {
-    for (; this.next < this.now(); this.next += this.chance.between(5, 60) * HOUR) this.act(coins, this.next);
+    this.owner.live(coins, this.now(), this.read > 0);
   }
 
-  private act(coins: readonly string[], ts: number): void {
-    const { account, chance } = this;
-    const [what, dollars] = [chance.next(), Math.round(chance.between(50, 900))];
-    const there = account.free(MONEY);
-    if (what < 0.15 || there < 1000) account.move({ kind: 'deposit', code: MONEY, qty: 2 * dollars, fee: 0 }, ts);
-    else if (what < 0.25) account.move({ kind: 'withdrawal', code: MONEY, qty: dollars, fee: 1 }, ts);
-    else {
-      const code = chance.of(coins);
-      const qty = Number((dollars / account.usd(code, ts)).toPrecision(3));
-      const side = chance.is(0.5) && account.free(code) > qty ? 'sell' : 'buy';
-      account.place({ pair: account.pairOf(code), side, qty }, ts, chance.is(0.2) ? 'convert' : 'fill');
+  /** The app says that it has read the account at this moment. */
+  hear(at: number): void {
+    const { account, owner, days, prices } = this;
+    this.read = at;
+    owner.hear(at);
+    for (const { ts, code } of this.moves()) {
+      if (days.has(ts)) continue;
+      days.set(ts, dayOf(ts));
+      prices.set(ts, account.usd(code, dayOf(ts) === dayOf(at) ? at : endOf(dayOf(ts))));
     }
   }
 
-  /** `units` of its dollars came or went, with some coins for them or with money from outside. */
-  private entry(at: number, units: number, money: number, ...coins: Move[]): Entry {
+  /** What has come, and what has left or is about to: it stands at the moment when it was sent. */
+  private moves(): Dated<AccountMove>[] {
+    const { account, read } = this;
+    return account.moves.filter((move) => {
+      const stage = account.stage(move, read);
+      return move.ts <= read && stage !== 'refused' && (stage !== 'waits' || move.kind === 'withdrawal');
+    });
+  }
+
+  private moved(asset: string, units: number): Move {
+    return { asset, cat: asset === MONEY ? PAYING : COINS[this.ex], units };
+  }
+
+  private entry(at: number, moves: readonly Move[], money = 0): Entry {
     const day = this.days.get(at) ?? dayOf(at);
     this.days.set(at, day);
-    return { day, at, moves: [{ asset: MONEY, cat: PAYING, units }, ...coins], money };
+    return { day, at, moves, money };
+  }
+
+  private cameOrWent({ ts, kind, code, qty, fee }: Dated<AccountMove>): Entry {
+    const units = kind === 'deposit' ? qty : -qty;
+    return this.entry(ts, [this.moved(code, units - fee)], units * (this.prices.get(ts) ?? 1));
   }
 
   /** What really happened. */
   entries(): Entry[] {
-    const { deals, moves } = this.account;
+    const deals = this.account.deals.filter(({ ts }) => ts <= this.read);
     return [
-      ...deals.map(({ ts, pair, side, qty, px, fee }) =>
+      ...deals.map(({ ts, pair: { base }, side, qty, px, fee }) =>
         side === 'buy'
-          ? this.entry(ts, -qty * px, 0, { asset: pair.base, cat: COINS, units: qty - fee })
-          : this.entry(ts, qty * px - fee, 0, { asset: pair.base, cat: COINS, units: -qty }),
+          ? this.entry(ts, [this.moved(MONEY, -qty * px), this.moved(base, qty - fee)])
+          : this.entry(ts, [this.moved(MONEY, qty * px - fee), this.moved(base, -qty)]),
       ),
-      ...moves.map(({ ts, kind, qty, fee }) =>
-        kind === 'deposit' ? this.entry(ts, qty, qty) : this.entry(ts, -qty - fee, -qty),
-      ),
+      ...this.moves().map((move) => this.cameOrWent(move)),
+      // What Binance doesn't explain counts as money from outside.
+      ...this.owner
+        .earned()
+        .map(({ at, units }) => this.entry(at, [this.moved(MONEY, units)], this.ex === 'okx' ? 0 : units)),
     ];
   }
 }

@@ -36,7 +36,7 @@ function candidateOf(shown: string, { key, secret, pass, host }: KeyFields): Can
   return { ex, fields: { key, secret, pass }, sites: api.OKX_HOSTS };
 }
 
-async function replaceKey(of: ApiLink | null, { key, acct }: Accepted): Promise<boolean> {
+export async function replaceKey(of: ApiLink | null, { key, acct }: Accepted): Promise<boolean> {
   if (!of) return false;
   const old = api.keyFor(of);
   Object.assign(of, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: of.acct || acct });

@@ -1,0 +1,119 @@
+/** Whoever has an account at an exchange trades there, brings money and takes some out, also while nobody looks. */
+import type { Account } from '../../server/simulated/accounts/account';
+import type { Chance } from '../life/chance';
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+const MONEY = 'USDT';
+const FIRST = 5000;
+
+/** Interest, which no list tells: the app hears of it when it next counts what lies there. */
+interface Earned {
+  units: number;
+  since: number;
+  at?: number;
+}
+
+const digits = (value: number): number => Number(value.toPrecision(4));
+
+export class Owner {
+  private next: number;
+  private nextErrand: number;
+  private readonly interest: Earned[] = [];
+
+  /** `late` decides on all that takes its time. */
+  constructor(
+    private readonly account: Account,
+    private readonly chance: Chance,
+    private readonly late: Chance,
+    opened: number,
+  ) {
+    account.move({ kind: 'deposit', code: MONEY, qty: FIRST, fee: 0 }, opened);
+    this.next = opened + HOUR;
+    this.nextErrand = opened + late.between(10, 100) * HOUR;
+  }
+
+  /** `earns`: somebody hears of it. */
+  live(coins: readonly string[], now: number, earns: boolean): void {
+    for (;;) {
+      const ts = Math.min(this.next, this.nextErrand);
+      if (ts >= now) return;
+      this.account.arrive(ts);
+      if (ts === this.next) {
+        this.act(coins, ts);
+        this.next += this.chance.between(5, 60) * HOUR;
+      } else {
+        this.errand(ts, earns);
+        this.nextErrand += this.late.between(10, 200) * HOUR;
+      }
+    }
+  }
+
+  private act(coins: readonly string[], ts: number): void {
+    const { account, chance } = this;
+    const [what, dollars] = [chance.next(), Math.round(chance.between(50, 900))];
+    const there = account.free(MONEY);
+    if (what < 0.15 || there < 1000) account.move({ kind: 'deposit', code: MONEY, qty: 2 * dollars, fee: 0 }, ts);
+    else if (what < 0.25) account.move({ kind: 'withdrawal', code: MONEY, qty: dollars, fee: 1 }, ts);
+    else {
+      const code = chance.of(coins);
+      const qty = Number((dollars / account.usd(code, ts)).toPrecision(3));
+      const side = chance.is(0.5) && account.free(code) > qty ? 'sell' : 'buy';
+      account.place({ pair: account.pairOf(code), side, qty }, ts, chance.is(0.2) ? 'convert' : 'fill');
+    }
+  }
+
+  private errand(ts: number, earns: boolean): void {
+    const what = this.late.next();
+    if (what < 0.05) this.leave(ts);
+    else if (what < 0.7) this.send(ts);
+    else this.lend(ts, earns);
+  }
+
+  /** Money is on its way for hours, or for days, and some of it is refused at last. */
+  private send(ts: number): void {
+    const { account, late } = this;
+    const held = [...account.spot].filter(([code]) => account.free(code) * account.usd(code, ts) > 50);
+    const [code] = late.is(0.5) || held.length === 0 ? [MONEY] : late.of(held);
+    const price = account.usd(code, ts);
+    const takes = Math.round((late.is(0.5) ? late.between(0, 3) : late.between(3, 90)) * HOUR);
+    const isDeposit = late.is(0.4);
+    const qty = digits(isDeposit ? late.between(50, 2000) / price : account.free(code) * late.between(0.1, 0.9));
+    if (isDeposit) return account.move({ kind: 'deposit', code, qty, fee: 0, takes }, ts);
+    const fee = Number((1 / price).toPrecision(2));
+    const refused = late.is(0.4);
+    if (qty + fee <= account.free(code)) account.move({ kind: 'withdrawal', code, qty, fee, takes, refused }, ts);
+  }
+
+  /** Takes out all that is there, and stays away for a month. */
+  private leave(ts: number): void {
+    const { account } = this;
+    for (const [code, qty] of account.spot) if (qty > 1e-9) account.move({ kind: 'withdrawal', code, qty, fee: 0 }, ts);
+    this.next = ts + 30 * DAY;
+    this.nextErrand = ts + 25 * DAY;
+  }
+
+  /** From one of its own accounts to another: nothing has come or left. */
+  private lend(ts: number, earns: boolean): void {
+    const { account, late } = this;
+    const [lent] = account.positions;
+    const share = late.between(0.1, 0.6);
+    if (!lent) {
+      const qty = Math.floor(account.free(MONEY) * share);
+      if (qty > 0) account.subscribe({ id: 'USDT001', code: MONEY, qty });
+      return;
+    }
+    const units = earns ? Number((lent.qty * share * 0.005).toFixed(4)) : 0;
+    lent.qty += units;
+    if (units > 0) this.interest.push({ units, since: ts });
+    account.redeem(lent, late.is(0.5) ? lent.qty : lent.qty / 2);
+  }
+
+  hear(now: number): void {
+    for (const one of this.interest) if (one.since <= now) one.at ??= now;
+  }
+
+  earned(): Required<Earned>[] {
+    return this.interest.flatMap(({ at, ...one }) => (at ? { ...one, at } : []));
+  }
+}
