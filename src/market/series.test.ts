@@ -435,6 +435,27 @@ describe('hourly prices', () => {
     expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([124, true]);
   });
 
+  it('asks again for a history that one exchange alone has told, until others answer or have long been silent', async () => {
+    market.answer = (call) => trade(call).map((one) => ({ ...one, c: 3 * one.c, sources: 1 }));
+    const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];
+    await series.ensureHourly();
+    expect(close()).toEqual([3 * 124, false]);
+    later(10 * 60_000);
+    await series.ensureHourly();
+    expect(close()).toEqual([3 * 124, false]);
+    market.answer = null;
+    later(10 * 60_000);
+    await series.ensureHourly();
+    expect(close()).toEqual([124, true]);
+
+    market.answer = (call) => trade(call).map((one) => ({ ...one, sources: 1 }));
+    series.clearCache();
+    await series.ensureHourly();
+    expect(close()).toEqual([124, false]);
+    later(3 * 24 * HOUR);
+    expect(close()).toEqual([124, true]);
+  });
+
   it('corrects the close of a day whose last hour was stored while it ran', async () => {
     vi.setSystemTime(at('2024-03-05T23:20'));
     await series.ensureHourly();

@@ -1,21 +1,23 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
 import { longAgo } from '../../foundation/time/age';
-import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { calm } from '../asking/foreground';
 import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
-import { HourlyPrices, type HourRow } from './hourly';
+import { ASKED_FOR, HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
 import { agreeing } from '../average/average';
+import { aggregateInfo } from '../average/last-averages';
+import { parse } from '../exchanges/exchanges';
 import { firstAt } from '../bars/rows';
 import type { Candle, MarketKey } from '../types';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
 
 const AT_ONCE = 3;
-/** Hours that nobody else tells of are asked for so long. */
-const ASKED_FOR = 3 * DAY;
+/** The pause between two questions for hours that one exchange alone has told. */
+const ASKED_AGAIN = 10 * MINUTE;
 const HOLES = 40;
 const ENOUGH_JOBS = 200;
 
@@ -39,6 +41,8 @@ interface HourJob {
 const refreshed = new Map<MarketKey, number>();
 /** The first hour and the beginning for which the head was asked since the app started. */
 const headTried = new Map<MarketKey, string>();
+/** When the hours that one exchange alone has told were asked for again. */
+const askedAgain = new Map<MarketKey, number>();
 /** Markets of which the last update missed a part. */
 let incomplete: ReadonlySet<MarketKey> = new Set();
 /** The update under way, and the markets that the portfolio had when it began. */
@@ -79,6 +83,12 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
     if (first > start + HOUR && headTried.get(key) !== headMark(key, start)) {
       jobs.push({ key, from: start, to: first + 1, head: start });
     }
+    const alone = hourly.askedAgainFrom(key);
+    if (alone !== null && longAgo(askedAgain.get(key), ASKED_AGAIN)) {
+      askedAgain.set(key, now);
+      jobs.push({ key, from: alone, to: now + 1 });
+      continue;
+    }
     // Of a coin that nobody trades any more, the years since its last hour aren't asked for every minute.
     const known = Math.floor((refreshed.get(key) ?? 0) / HOUR - 1) * HOUR;
     if (last < now - HOUR || longAgo(refreshed.get(key), MINUTE))
@@ -88,16 +98,25 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
   return jobs;
 }
 
+const isAlone = ({ sources }: Candle): boolean => sources === 1;
+
+function isStrange({ c }: Candle, beside: number | null | undefined): boolean {
+  return Boolean(beside) && agreeing([beside, c], Number).length === 0;
+}
+
 /**
  * One exchange alone may mean another coin by the name. An hour that nobody else knows, far from the one before it, waits
- * until others answer.
+ * until others answer; so does a whole history that ends far from the price of now.
  */
 function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourly.rows(key);
   let last = rows[firstAt(rows, candles[0]?.t ?? 0) - 1]?.[4];
-  return candles.filter(({ c, sources = 2 }) => {
-    if (sources === 1 && last && agreeing([last, c], Number).length === 0) return false;
-    last = c;
+  const newest = candles.at(-1);
+  const told = newest && !last && !longAgo(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
+  if (newest && isAlone(newest) && isStrange(newest, told)) return candles.filter((one) => !isAlone(one));
+  return candles.filter((one) => {
+    if (isAlone(one) && isStrange(one, last)) return false;
+    last = one.c;
     return true;
   });
 }
@@ -120,6 +139,7 @@ async function run(job: HourJob, now: number): Promise<boolean> {
     key,
     known.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
+  hourly.noteAlone(key, from, known.find(isAlone)?.t);
   if (candles.partial || (known.length < candles.length && !longAgo(from, ASKED_FOR))) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));

@@ -1,7 +1,8 @@
 /** One-hour candles of every market that the portfolio has held, kept on the device. */
 import type { Day } from '../../diary/types';
 import { areSame } from '../../foundation/lists';
-import { HOUR } from '../../foundation/time/durations';
+import { longAgo } from '../../foundation/time/age';
+import { DAY, HOUR } from '../../foundation/time/durations';
 import { listOr } from '../../foundation/untrusted';
 import { byChunk, type ChunkId, periodOf, safeKey } from '../archive/chunks';
 import { between, firstAt, mergeInto } from '../bars/rows';
@@ -16,6 +17,15 @@ interface Index {
   years: Record<MarketKey, ChunkId[]>;
   /** Holes asked for already, by the hour before them. */
   tried: Record<MarketKey, Record<number, 1>>;
+  /** Markets with hours that one exchange alone has told. */
+  alone?: Record<MarketKey, ToldAlone>;
+}
+
+interface ToldAlone {
+  /** The first such hour. */
+  from: number;
+  /** When one was told first. */
+  at: number;
 }
 
 /** Everything in one record, as an earlier app wrote it. */
@@ -32,6 +42,8 @@ export interface HourlyStorage {
 }
 
 const FILE = 'qz-mkt-1h';
+/** What one exchange alone has told of the past others may know better: they are asked for so long. */
+export const ASKED_FOR = 3 * DAY;
 const WRITE_AFTER = 1500;
 /** Writing years of hours gives way after so long. */
 const AT_ONCE_MS = 10;
@@ -64,6 +76,7 @@ export class HourlyPrices {
     if (this.index) return this.index;
     const stored = this.storage.load(FILE) as Partial<Index> | Partial<OldFile> | null;
     this.index = { v: 2, years: table(), tried: table(stored?.tried) };
+    if (stored?.v === 2) this.index.alone = table(stored.alone);
     if (stored?.v === 2) this.index.years = table(stored.years);
     else if (stored?.v === 1) {
       for (const [key, rows] of Object.entries(stored.rows ?? {})) {
@@ -106,6 +119,22 @@ export class HourlyPrices {
     this.indexChanged = true;
   }
 
+  /** From which hour on others may know better; null once they have answered, or for long haven't. */
+  askedAgainFrom(key: MarketKey): number | null {
+    const alone = this.open().alone?.[key];
+    return alone && !longAgo(alone.at, ASKED_FOR) ? alone.from : null;
+  }
+
+  /** `first`: of the hours from `from` on, the first that one exchange alone has told. */
+  noteAlone(key: MarketKey, from: number, first: number | undefined): void {
+    const all = (this.open().alone ??= table());
+    const known = all[key];
+    if (first !== undefined) all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? Date.now() };
+    else if (known && from <= known.from) delete all[key];
+    else return;
+    this.indexChanged = true;
+  }
+
   /** Puts an answer into the market's hours. */
   merge(key: MarketKey, fresh: readonly HourRow[]): void {
     if (fresh.length === 0) return;
@@ -142,6 +171,7 @@ export class HourlyPrices {
     const end = dayEndMs(day);
     const next = firstAt(rows, end);
     const last = rows[next - 1]?.[0] ?? -Infinity;
+    if (last >= (this.askedAgainFrom(key) ?? Infinity)) return false;
     return next < rows.length && last >= dayStartMs(day) && (last + HOUR >= end || this.isTried(key, last));
   }
 
