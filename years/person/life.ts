@@ -1,7 +1,7 @@
 /** A made-up life as plain data: when somebody looks into the app, and what they do there. */
 import { Chance } from '../life/chance';
 import { SHARES } from '../world/shares';
-import { madeTrouble, type Trouble } from '../world/troubles';
+import { madeLoneliness, madeTrouble, type Trouble } from '../world/troubles';
 import type { Own, Shown } from './portfolios';
 
 const HOUR = 3_600_000;
@@ -153,6 +153,8 @@ export function madeLife(seed: number, days: number): Life {
   const shares = Object.keys(SHARES).filter(() => chance.is(0.5));
   const times = chance.is(0.5) ? chance.whole(1, 5) : 0;
   const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
+  const lonely = new Chance(seed + 0.62);
+  if (lonely.is(0.2)) troubles.push(madeLoneliness(lonely, start + lonely.next() * days * DAY));
   const devices = chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
   const several = chance.is(0.5) ? withPortfolios(chance, used) : used;

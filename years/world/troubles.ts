@@ -20,12 +20,14 @@ const SOURCES = {
  * Lags: it goes on telling the prices that it had before. Mistakes: two coins have each other's price.
  */
 const WAYS = ['silent', 'refuses', 'halves', 'lags', 'mistakes'] as const;
+/** Of all exchanges one alone tells the past, and by some names it means other coins. */
+const ALONE = 'alone';
 
 export interface Trouble {
   from: number;
   to: number;
   source: keyof typeof SOURCES;
-  way: (typeof WAYS)[number];
+  way: (typeof WAYS)[number] | typeof ALONE;
 }
 
 export function madeTrouble(chance: Chance, at: number): Trouble {
@@ -36,6 +38,10 @@ export function madeTrouble(chance: Chance, at: number): Trouble {
     source: chance.of(Object.keys(SOURCES) as Trouble['source'][]),
     way: chance.of(WAYS),
   };
+}
+
+export function madeLoneliness(chance: Chance, at: number): Trouble {
+  return { from: at, to: at + chance.between(1, 60) * HOUR, source: 'averages', way: ALONE };
 }
 
 /** What things cost now; what it says of the past is right whenever it comes. */
@@ -51,6 +57,19 @@ function halfOf(text: string): string {
 
 function mistaken(text: string): string {
   return text.replace(/\b(BTC|ETH)(?=[-_]?USDT\b)/g, (coin) => (coin === 'BTC' ? 'ETH' : 'BTC'));
+}
+
+/** A candle ends with how many exchanges know of it. */
+function toldByOne(text: string, address: string): string {
+  const factor = /s=(?:SOL|TON)USDT/.test(address) ? 2.6 : 1;
+  const { candles } = JSON.parse(text) as { candles: number[][] };
+  const told = candles.map(([t = 0, o = 0, h = 0, l = 0, c = 0, v = 0]) => [
+    t,
+    ...[o, h, l, c].map((p) => p * factor),
+    v,
+    1,
+  ]);
+  return JSON.stringify({ candles: told });
 }
 
 const EXCHANGERS = 'https://jovimar.test/v1/fx/rate';
@@ -83,6 +102,7 @@ export function troubled(network: Network, troubles: readonly Trouble[], now: ()
     if (old) return old;
     const answer = await network(asked);
     if (question && !way) before.set(question, answer);
+    if (way === ALONE && address.includes('/candles')) return { ...answer, text: toldByOne(answer.text, address) };
     if (question && way === 'mistakes') return { ...answer, text: mistaken(answer.text) };
     return way === 'halves' && answer.text.startsWith('{') ? { ...answer, text: halfOf(answer.text) } : answer;
   };
