@@ -1,5 +1,6 @@
 /** Whatever a diary is made anew of, its closed days have the same figures: the journal, the disk, a copy in a file. */
 import type { Device } from '../../device/device';
+import { dayOf } from '../../truth/days';
 import type { Difference } from './findings';
 
 type Figures = ReturnType<Device['app']['closedFigures']>;
@@ -18,9 +19,14 @@ function changed(before: Figures, after: Figures, by: string): Difference | null
   return null;
 }
 
+/** It all takes less. */
+const TAKES_MS = 300_000;
+
 /** `bare`: a device on which the app has never been. */
 export async function lasting(device: Device, bare: Device): Promise<Difference | null> {
   const { clock, online } = device;
+  // At midnight a day more is closed.
+  if (dayOf(clock.now + TAKES_MS) !== dayOf(clock.now)) return null;
   // What was pressed last reaches the disk.
   await clock.pass(5000);
   const before = device.app.closedFigures();
