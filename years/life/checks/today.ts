@@ -16,7 +16,9 @@ export function today(found: Findings, told: readonly Told[], app: Device['app']
   found.figure(`total in ${cur}`, shown.worth, worth, 2 * same, scale);
   if (!now.before) return;
   const isOpen = now.before.day !== dayAfter(now.day.day, -1);
-  if (isOpen && shown.day !== null) found.add('change of the day', shown.day, 'unknown while yesterday is open');
+  // Of a day that no source tells, the app waits only so long: then what was earned since the last one is today's.
+  if (isOpen && shown.day !== null && unknown.answered)
+    found.add('change of the day', shown.day, 'unknown while yesterday is open');
   if (shown.day !== null) found.figure(`change of the day in ${cur}`, shown.day, income, 2 * same, scale);
   else if (!unknown.mayBe(`the change of ${now.day.day}`)) found.add('change of the day', 'unknown', income);
 }
