@@ -72,15 +72,8 @@ function toldByOne(text: string, address: string): string {
   return JSON.stringify({ candles: told });
 }
 
-const EXCHANGERS = 'https://jovimar.test/v1/fx/rate';
-
 function troubleOf(troubles: readonly Trouble[], now: number, address: string): Trouble | undefined {
   return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
-}
-
-/** A rate is whole and right, or isn't there. */
-export function tellsRates(troubles: readonly Trouble[], now: number): boolean {
-  return !['silent', 'refuses'].includes(troubleOf(troubles, now, EXCHANGERS)?.way ?? '');
 }
 
 /** Nobody could tell from the app what something costs now. */
