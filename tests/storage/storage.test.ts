@@ -3,9 +3,13 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open as openApp } from '../browser';
+import { fileDialog } from '../file-dialog';
 import { fill, onDisk, restart } from './disk';
 
 declare const QZ: Required<Namespace>;
+/** In the page: its toasts, and the restore under way. */
+declare const told: string[];
+declare const restoring: Promise<void>;
 
 /** Nothing here is looked at. */
 const open = (look: Look = {}): Promise<Page> =>
@@ -92,8 +96,15 @@ test('on a full disk every entry is refused aloud, a restore changes nothing, an
   await page.getByText('Не удалось сохранить портфель').first().waitFor();
   await expect.poll(() => page.evaluate(() => [QZ.pf.current(), QZ.engine.get()?.ops.length])).toEqual(['main', 2]);
 
-  const restoring = page.evaluate(() => QZ.pf.restoreSet({ db: QZ.engine.newDb() }, { replace: true }));
-  await expect(restoring).rejects.toThrow('Не удалось сохранить портфель');
+  const copy = await page.evaluate(() => JSON.stringify({ db: QZ.engine.newDb() }));
+  const dialog = await fileDialog(page, () =>
+    page.evaluate(() => void Object.assign(globalThis, { restoring: QZ.forms.restoreBackup?.() })),
+  );
+  await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer: Buffer.from(copy) });
+  await page.evaluate(() => told.splice(0));
+  await page.locator('.confirm-sheet.show .btn.primary').click();
+  await page.evaluate(() => restoring);
+  expect(await page.evaluate(() => told)).toEqual(['Не удалось сохранить портфель']);
   expect([await names(), await entries(page)]).toEqual([['Основной', 'Second'], 2]);
 
   expect(await page.evaluate(() => QZ.pf.remove(QZ.pf.list()[1]?.id ?? '') && QZ.store.written())).toBe(true);

@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
 import { dayNow } from '../../foundation/time/days';
 import { atOnce, type Steps } from '../../foundation/time/slices';
@@ -212,13 +213,10 @@ export async function restorePrepared(prepared: Prepared, options: RestoreOption
   store.tryFlush();
   const undo = carryOutNoted(planFor(prepared, options, open));
   const restored = get() ?? open;
-  const written = await store.written();
-  if (!written) {
-    undo();
-    QZ.emit('diary:followed');
-  }
-  hold(written);
-  return restored;
+  if (await store.written()) return restored;
+  undo();
+  QZ.emit('diary:followed');
+  throw new Unsaved();
 }
 
 /** The same with a copy that is still to be read. */

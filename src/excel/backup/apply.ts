@@ -7,6 +7,7 @@ import type { Backup } from '../../diary/registry/backup';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
 import { atOnce, inSlices } from '../../foundation/time/slices';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
@@ -83,6 +84,6 @@ export async function applyBackup(
     if (!live || pf.current() !== before.portfolio) QZ.emit('portfolio:changed', pf.current());
     if (!live) app.go('overview');
   }
-  if (!(await written)) throw new Error(T('Не удалось сохранить портфель'));
+  if (!(await written)) throw new Unsaved();
   return guard();
 }

@@ -2,6 +2,7 @@
 import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
+import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
 import { MOST_OF_ENTRY, tooLarge } from '../zip/allowance';
 import { applyBackup } from './apply';
@@ -90,6 +91,6 @@ export async function restoreBackup(): Promise<void> {
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
     );
   } catch (error) {
-    toast(reasonOf(error), 'err');
+    if (!(error instanceof Unsaved)) toast(reasonOf(error), 'err');
   }
 }
