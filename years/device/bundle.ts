@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { setFlagsFromString } from 'node:v8';
 import { Script } from 'node:vm';
 import { build, type Plugin } from 'vite';
 import type * as App from './app';
@@ -53,8 +54,17 @@ async function bundled(home: string): Promise<string> {
   return made && 'output' in made ? made.output[0].code : '';
 }
 
+/**
+ * Whatever is optimised for one start of the app is of little use to the next one: it pays for what runs very often only.
+ * The rest is quick enough when it is compiled plainly, once.
+ */
+function compilesPlainly(): void {
+  for (const flag of ['--always-sparkplug', '--interrupt-budget=3000000']) setFlagsFromString(flag);
+}
+
 export async function appOf(names: readonly string[], home = PLAYED): Promise<(scope: Scope) => AppModules> {
   const code = await bundled(home);
+  compilesPlainly();
   const script = new Script(`(function (${names.join(', ')}) { const exports = {}; ${code}\nreturn exports; })`, {
     filename: 'app.js',
   });
