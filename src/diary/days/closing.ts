@@ -15,7 +15,7 @@ import { appendDay, rebuildBook } from './rebuild';
 import { addDays, diffDays } from '../../foundation/time/days';
 
 /** So many days are closed after a long absence. */
-export const MOST_DAYS = 400;
+const MOST_DAYS = 400;
 
 export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'btcPx' | 'ohlc' | 'awaits'>> & {
   fxs?: Amounts | null;
