@@ -17,6 +17,13 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await type('Капитал, $', '0');
   expect(await page.inputValue('[name="capital"]')).toBe('10');
   await type('Капитал, $', '5000');
+  await page.click('[data-assets="2"]');
+  await page.fill('[name="w0"]', '5o');
+  await page.fill('[name="w1"]', '');
+  await press('Сохранить');
+  expect(await page.evaluate(() => QZ.bot.conf().cats[2]?.assets.map(({ ticker, w }) => [ticker, w]))).toEqual([
+    ['SOL', 50],
+  ]);
   await press('90 дней');
   await press('Подобрать порог');
   await page.waitForSelector('[data-thr="20"]');

@@ -40,7 +40,11 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
   const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, sheet.body);
 
   function takeWeights(): void {
-    for (const [index, asset] of assets.entries()) asset.w = amountOr(parseNum(input(`w${index}`)?.value), 0);
+    for (const [index, asset] of assets.entries()) {
+      const text = input(`w${index}`)?.value.trim();
+      // Whoever slips on a key doesn't want to be rid of the coin.
+      asset.w = text ? amountOr(parseNum(text), asset.w) : 0;
+    }
   }
 
   function change(edit: () => void): void {
