@@ -40,6 +40,8 @@ const SHOWS_MS = 10_000;
 
 export class Portfolios {
   readonly own: readonly [Portfolio, Portfolio];
+  /** The device that has the exchange's key. */
+  private keeper: Device | null = null;
   /** Once there are several. */
   private ids: Readonly<Partial<Record<Shown, string>>> | null = null;
 
@@ -86,7 +88,7 @@ export class Portfolios {
 
   /** Its key is renewed when it's over, and what the app has read by now it must know. */
   private async lookAt(exchange: ExchangeAccount, device: Device): Promise<void> {
-    if (exchange.outages.isOver(device.clock.now)) {
+    if (device === this.keeper && exchange.outages.isOver(device.clock.now)) {
       exchange.outages.renew();
       await device.clock.during(device.app.renewKey(keyOf(exchange)));
     }
@@ -104,6 +106,7 @@ export class Portfolios {
     const second = device.app.makePortfolio('Второй');
     await device.clock.pass(SHOWS_MS);
     const { exchange } = this;
+    this.keeper = device;
     const linked = exchange && (await device.clock.during(device.app.connectAccount('Биржа', keyOf(exchange))));
     const members = [first, second, ...(linked ? [linked] : [])];
     return { 0: first, 1: second, ...(linked && { linked }), sum: device.app.makePortfolio('Вместе', members) };

@@ -65,7 +65,8 @@ export class Owner {
 
   private errand(ts: number, earns: boolean): void {
     const what = this.late.next();
-    if (what < 0.05) this.leave(ts);
+    // Interest that the app hasn't heard of would be a debt there.
+    if (what < 0.05 && this.interest.every(({ at }) => at)) this.leave(ts);
     else if (what < 0.7) this.send(ts);
     else this.lend(ts, earns);
   }
