@@ -18,6 +18,8 @@ interface Alert {
   fields: Fields;
   words: string;
   made: number;
+  /** The moments at which it was told with a cause. After a flight other days would count for them. */
+  told: Set<number>;
   /** The person has called it off, or it was to be told once and was. */
   ended: boolean;
 }
@@ -77,7 +79,14 @@ export class Alerts {
     const { cond = '', dir = '', value, window } = fields;
     const level = type === 'price' ? `${value} $` : `${value} %`;
     const words = [coin, cond, dir, level, window && `within ${window} minutes`, repeat !== 'once' && repeat];
-    const alert = { coin, fields, words: words.filter(Boolean).join(' '), made: this.watch.now(), ended: false };
+    const alert = {
+      coin,
+      fields,
+      words: words.filter(Boolean).join(' '),
+      made: this.watch.now(),
+      told: new Set<number>(),
+      ended: false,
+    };
     this.alerts.push({ ...alert, id: device.app.setAlert(fields) });
     return `wants to hear of ${alert.words}`;
   }
@@ -124,8 +133,9 @@ export class Alerts {
     told.sort((a, b) => a - b);
     const again = told.find((at, place) => place > 0 && !this.mayTellAgain(alert, told[place - 1] ?? 0, at));
     if (again) return { app: `told again at ${new Date(again).toISOString()}`, truth: 'told before' };
-    const wrong = told.find((at) => !this.hasCause(alert, at));
+    const wrong = told.find((at) => !alert.told.has(at) && !this.hasCause(alert, at));
     if (wrong) return { app: `told at ${coinAt(alert.coin, wrong)} $`, truth: 'not reached' };
+    for (const at of told) alert.told.add(at);
     if (!alert.ended && !app.alerts().includes(alert.id)) return { app: 'gone', truth: 'there' };
     if (alert.fields.repeat === 'once' && told.length > 0) alert.ended = true;
     return this.isOverdue(alert, told) ? { app: 'silent', truth: 'reached' } : null;
