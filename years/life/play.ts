@@ -34,6 +34,8 @@ export interface Played {
 }
 
 export async function play(life: Life): Promise<Played> {
+  // Before the life's own time and chance begin: modules may keep what they find.
+  if (life.devices > 1) await import('../../server/app');
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const wakeUp = livesBy(clock, life.seed);
   let accounts: Accounts | null = null;

@@ -4,7 +4,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
-import { createServer } from '../../server/app';
 import { lastCode } from '../../tests/letters';
 import type { Answer, Hear, Request } from '../device/line';
 
@@ -37,6 +36,8 @@ export class Accounts {
 
   static async open(): Promise<Accounts> {
     const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-years-'));
+    // It takes long to load, and who has but one device needs none.
+    const { createServer } = await import('../../server/app');
     const own = { port: 0, host: '127.0.0.1', pageDir: null, simulated: true, unlimited: true, marketRate: 1000 };
     return new Accounts(dataDir, await createServer({ dataDir, ...own }));
   }
