@@ -18,6 +18,7 @@ export function backupObject(): BackupObject {
     app: 'Jovimar',
     version: state.version,
     exportedAt: new Date().toISOString(),
+    closes: 'graded',
     ...diaryNow(),
   });
   for (const { db } of [backup, ...(backup.portfolios ?? [])]) delete db.settings.server;

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { DayRecord } from '../../diary/types';
 import { mergeDocuments } from './document';
+import { withDoubts } from './doubted-closes';
+import { copyOf, doc as diary } from './fixture';
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
 const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({
@@ -46,4 +48,21 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
 ])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
   const merged = mergeDocuments(doc(base), doc(local), doc(remote));
   expect(merged['days']).toEqual([expected]);
+});
+
+const holding = (...days: DayRecord[]) => diary('main', { assets: [SHARE, { id: 'BTC' }], days });
+
+test('of a copy that an earlier version wrote, the shares’ closes that are new here are doubted, once', () => {
+  const [old, next] = [day({ SBER: 2, BTC: 5 }), { ...day({ SBER: 3, BTC: 6 }), d: '2026-03-03' }];
+  const report = { ...next, d: '2026-03-04', src: 'excel' };
+  const [here, copy] = [
+    () => copyOf(holding(old)),
+    copyOf(holding(old, next, report), diary('other', { days: [next] })),
+  ];
+  const doubted = new Map<string, number>();
+  expect(withDoubts({ ...copy, closes: 'graded' }, here, 7, doubted)).toMatchObject(copy);
+  for (let tries = 0; tries < 2; tries++)
+    expect(withDoubts(copy, here, 7, doubted).db.days).toEqual([old, { ...next, awaits: ['SBER'] }, report]);
+  expect(withDoubts(copy, here, 8, doubted)).toBe(copy);
+  expect(copy.db.days[1]).not.toHaveProperty('awaits');
 });

@@ -20,6 +20,8 @@ export interface BackupObject extends Copy {
   app: string;
   version?: string;
   exportedAt: string;
+  /** The version that wrote it tells the market's closes from what was merely seen. */
+  closes?: 'graded';
 }
 
 export interface Counts {

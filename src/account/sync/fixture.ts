@@ -65,6 +65,8 @@ export class Device {
   shelf = new Map<string, string>();
   unreadable: string[] = [];
   token = 'token';
+  /** Its app takes what it saw last for a share's close. */
+  isOld = false;
   /** How often the person was to choose. */
   asked = 0;
   world = {
@@ -200,7 +202,7 @@ export class Device {
       },
       diary: {
         view: () => this.view(),
-        copy: () => deepCopy(this.view()),
+        copy: () => ({ ...deepCopy(this.view()), ...(!this.isOld && { closes: 'graded' }) }),
         listed: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
         written: async () => this.write(),
         replace: async (copy) => {

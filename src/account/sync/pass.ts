@@ -1,6 +1,7 @@
 /** One round of the copy: what waits here goes up, what is new there comes down, and what changed on both is merged. */
 import { type Copy, hasDiary, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
+import { withDoubts } from '../merge/doubted-closes';
 import { joinedBy, merge } from '../merge/merge';
 import { handprint } from '../merge/user-data';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
@@ -83,15 +84,18 @@ async function follow(job: Job): Promise<Outcome> {
     bare: () => !hasDiary(remote.obj),
   };
   const step = withCopy(job.state, account, diaryOf(job, before.hash));
-  if (step === 'agree' || step === 'take') return become(job, remote.obj, remote, before);
+  if (step === 'agree') return become(job, remote.obj, remote, before);
   if (step === 'publish') return publish(job, remote.rev);
+  if (step === 'conflict') return markConflict(session, remote);
+  const told = withDoubts(remote.obj, () => session.local.view(), remote.rev, session.doubted);
+  if (step === 'take') return become(job, told, remote, before);
   const local = session.local.copy();
-  if (step === 'adopt') return become(job, joinedBy(local, remote.obj), remote, before);
-  if (step === 'yield') return become(job, joinedBy(remote.obj, local), remote, before);
+  if (step === 'adopt') return become(job, joinedBy(local, told), remote, before);
+  if (step === 'yield') return become(job, joinedBy(told, local), remote, before);
   const base = isClean || step === 'unite' ? local : agreed;
-  if (step === 'conflict' || !base) return markConflict(session, remote);
+  if (!base) return markConflict(session, remote);
   // What a copy lacks that didn't grow out of the base was never deleted.
-  const theirs = step === 'merge' ? remote.obj : merge(null, base, remote.obj);
+  const theirs = step === 'merge' ? told : merge(null, base, told);
   return become(job, merge(base, local, theirs), remote, before);
 }
 

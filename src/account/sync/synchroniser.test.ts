@@ -38,6 +38,27 @@ test('an entry goes up by itself after its quiet time, and a clean device follow
   ]);
 });
 
+test('a share’s close that an earlier version has told is doubted once, and the better one stays', async () => {
+  const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER' } as Diary['assets'][number];
+  const closes = () => [here, there].map(({ docs }) => docs[0]?.days.map(({ assets, awaits }) => [assets, awaits]));
+  const [seen, final] = [{ SBER: { p: 2 } }, { SBER: { p: 3 } }];
+  const before = account.uploads;
+  there.isOld = true;
+  there.edit(({ assets, days }) => {
+    assets.push(SHARE);
+    days.push({ d: '2026-03-02', src: 'auto', assets: seen });
+  });
+  await pass(5000);
+  await here.check();
+  expect(closes()).toEqual([[[seen, ['SBER']]], [[seen, undefined]]]);
+  here.edit(({ days }) => (days[0] = { d: '2026-03-02', src: 'auto', assets: final }));
+  await pass(5000);
+  await there.check();
+  await here.check();
+  expect(closes()).toEqual([[[final, undefined]], [[final, undefined]]]);
+  expect(account.uploads - before).toBe(3);
+});
+
 test('a sign-in with data on both sides waits, however the account moves, until the person chooses', async () => {
   const third = new Device(account);
   third.add('own');
