@@ -8,7 +8,7 @@ import { pool } from '../../market/asking/pool';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { Instrument } from '../../market/types';
-import { USD_LIKE } from '../link/coins';
+import { hold, USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
 import type { Close, Holding, Snapshot, Trade } from '../link/types';
 
@@ -25,6 +25,13 @@ export async function fillPx(holdings: Holding[], anew = false): Promise<Holding
     }),
   );
   return holdings;
+}
+
+/** What has left today is worth what it costs now, though nothing of it is held any more. */
+export function goneToday(link: ApiLink, { at, holdings, moves }: Snapshot): Holding[] {
+  const held = new Set(holdings.map(({ code }) => code));
+  const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
+  return [...new Set(gone)].map((code) => hold(code, 0, symOf(link, code), srcOf(link)));
 }
 
 /** Dollars tell the price of what they pay for, but not of a fee in a third coin. */

@@ -11,7 +11,7 @@ import type { Snapshot } from '../link/types';
 import { snapshot as readOkx } from '../okx/history';
 import { askWith } from '../vault/call';
 import { snapshot as readWallet } from '../wallet/snapshot';
-import { dayCloses, fillPx } from './prices';
+import { dayCloses, fillPx, goneToday } from './prices';
 import type { Watch } from './watch';
 
 /** By key. */
@@ -43,6 +43,7 @@ export function unserved(link: ApiLink): LinkError {
 export async function read(link: ApiLink, keyId: string, at: Ms, whole: boolean, watch: Watch): Promise<Snapshot> {
   const snapshot = await unpriced(link, keyId, at, whole, watch);
   // Binance's own list of prices may be hours old.
-  const [closes] = await Promise.all([dayCloses(link, snapshot), fillPx(snapshot.holdings, link.ex === 'binance')]);
-  return { ...snapshot, closes };
+  const holdings = [...snapshot.holdings, ...goneToday(link, snapshot)];
+  const [closes] = await Promise.all([dayCloses(link, snapshot), fillPx(holdings, link.ex === 'binance')]);
+  return { ...snapshot, holdings, closes };
 }
