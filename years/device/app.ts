@@ -5,4 +5,5 @@ export * from './screens';
 export * from './copies';
 export * from './splits';
 export * from './waiting';
+export * from './holdings';
 export * from './money';

@@ -26,7 +26,8 @@ export type Typed = Partial<Draft>;
 /** Answers why the form refuses it, or nothing. */
 function store(draft: Draft, stored?: Op): string | Op {
   const edited = stored && { stored, opened: storedDraft(stored) };
-  const ground = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited).at(draft);
+  const { d, time } = edited?.opened ?? draft;
+  const ground = new Grounds({ d, time, t: stored?.t }, edited).at(draft);
   const { op, problem } = makeOperation(draft, ground);
   if (!op) return problem.text ?? `short of ${JSON.stringify(problem.short)}`;
   const written = storeOperation(op, []);

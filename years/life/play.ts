@@ -1,6 +1,7 @@
 /** Plays a life on a device, and holds what the app says against the truth after every visit. */
 import { Device } from '../device/device';
 import { type Life, LONGEST_BACK, type Visit } from '../person/life';
+import { takeUpOldDiary } from '../person/old-diary';
 import { Person } from '../person/person';
 import { putSplitsRight } from '../person/splits';
 import { Waits } from '../person/waits';
@@ -90,7 +91,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     return null;
   };
-  market.look(await household.begin(accounts));
+  const devices = await household.begin(accounts);
+  market.look(devices);
+  if (life.old && devices[0]) await takeUpOldDiary(devices[0], first.portfolios.own[0], dayOf(clock.now));
 
   const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
   for (const [place, planned] of visits.entries()) {

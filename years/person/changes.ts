@@ -1,12 +1,16 @@
 /** What is done to entries that are there: they are corrected or deleted, and their categories get other names. */
 import type { Device } from '../device/device';
 import { timesAsMuch } from '../truth/ledger';
-import type { Typed } from './deeds';
+import { dayAfter, dayOf, endOf } from '../truth/days';
+import { digits, one as oneOf, type Scene, type Typed } from './deeds';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
 import { wordsOf } from './words';
 
-type Change = (act: Act, device: Device, portfolio: Portfolio) => string;
+type Change = (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string;
+
+/** A category that nobody else touches: what a trading bot has made of its money is only counted now and then. */
+const BOT = 'Торговый бот';
 
 /** The fields of which there is more when there is more of it all. */
 const AMOUNTS = ['qty', 'toQty', 'fee', 'value', 'rub', 'rubFee'] as const;
@@ -28,6 +32,32 @@ export const CHANGES = {
     if (typeof stored !== 'string') return `corrects it to ${wordsOf(one.typed)}`;
     truth.entries.set(one.id, before);
     return `is refused "${stored}": ${wordsOf(one.typed)}`;
+  },
+  /** It happened on another day. */
+  redate: ({ which, back }, { app }, { truth, done }, { now }) => {
+    const one = done[Math.floor(which * done.length)];
+    const before = one && truth.entries.get(one.id);
+    if (!one || !before || !app.shows(one.id)) return 'has no day to correct';
+    const d = dayAfter(dayOf(now), -Math.max(1, back));
+    if (!truth.takes(one.id, { ...before, day: d, at: endOf(d) })) return 'has no other day for it';
+    const from = one.typed.d;
+    const stored = app.change(one.id, { d, time: '23:59' });
+    if (typeof stored !== 'string') {
+      one.typed = { ...one.typed, d };
+      return `puts what was on ${from} on its day: ${wordsOf(one.typed)}`;
+    }
+    truth.entries.set(one.id, before);
+    return `is refused "${stored}" on ${d}: ${wordsOf(one.typed)}`;
+  },
+  compose: ({ which, size }, { app }, { truth, cats }, { coins, market, day, now }) => {
+    const asset = oneOf(coins, which);
+    if (cats.length === 0 || !app.QZ.engine?.asset(asset)) return 'has nothing to count in the bot';
+    const units = digits((100 + 3000 * size) / market.price(asset, day), 4);
+    const id = app.compose(BOT, asset, units);
+    if (!id) return 'finds as much in the bot';
+    const counted = { asset, cat: BOT, units };
+    truth.entries.set(id, { day: dayOf(now), at: now, moves: [], money: 0, counted });
+    return `counts ${units} ${asset} in the bot`;
   },
   delete: ({ which }, { app }, { truth, done }) => {
     const place = Math.floor(which * done.length);

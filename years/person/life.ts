@@ -13,7 +13,7 @@ export const LONGEST_BACK = 60;
 export type Deed =
   | ('buy' | 'sell' | 'swap')
   | ('bring' | 'pay' | 'take' | 'gift' | 'lose' | 'move' | 'count')
-  | ('correct' | 'delete' | 'rename' | 'plan')
+  | ('correct' | 'redate' | 'delete' | 'rename' | 'plan' | 'compose')
   | ('stake' | 'unstake');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
@@ -60,6 +60,8 @@ export interface Life {
    * its own, made in a visit to each.
    */
   meet: 'later' | 'bare' | 'strangers';
+  /** There is a diary already, which an early version of the app wrote. */
+  old: boolean;
   /** What this person trades. */
   assets: readonly string[];
   /** An exchange fills one of the portfolios. */
@@ -120,6 +122,14 @@ function withStakes(chance: Chance): (visit: Visit) => Visit {
     chance.is(0.15) ? { ...visit, acts: [...visit.acts, act(chance, chance.is(0.7) ? 'stake' : 'unstake')] } : visit;
 }
 
+/** By a chance of its own, so that all else stays as it was. */
+function withSecondThoughts(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.63);
+  return visits.map((visit) =>
+    chance.is(0.15) ? { ...visit, acts: [...visit.acts, act(chance, chance.of(['redate', 'compose']))] } : visit,
+  );
+}
+
 /** Somebody who knows where everything lies, and counts it. */
 function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
@@ -166,11 +176,12 @@ export function madeLife(seed: number, days: number): Life {
     seed,
     zone,
     devices,
+    old: devices === 1 && cats.length > 0 && new Chance(seed + 0.64).is(0.3),
     meet: new Chance(seed + 0.61).of(['later', 'later', 'bare', 'bare', 'strangers'] as const),
     assets,
     linked,
     cats,
-    visits: cats.length > 0 ? tidy(chance, earning) : earning,
+    visits: withSecondThoughts(seed, cats.length > 0 ? tidy(chance, earning) : earning),
     troubles,
   };
 }

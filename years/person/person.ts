@@ -62,7 +62,7 @@ export class Person {
   private async does(act: Act, device: Device, portfolio: Portfolio, mayChange: boolean): Promise<string> {
     const { does, back } = act;
     const scene = this.scene(portfolio, dayAfter(dayOf(this.now()), -back));
-    if (isIn(CHANGES, does)) return mayChange ? CHANGES[does](act, device, portfolio) : 'leaves it as it is';
+    if (isIn(CHANGES, does)) return mayChange ? CHANGES[does](act, device, portfolio, scene) : 'leaves it as it is';
     if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
     const knows = device.online && !misleads(this.life.troubles, this.now());
     const told = DEEDS[does](knows ? act : withPrice(act), scene);
