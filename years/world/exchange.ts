@@ -90,7 +90,7 @@ export class ExchangeAccount {
   }
 
   private cameOrWent({ ts, kind, code, qty, fee }: Dated<AccountMove>): Entry {
-    const units = kind === 'deposit' ? qty : -qty;
+    const units = kind === 'deposit' || kind === 'returned' ? qty : -qty;
     return this.entry(ts, [this.moved(code, units - fee)], units * (this.prices.get(ts) ?? 1));
   }
 

@@ -20,6 +20,8 @@ export class Owner {
   private next: number;
   private nextErrand: number;
   private readonly interest: Earned[] = [];
+  /** Dollars that lie in Binance's account for deposits. */
+  private away = 0;
 
   /** `late` decides on all that takes its time. */
   constructor(
@@ -67,7 +69,8 @@ export class Owner {
     const what = this.late.next();
     // Interest that the app hasn't heard of would be a debt there.
     if (what < 0.05 && this.interest.every(({ at }) => at)) this.leave(ts);
-    else if (what < 0.7) this.send(ts);
+    else if (what < 0.6) this.send(ts);
+    else if (what < 0.75) this.shift(ts);
     else this.lend(ts, earns);
   }
 
@@ -94,7 +97,20 @@ export class Owner {
     this.nextErrand = ts + 25 * DAY;
   }
 
-  /** From one of its own accounts to another: nothing has come or left. */
+  /** Between the account for trades and the one for deposits. The app reads both on OKX; on Binance only the first one. */
+  private shift(ts: number): void {
+    const { account, late } = this;
+    const share = late.next();
+    if (account.ex === 'okx') {
+      for (const code of account.spot.keys()) if (late.is(0.5)) account.apart.set(code, late.is(0.3) ? 1 : share);
+      return;
+    }
+    const qty = this.away || Math.floor(account.free(MONEY) * share);
+    if (qty > 0) account.move({ kind: this.away ? 'returned' : 'lent', code: MONEY, qty, fee: 0 }, ts);
+    this.away = this.away ? 0 : qty;
+  }
+
+  /** Into savings, and out of them with interest: nothing has come or left. */
   private lend(ts: number, earns: boolean): void {
     const { account, late } = this;
     const [lent] = account.positions;

@@ -76,6 +76,8 @@ export class Account {
   readonly deals: Dated<Deal>[] = [];
   readonly moves: Dated<Move>[] = [];
   readonly spot = new Map<string, number>();
+  /** On OKX, the shares of coins that lie in the account for deposits, not in the one for trades. */
+  readonly apart = new Map<string, number>();
   orders: Order[] = [];
   positions: Position[] = [];
   private last = 0;

@@ -82,7 +82,11 @@ function move(of: Dated<Move>, { account, now }: Signed) {
 }
 
 function balances({ account, now }: Signed, funding: boolean) {
-  const held = [...account.spot].filter(([ccy, qty]) => qty > 1e-9 && (ccy === FUNDING) === funding);
+  const held = [...account.spot].flatMap(([ccy, qty]): [string, number][] => {
+    const apart = ccy === FUNDING ? 1 : (account.apart.get(ccy) ?? 0);
+    const there = qty * (funding ? apart : 1 - apart);
+    return there > 1e-9 ? [[ccy, there]] : [];
+  });
   return held.map(([ccy, qty]) => {
     const shared = { ccy, availBal: text(account.free(ccy)), frozenBal: text(account.locked(ccy)) };
     if (funding) return { ...shared, bal: text(qty) };
