@@ -42,7 +42,7 @@ export function enter(typed: Typed & Pick<Draft, 'type' | 'd'>): string | Op {
 
 export function change(id: string, typed: Typed): string | Op {
   const op = engine.get()?.ops.find((one) => one.id === id);
-  return op ? store(storedDraft(op, typed as object), op) : 'gone';
+  return op ? store({ ...storedDraft(op), ...typed }, op) : 'gone';
 }
 
 /** Whether the device has heard of it by now. */

@@ -1,4 +1,5 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
+import { unitsOn } from '../world/currencies';
 import { type Deeds, digits, held, MONEY, one, typedPrice, worthOf } from './deeds';
 
 export const MOVES = {
@@ -13,15 +14,17 @@ export const MOVES = {
       true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, price) },
     };
   },
-  /** Roubles were paid for dollars, with the bank's fee. */
-  pay: ({ size, other }, { cats, market, day }) => {
+  /** Roubles, or another country's money, were paid for dollars, with the bank's fee. */
+  pay: ({ which, size, other }, { cats, market, day }) => {
     const cat = one(cats, other);
-    const rubRate = digits((market.roubles(day)[0] ?? 80) * (1 + 0.03 * other), 4);
-    const rub = Math.round(50_000 + 500_000 * size);
+    const cur = one(['RUB', 'RUB', 'EUR', 'KZT'], which);
+    const perDollar = cur === 'RUB' ? market.roubles(day)[0] : unitsOn(cur, day)[0];
+    const rubRate = digits((perDollar ?? 80) * (1 + 0.03 * other), 4);
+    const rub = Math.round((625 + 6250 * size) * (cur === 'RUB' ? 80 : rubRate));
     const rubFee = other < 0.5 ? Math.round(rub * 0.01) : null;
     const units = (rub - (rubFee ?? 0)) / rubRate;
     return {
-      typed: { type: 'deposit', asset: MONEY, cur: 'RUB', rub, rubRate, rubFee, cat },
+      typed: { type: 'deposit', asset: MONEY, cur, rub, rubRate, rubFee, cat },
       true: { moves: [{ asset: MONEY, cat, units }], money: units },
     };
   },

@@ -27,6 +27,8 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 /** So long an app has to notice a price. */
 const NOTICES_MS = MINUTE;
+/** Nobody orders at a price that the chart hasn't shown yet. */
+const LOOKS_MS = 8000;
 /** Dollars of an order. */
 const SIZE = 1000;
 /** Apart from its own price an order may get that of some seconds ago. */
@@ -60,7 +62,10 @@ export class Orders {
         sl: digits(price * (1 - near), 5),
       };
     const wish = { side, type, qty: units, ...(type !== 'market' && { price }), ...ends };
+    const leaveChart = device.app.openForm([coin]);
+    await device.clock.pass(LOOKS_MS);
     const id = await device.clock.during(device.app.placeOrder(coin, wish));
+    leaveChart();
     const mayLackPrice = !device.online || !this.watch.isQuiet(this.watch.now() - HOUR, this.watch.now());
     if (id.startsWith('refused') && mayLackPrice) return `${id} to ${side} ${coin} at once`;
     const order: Order = { id, coin, type, side, units, above, price, ended: false };

@@ -8,7 +8,7 @@ export function wordsOf(typed: Typed): string {
     fund && `for ${fund}`,
     toAsset && `to ${toQty} ${toAsset}`,
     fee && `with a fee of ${fee} in its ${feeIn}`,
-    rub && `for ${rub} roubles at ${typed.rubRate}, ${typed.rubFee} of it the fee`,
+    rub && `for ${rub} ${typed.cur} at ${typed.rubRate}, ${typed.rubFee} of it the fee`,
     value && `${value}${typed.asFlow ? ' as money' : ''}`,
     cat && `in ${cat}`,
     payCat && `with that of ${payCat}`,
