@@ -107,3 +107,16 @@ it('counts by the bank while the exchangers have been silent for a day, as far f
   expect(await after(2)).toEqual([expect.closeTo((93 * 95) / 92), null]);
   expect(engine.fiatCfg('RUB').src).toBe('bestchange');
 });
+
+it('what exchangers said in the evening stays that day’s word after a flight to where the next day had begun', async () => {
+  vi.stubEnv('TZ', 'Europe/London');
+  vi.setSystemTime(new Date('2024-03-06T21:00'));
+  const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
+  exchangers.mockImplementation(async () => offer(95));
+  await app.refreshFx();
+  vi.stubEnv('TZ', 'Asia/Vladivostok');
+  vi.setSystemTime(new Date('2024-03-08T09:00'));
+  engine.keepHeard();
+  vi.unstubAllEnvs();
+  expect(engine.heardSoFar()).toEqual({ '2024-03-06': { RUB: { rate: 95 } } });
+});
