@@ -415,10 +415,19 @@ describe('hourly prices', () => {
     expect(series.hasDay(ETH, '2024-03-05')).toBe(false);
     market.answer = withHole;
     await series.ensureHourly();
-    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([120, true]);
+    // A source that gave half an answer may know the rest tomorrow.
+    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([120, false]);
 
     market.calls.length = 0;
     later(61_000);
+    await series.ensureHourly();
+    expect(asked()).not.toContain(hole);
+    later(3 * 24 * HOUR);
+    await series.ensureHourly();
+    expect(asked()).toContain(hole);
+    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([120, true]);
+    market.calls.length = 0;
+    later(HOUR);
     await series.ensureHourly();
     expect(asked()).not.toContain(hole);
   });

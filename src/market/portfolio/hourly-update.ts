@@ -6,7 +6,7 @@ import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { calm } from '../asking/foreground';
 import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
-import { ASKED_FOR, HourlyPrices, type HourRow } from './hourly';
+import { ASKED_AGAIN, ASKED_FOR, HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
 import { agreeing } from '../average/average';
 import { aggregateInfo } from '../average/last-averages';
@@ -16,8 +16,6 @@ import type { Candle, MarketKey } from '../types';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
 
 const AT_ONCE = 3;
-/** The pause between two questions for hours that one exchange alone has told. */
-const ASKED_AGAIN = 10 * MINUTE;
 const HOLES = 40;
 const ENOUGH_JOBS = 200;
 
@@ -60,7 +58,7 @@ function holeJobs(key: MarketKey, start: number): HourJob[] {
   const jobs: HourJob[] = [];
   let before = Infinity;
   for (const [t] of rows) {
-    if (t - before > HOUR && t > start && !hourly.isTried(key, before)) {
+    if (t - before > HOUR && t > start && hourly.mayBeAsked(key, before)) {
       jobs.push({ key, from: before + HOUR, to: t, hole: before });
       if (jobs.length === HOLES) break;
     }

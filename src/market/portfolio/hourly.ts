@@ -2,7 +2,7 @@
 import type { Day } from '../../diary/types';
 import { areSame } from '../../foundation/lists';
 import { longAgo } from '../../foundation/time/age';
-import { DAY, HOUR } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { listOr } from '../../foundation/untrusted';
 import { byChunk, type ChunkId, periodOf, safeKey } from '../archive/chunks';
 import { between, firstAt, mergeInto } from '../bars/rows';
@@ -15,8 +15,8 @@ export type HourRow = [t: number, o: number, h: number, l: number, c: number];
 interface Index {
   v: 2;
   years: Record<MarketKey, ChunkId[]>;
-  /** Holes asked for already, by the hour before them. */
-  tried: Record<MarketKey, Record<number, 1>>;
+  /** When holes were asked for last, by the hour before them; an earlier app wrote 1. */
+  tried: Record<MarketKey, Record<number, number>>;
   /** Markets with hours that one exchange alone has told. */
   alone?: Record<MarketKey, ToldAlone>;
 }
@@ -42,8 +42,10 @@ export interface HourlyStorage {
 }
 
 const FILE = 'qz-mkt-1h';
-/** What one exchange alone has told of the past others may know better: they are asked for so long. */
+/** Hours that nobody has told, or one exchange alone, others may know: they are asked for so long. */
 export const ASKED_FOR = 3 * DAY;
+/** The pause between two such questions. */
+export const ASKED_AGAIN = 10 * MINUTE;
 const WRITE_AFTER = 1500;
 /** Writing years of hours gives way after so long. */
 const AT_ONCE_MS = 10;
@@ -110,12 +112,19 @@ export class HourlyPrices {
     return this.stored(key);
   }
 
+  /** Whether a hole stays: it was asked for in vain, long after it. */
   isTried(key: MarketKey, before: number): boolean {
-    return this.open().tried[key]?.[before] === 1;
+    const asked = this.open().tried[key]?.[before];
+    return asked === 1 || (asked ?? 0) - before >= ASKED_FOR;
+  }
+
+  /** A source that gave half an answer may know the rest by then. */
+  mayBeAsked(key: MarketKey, before: number): boolean {
+    return !this.isTried(key, before) && longAgo(this.open().tried[key]?.[before], ASKED_AGAIN);
   }
 
   setTried(key: MarketKey, before: number): void {
-    (this.open().tried[key] ??= {})[before] = 1;
+    (this.open().tried[key] ??= {})[before] = Date.now();
     this.indexChanged = true;
   }
 
