@@ -460,8 +460,9 @@ describe('hourly prices', () => {
     market.answer = (call) => trade(call).map((one) => ({ ...one, sources: 1 }));
     series.clearCache();
     await series.ensureHourly();
-    expect(close()).toEqual([124, false]);
     later(3 * 24 * HOUR);
+    expect(close()).toEqual([124, false]);
+    await series.ensureHourly();
     expect(close()).toEqual([124, true]);
   });
 

@@ -24,8 +24,9 @@ interface Index {
 interface ToldAlone {
   /** The first such hour. */
   from: number;
-  /** When one was told first. */
+  /** When one was told first, and last. */
   at: number;
+  asked: number;
 }
 
 /** Everything in one record, as an earlier app wrote it. */
@@ -131,14 +132,15 @@ export class HourlyPrices {
   /** From which hour on others may know better; null once they have answered, or for long haven't. */
   askedAgainFrom(key: MarketKey): number | null {
     const alone = this.open().alone?.[key];
-    return alone && !longAgo(alone.at, ASKED_FOR) ? alone.from : null;
+    return alone && alone.asked - alone.at < ASKED_FOR ? alone.from : null;
   }
 
   /** `first`: of the hours from `from` on, the first that one exchange alone has told. */
   noteAlone(key: MarketKey, from: number, first: number | undefined): void {
     const all = (this.open().alone ??= table());
     const known = all[key];
-    if (first !== undefined) all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? Date.now() };
+    const asked = Date.now();
+    if (first !== undefined) all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? asked, asked };
     else if (known && from <= known.from) delete all[key];
     else return;
     this.indexChanged = true;
