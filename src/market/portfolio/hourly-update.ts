@@ -137,7 +137,7 @@ async function run(job: HourJob, now: number): Promise<boolean> {
     key,
     known.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
-  hourly.noteAlone(key, from, known.find(isAlone)?.t);
+  hourly.noteAlone(key, from, candles.find(isAlone)?.t);
   if (candles.partial || (known.length < candles.length && !longAgo(from, ASKED_FOR))) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
