@@ -97,10 +97,11 @@ test('moves that do not come fail a whole reading; an ordinary one asks for thei
   expect([link.bal, link.unread]).toEqual([{ USDT: 5 }, undefined]);
 });
 
-test('a refused list of transfers rests, and nothing is asked while no coin moves', async () => {
+test('a refused list of transfers rests, and nothing is asked while the app is open and no coin moves', async () => {
   const { read, asked } = account({ subUserHistory: () => REFUSED });
   const link = synced();
   await read(link);
+  link.lastOk = day(10);
   await read(link);
   expect(asked('hisrec')).toHaveLength(1);
   await read(synced());
@@ -128,6 +129,17 @@ test('a coin bought for the first time and withdrawn between two readings has it
   });
   const { trades, moves } = await read(synced());
   expect([trades, moves]).toMatchObject([[{ base: 'ETH', ts: day(7) }], [{ code: 'ETH', ts: day(8) }]]);
+});
+
+test('what came, was traded and left again while the app was closed is found, though the balances are the same', async () => {
+  const bought = { id: 1, time: day(7), qty: '1', price: '10', isBuyer: true };
+  const { read } = account({
+    hisrec: () => [deposit({ coin: 'USDT', amount: '10', insertTime: day(6) })],
+    myTrades: (query) => (query.get('symbol') === 'ETHUSDT' ? [bought] : []),
+    'withdraw/history': () => [{ id: 'w', coin: 'ETH', amount: '1', status: 6, applyTime: day(8) }],
+  });
+  const { trades, moves } = await read(synced({ bal: { USDT: 5 } }));
+  expect([trades, moves]).toMatchObject([[{ base: 'ETH' }], [{ code: 'USDT' }, { code: 'ETH' }]]);
 });
 
 test('a coin that was wholly sold before the account was connected is read when a record names it', async () => {

@@ -17,6 +17,8 @@ import { type Refusals, transfers } from './transfers';
 /** A page of trades weighs 20 of the 6,000 that an address may spend in a minute, and the app's quotes want theirs. */
 const PAGES_A_MINUTE = 200;
 const UNKNOWN_KEPT = 300;
+/** Since an earlier reading, money may have come, been traded and left again: the balances then say nothing of it. */
+const AWAY = 15 * MINUTE;
 
 export const pagesOfTrades = (): (() => Promise<void>) => allowance(PAGES_A_MINUTE, MINUTE);
 
@@ -101,7 +103,8 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
   const whole = deep ? await wholeMoves(source, at) : null;
   const changed = movedCoins(held, numbersOf(link.bal));
   const since = Math.min(readsFrom(link), positive(link.unread) || Infinity);
-  const due = !whole && since > 0 && (changed.length > 0 || link.unread);
+  const isDue = changed.length > 0 || link.unread || at - positive(link.lastOk) > AWAY;
+  const due = !whole && since > 0 && isDue;
   const recent = due ? await recentMoves(source, since, at) : null;
   // A coin that was bought and withdrawn between two readings is in neither balance.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
