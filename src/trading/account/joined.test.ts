@@ -2,6 +2,7 @@ import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deepCopy } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
+import { DAY } from '../../foundation/time/durations';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
 import { joined } from './joined';
@@ -31,6 +32,7 @@ const buys =
   (qty: number, more = {}) =>
   (account: Account) =>
     trade(account, 'buy', qty, 100, more);
+const goesTo = (price: number) => (account: Account) => account.tick(KEY, price);
 /** What is held, to a fraction that no rounding reaches. */
 const positions = (d: PaperRecord | null): string[] =>
   Object.entries(d?.pos ?? {})
@@ -90,6 +92,26 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
   trade(base, 'buy', 5, 100, { type: 'limit', price: 90 });
   const d = joined(base.d, after(base, ...here), after(base, ...there));
   expect({ qty: held(d), cash: d?.cash }).toMatchObject(wanted);
+});
+
+test('an order that one device filled or called off days ago is over, though the other one still has it open', () => {
+  const base = funded(1000);
+  trade(base, 'buy', 1, 100, { type: 'limit', price: 90, tp: 110, sl: 50 });
+  const calledOff = trade(base, 'buy', 1, 100, { type: 'limit', price: 80 }).order?.id ?? '';
+  const here = after(
+    base,
+    (account) => account.cancel(calledOff),
+    goesTo(90),
+    goesTo(110),
+    () => vi.advanceTimersByTime(2 * DAY),
+    buys(1),
+  );
+  for (const there of [after(base, buys(1)), after(base, goesTo(90), buys(1))])
+    for (const sides of [[here, there] as const, [there, here] as const]) {
+      const account = new Account(joined(base.d, ...sides) ?? base.d);
+      account.tick(KEY, 40);
+      expect([account.openOrders(), account.position(KEY)?.qty]).toEqual([[], 2]);
+    }
 });
 
 test('an account that was begun anew is joined with nothing from before', () => {

@@ -5,7 +5,7 @@
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/untrusted';
 import { fill, MAX_FILLS } from './fill';
-import { closingSide, MAX_MOVES, moveMoney, positionOf } from './record';
+import { closingSide, MAX_MOVES, moveMoney, openOrders, positionOf } from './record';
 import { repaired } from './repair';
 import { alignUnits } from './splits';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
@@ -94,11 +94,16 @@ class Joining {
 
   /** What a person made of an order that stands, and the new ones that wait. */
   private follow(now: PaperRecord): void {
-    for (const order of now.orders) {
-      const here = orderIn(this.d, order.id);
-      if (here?.status === 'open' && this.isTouched(now, order.id)) Object.assign(here, order);
-      else if (!here && order.status === 'open' && hasWork(this.d, order)) this.d.orders.push(deepCopy(order));
-    }
+    const { base, d } = this;
+    for (const here of openOrders(d))
+      if (this.isTouched(now, here.id)) Object.assign(here, orderIn(now, here.id) ?? { status: 'cancelled' });
+    // One that both knew and that isn't here any more was finished long ago, and so was one whose counterpart was filled.
+    const isUnfilled = isNew(d.fills);
+    const done = now.orders.filter((order) => !isUnfilled(order));
+    const isOver = ({ id, oco }: Order): boolean => done.some((other) => other.id === id || (oco && other.oco === oco));
+    for (const order of openOrders(now))
+      if (!orderIn(d, order.id) && !orderIn(base, order.id) && !isOver(order) && hasWork(d, order))
+        d.orders.push(deepCopy(order));
   }
 
   run(last: PaperRecord, other: PaperRecord): PaperRecord {
