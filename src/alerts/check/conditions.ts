@@ -46,8 +46,9 @@ const price: Condition = (rule, facts) => {
 const assetDay: Condition = (rule, facts) => {
   const held = facts.live?.a[rule.asset ?? ''];
   const price = facts.price(rule);
-  if (!price || (held && (!held.live || !held.prevP))) return null;
-  const change = held ? held.p / (held.prevP ?? NaN) - 1 : facts.marketDay(rule);
+  if (!price || (held && (!held.live || held.prevP === 0))) return null;
+  // Of what wasn't held at the last close the market alone says how far it has come, as the screens do.
+  const change = held?.prevP ? held.p / held.prevP - 1 : facts.marketDay(rule);
   if (change === null || !passes(rule, change)) return null;
   return {
     title: T('{t}: {c} за день', { t: tickerOf(rule), c: pct(change) }),

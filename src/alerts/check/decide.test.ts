@@ -47,6 +47,11 @@ const SUMMARY = { type: 'summary', time: '12:00' } as const;
 test.each<[Fields, Partial<Facts>, string]>([
   [PRICE, { live: null }, 'BTC: цена 97,00 $ | Условие: BTC ≤ 97,00 $'],
   [DAY_CHANGE, {}, 'BTC: −3,00% за день | Цена 97,00 $ · стоимость 194,00 $'],
+  [
+    DAY_CHANGE,
+    { live: view({ a: { BTC: { ...BTC, prevP: null } } }) },
+    'BTC: −4,00% за день | Цена 97,00 $ · стоимость 194,00 $',
+  ],
   [{ ...DAY_CHANGE, asset: 'DOGE' }, {}, 'DOGE: −4,00% за день | Сейчас: 97,00 $'],
   [{ ...VALUE, pf: 'main' }, {}, 'Портфель: 1 000,00 $ | Условие: Портфель ≥ 1 000,00 $'],
   [{ type: 'pnlDay', value: 2 }, {}, 'Портфель +2,00% за день | +20,00 $ · 1 000,00 $'],
