@@ -1,5 +1,6 @@
 /** A portfolio that an exchange fills. */
 import { pf } from '../../src/app/pf';
+import { engine } from '../../src/diary/engine';
 import { attempt, type Candidate } from '../../src/linked/sheets/connect/attempt';
 import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
 import { link } from '../../src/linked/link/link';
@@ -23,3 +24,7 @@ export async function renewKey(candidate: Candidate): Promise<void> {
 
 /** When the open portfolio's account was read, as its card says. */
 export const readAt = (): number => link()?.lastOk ?? 0;
+
+/** The moments at which something came or went for a price that nobody could tell: it counts for the close of its day. */
+export const unpricedMoves = (): number[] =>
+  engine.get()?.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])) ?? [];

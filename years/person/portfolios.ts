@@ -92,7 +92,7 @@ export class Portfolios {
       exchange.outages.renew();
       await device.clock.during(device.app.renewKey(keyOf(exchange)));
     }
-    exchange.hear(device.app.readAt());
+    exchange.hear(device.app.readAt(), device.app.unpricedMoves());
   }
 
   /** For an entry: the others are made when the second one is needed first. */

@@ -23,6 +23,8 @@ export class ExchangeAccount {
   private readonly days = new Map<number, string>();
   /** Dollars for a unit of what came or went: of that moment when the app heard of it on the same day, else of its day's end. */
   private readonly prices = new Map<number, number>();
+  /** Of those for which the app has no price: what they count for is known once their day's close is. */
+  private unpriced: ReadonlySet<number> = new Set();
   /** The app has read all that had happened by then. */
   private read = 0;
 
@@ -58,10 +60,11 @@ export class ExchangeAccount {
     this.owner.live(coins, this.now(), this.read > 0);
   }
 
-  /** The app says that it has read the account at this moment. */
-  hear(at: number): void {
+  /** The app says that it has read the account at this moment, and of which events it can't tell the price. */
+  hear(at: number, unpriced: readonly number[]): void {
     const { account, owner, days, prices } = this;
     this.read = at;
+    this.unpriced = new Set(unpriced);
     owner.hear(at);
     for (const { ts, code } of this.moves()) {
       if (days.has(ts)) continue;
@@ -91,7 +94,9 @@ export class ExchangeAccount {
 
   private cameOrWent({ ts, kind, code, qty, fee }: Dated<AccountMove>): Entry {
     const units = kind === 'deposit' || kind === 'returned' ? qty : -qty;
-    return this.entry(ts, [this.moved(code, units - fee)], units * (this.prices.get(ts) ?? 1));
+    const moves = [this.moved(code, units - fee)];
+    if (this.unpriced.has(ts)) return { ...this.entry(ts, moves), unpriced: { [code]: units } };
+    return this.entry(ts, moves, units * (this.prices.get(ts) ?? 1));
   }
 
   /** What really happened. */

@@ -34,6 +34,16 @@ test('candles that never come hold a reading up for a minute at most', async () 
   expect([...(await closes)]).toEqual([['BTC', [bar]]]);
 });
 
+test('candles that end far from the price of now mean another coin, and are no closes', async () => {
+  vi.useFakeTimers({ now: day(5) });
+  const bar = { t: day(4), o: 90, h: 90, l: 90, c: 90, v: 0 };
+  vi.spyOn(candles, 'range').mockResolvedValue([bar]);
+  const moves = ['BTC', 'ETH'].map((code) => move(code, day(1), code, 1));
+  const closes = dayCloses(linked('okx').api, snap(day(5), { BTC: 1, ETH: 1 }, { moves }));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([...(await closes)]).toEqual([['BTC', [bar]]]);
+});
+
 test('the closes are asked of every coin whose worth on an earlier day counts', async () => {
   const asked: string[] = [];
   vi.spyOn(candles, 'range').mockImplementation(async ({ sym }) => {

@@ -1,10 +1,12 @@
 /** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
 import type { ApiLink, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { isoAt } from '../../foundation/time/clock';
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { pool } from '../../market/asking/pool';
+import { agreeing } from '../../market/average/average';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { Instrument } from '../../market/types';
@@ -67,6 +69,14 @@ async function closesOf(instrument: Instrument, from: Ms): Promise<Close[]> {
   return [...days.values()];
 }
 
+/** Where one exchange alone tells the past, it may mean another coin by the name: that one ends far from the price of now. */
+async function isOther(link: ApiLink, { holdings }: Snapshot, code: string, last: Close | undefined): Promise<boolean> {
+  if (!last || longAgo(last.t, 2 * DAY)) return false;
+  const told = holdings.find((holding) => holding.code === code)?.px;
+  const price = told || (await ex.price(ex.marketKey(srcOf(link), symOf(link, code))).catch(() => 0));
+  return price > 0 && agreeing([price, last.c], Number).length === 0;
+}
+
 /**
  * A coin without candles takes the price of now, for good: so they are waited for as long as others come, and who fails
  * is asked once more.
@@ -80,10 +90,9 @@ export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<
     const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
       const instrument = candles.instrument(srcOf(link), symOf(link, code));
       const days = await closesOf(instrument, Math.max(first, snapshot.from ?? 0) - 2 * DAY);
-      closes.set(
-        code,
-        days.filter(({ c }) => c > 0),
-      );
+      const known = days.filter(({ c }) => c > 0);
+      if (await isOther(link, snapshot, code, known.at(-1))) return;
+      closes.set(code, known);
       clearTimeout(timer);
       timer = setTimeout(end, MINUTE);
     };
