@@ -44,9 +44,11 @@ export function months(cur: string): Month[] {
   const money = inflowBuckets(dailyInflow(all, engine), { from: null, to: null }, 'M', (usd, view) =>
     conv(usd, view, cur),
   );
-  return incomeBuckets(all, 'M', cur).map(({ b, pnl }) => {
-    const { inn = 0, out = 0 } = money.find((bucket) => bucket.b === b) ?? {};
-    return { from: b, income: pnl, money: inn + out };
+  const income = incomeBuckets(all, 'M', cur);
+  // Money may have come in a month of which no day is closed yet.
+  return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {
+    const { inn = 0, out = 0 } = money.find(({ b }) => b === from) ?? {};
+    return { from, income: income.find(({ b }) => b === from)?.pnl ?? 0, money: inn + out };
   });
 }
 
