@@ -122,6 +122,15 @@ export class Household {
     return taken;
   }
 
+  /** The server ends a session that nobody has used for half a year: the person signs in once more. */
+  async signInAgain(taken: readonly Device[], accounts: Accounts): Promise<void> {
+    for (const device of taken) {
+      const { server } = device.app.QZ;
+      const isOver = !server?.signedIn() && server?.account().former;
+      if (isOver && device.online && device !== this.alone) await this.signIn(device, accounts);
+    }
+  }
+
   /** An entry that waits on one device mustn't be changed on another: nobody could tell which change was the last. */
   mayChange(device: Device): boolean {
     return [...this.unsent].every((other) => other === device);

@@ -104,6 +104,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     exchange?.live(life.assets);
     const taken = await household.take(visit);
     await clock.pass(10_000);
+    if (accounts) await household.signInAgain(taken, accounts);
     market.look(taken);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
