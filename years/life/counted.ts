@@ -1,8 +1,7 @@
 /** A true day in dollars, with the app's own figure wherever it says that it doesn't know the true one yet. */
 import type { Device } from '../device/device';
-import { dayAfter } from '../truth/days';
 import type { TrueDay } from '../truth/ledger';
-import { unitsOn } from '../world/currencies';
+import { unitsNow, unitsOn } from '../world/currencies';
 import { SHARES } from '../world/shares';
 import type { Unknown } from './unknown';
 
@@ -59,12 +58,7 @@ function rateOf(code: string, { day }: TrueDay, view: View, stored: Stored | und
   // A day that was closed further east is settled once it has ended in London.
   const open = stored ? !stored.fxs?.[code] || Boolean(stored.fxAway?.[code]) : !unknown.answered;
   if (open && unknown.mayBe(`${code} ${moment(day, stored)}`)) return told;
-  // Where the bank is, today may still be yesterday, or tomorrow already.
-  const days = stored ? [day] : [-1, 0, 1].map((away) => dayAfter(day, away));
-  return nearest(
-    days.flatMap((one) => unitsOn(code, one)),
-    told,
-  );
+  return nearest(stored ? unitsOn(code, day) : unitsNow(code, day, unknown.now), told);
 }
 
 /** `codes`: of the further money. */

@@ -1,7 +1,10 @@
 /** What a dollar costs in further money: a central bank's rate of the day, or what the market paid at its end. */
 import { officialRate, perDollar } from '../../server/simulated/currencies';
+import { dayAfter } from '../truth/days';
+import { lastTrade } from './prices';
 
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 
 /** Of banks that tell each day, or only today, and of none. */
 export const MONEYS = ['EUR', 'GBP', 'KZT', 'PLN', 'RSD'] as const;
@@ -21,4 +24,13 @@ export function unitsOn(code: string, day: string): readonly number[] {
   const units = known.get(name) ?? asked(code, day);
   known.set(name, units);
   return units;
+}
+
+/**
+ * Where the bank is, today may still be yesterday, or tomorrow already. The market may have told its rate up to three hours
+ * ago.
+ */
+export function unitsNow(code: string, today: string, now: number): number[] {
+  const banks = [-1, 0, 1].map((away) => officialRate(code, dayAfter(today, away)).units);
+  return [...banks, ...[0, 1, 2, 3].map((hours) => lastTrade(`FX_IDC:USD${code}`, now - hours * HOUR))];
 }

@@ -16,7 +16,7 @@ export function extremes(coin: string, from: number, to: number): { l: number; h
   return pathOf(coin).bar(from, to);
 }
 
-function lastTrade(ticker: string, moment: number): number {
+export function lastTrade(ticker: string, moment: number): number {
   const instrument = byTicker(ticker);
   return (instrument && quoteOf(instrument, moment)?.c) ?? NaN;
 }
