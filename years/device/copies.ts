@@ -3,12 +3,13 @@ import { backupObject } from '../../src/account/cloud/backup-object';
 import { engine } from '../../src/diary/engine';
 import { applyBackup } from '../../src/excel/backup/apply';
 
-/** Of every closed day, by its name: worth, money brought in and income in each money. */
+/** Of every closed day, by its name: worth, also that of each category, money brought in and income in each money. */
 export function closedFigures(): Map<string, number> {
   const all = engine.views().flatMap((view) => {
-    const { d, usd, rub, btc, flow, ret } = view;
+    const { d, usd, rub, btc, flow, ret, cats } = view;
     const [income, roubles] = ['USD', 'RUB'].map((cur) => engine.pnlIn(view, cur));
-    return Object.entries({ usd, rub, btc, flow, ret, income, roubles }).map(
+    const worths = Object.entries(cats ?? {}).map(([name, worth]) => [`worth of ${name}`, worth] as const);
+    return [...Object.entries({ usd, rub, btc, flow, ret, income, roubles }), ...worths].map(
       ([name, figure]) => [`${d} ${name}`, figure ?? NaN] as const,
     );
   });

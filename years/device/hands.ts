@@ -96,6 +96,11 @@ export function plan(cat: string, share: number): void {
   void app.afterDataChange();
 }
 
+/** By category. */
+export function plans(): ReadonlyMap<string, number> {
+  return new Map(engine.get()?.categories.map(({ name, plan: share }) => [name, share]));
+}
+
 export function renameCategory(from: string, to: string): boolean {
   const renamed = renameOrToast(from, to) === true;
   void app.afterDataChange();

@@ -15,6 +15,7 @@ import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
 import { alike } from './checks/alike';
+import { plans } from './checks/plans';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
 import { Household } from './household';
@@ -86,7 +87,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       unknown.of = String(which);
       const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
       if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
-      const difference = comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market));
+      const difference =
+        comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market)) ??
+        (which === 0 || which === 1 ? plans(device, portfolios.own[which], day) : null);
       if (difference) return { ...difference, figure: `${difference.figure}${which ? ` of ${which}` : ''}` };
     }
     return null;
@@ -123,6 +126,16 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     unknown.now = clock.now;
     unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > visit.at);
     const together = await household.settle(taken);
+    const [complaint] = taken.flatMap(({ said }) => said);
+    if (complaint) {
+      const difference = {
+        day: dayOf(clock.now),
+        figure: 'what the app complains of',
+        app: complaint,
+        truth: 'nothing',
+      };
+      return { difference, visits: place + 1, story };
+    }
     for (const device of together) {
       const difference = waits.first(device) ?? (await compared(device));
       if (difference) return { difference, visits: place + 1, story };

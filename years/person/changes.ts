@@ -67,7 +67,7 @@ export const CHANGES = {
     app.remove(one.id);
     return `deletes ${wordsOf(one.typed)}`;
   },
-  rename: ({ which, size }, { app }, { truth, cats }) => {
+  rename: ({ which, size }, { app }, { truth, cats, plans }) => {
     const place = Math.floor(which * cats.length);
     const before = cats[place];
     if (!before) return 'has no categories';
@@ -75,13 +75,17 @@ export const CHANGES = {
     if (cats.includes(name) || !app.renameCategory(before, name)) return `can't call ${before} ${name}`;
     cats[place] = name;
     truth.rename(before, name);
+    const share = plans.get(before);
+    if (share !== undefined) plans.set(name, share);
+    plans.delete(before);
     return `calls ${before} ${name}`;
   },
   /** What a category is meant to have changes nothing of what it has. */
-  plan: ({ which, size }, { app }, { cats }) => {
+  plan: ({ which, size }, { app }, { cats, plans }) => {
     const cat = cats[Math.floor(which * cats.length)];
     if (!cat) return 'has no categories';
     app.plan(cat, size);
+    plans.set(cat, size);
     return `wants ${Math.round(100 * size)} % in ${cat}`;
   },
 } satisfies Record<string, Change>;

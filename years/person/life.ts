@@ -130,6 +130,16 @@ function withSecondThoughts(seed: number, visits: readonly Visit[]): Visit[] {
   );
 }
 
+/** What is deleted where the account doesn't hear of it has to stay so, also when the other device goes on meanwhile. */
+function withRegrets(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.66);
+  return visits.map((visit) =>
+    (visit.offline || visit.alone) && chance.is(0.5)
+      ? { ...visit, acts: [...visit.acts, act(chance, 'delete')] }
+      : visit,
+  );
+}
+
 /** Somebody who knows where everything lies, and counts it. */
 function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
@@ -168,7 +178,9 @@ export function madeLife(seed: number, days: number): Life {
   const devices = chance.is(0.5) ? 2 : 1;
   const used = devices === 1 ? visits : visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
   const several = chance.is(0.5) ? withPortfolios(chance, used) : used;
-  const linked = several !== used && devices === 1 && chance.is(0.4);
+  const meet = new Chance(seed + 0.61).of(['later', 'later', 'bare', 'bare', 'strangers'] as const);
+  const linked =
+    several !== used && (devices === 1 ? chance.is(0.4) : meet !== 'strangers' && new Chance(seed + 0.65).is(0.4));
   const earning = chance.is(0.4) ? several.map(withStakes(chance)) : several;
   const cats = chance.is(0.5) ? CATS : [];
   const assets = [...COINS, ...shares];
@@ -177,11 +189,11 @@ export function madeLife(seed: number, days: number): Life {
     zone,
     devices,
     old: devices === 1 && cats.length > 0 && new Chance(seed + 0.64).is(0.3),
-    meet: new Chance(seed + 0.61).of(['later', 'later', 'bare', 'bare', 'strangers'] as const),
+    meet,
     assets,
     linked,
     cats,
-    visits: withSecondThoughts(seed, cats.length > 0 ? tidy(chance, earning) : earning),
+    visits: withRegrets(seed, withSecondThoughts(seed, cats.length > 0 ? tidy(chance, earning) : earning)),
     troubles,
   };
 }

@@ -22,6 +22,8 @@ export class Portfolio {
   readonly stakes: string[] = [];
   /** None of somebody who never says any. */
   readonly cats: string[];
+  /** The share of everything that a category is meant to have, where somebody said so. */
+  readonly plans = new Map<string, number>();
 
   constructor(
     readonly truth: Ledger,
@@ -88,7 +90,7 @@ export class Portfolios {
 
   /** Its key is renewed when it's over, and what the app has read by now it must know. */
   private async lookAt(exchange: ExchangeAccount, device: Device): Promise<void> {
-    if (device === this.keeper && exchange.outages.isOver(device.clock.now)) {
+    if (device === this.keeper && device.online && exchange.outages.isOver(device.clock.now)) {
       exchange.outages.renew();
       await device.clock.during(device.app.renewKey(keyOf(exchange)));
     }
@@ -97,6 +99,8 @@ export class Portfolios {
 
   /** For an entry: the others are made when the second one is needed first. */
   async openFor(device: Device, into: Own): Promise<boolean> {
+    // An exchange's account is only taken up where there is a connection.
+    if (into === 1 && !this.ids && this.exchange && !device.online) return false;
     if (into === 1) this.ids ??= await this.make(device);
     return this.open(device, into);
   }

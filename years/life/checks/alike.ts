@@ -3,11 +3,12 @@ import type { Device } from '../../device/device';
 import type { Difference } from './findings';
 
 export function alike([one, other]: readonly Device[]): Difference | null {
-  const [here, there] = [one?.app.closedFigures(), other?.app.closedFigures()];
-  for (const [name, truth] of there ?? []) {
-    const [day = '', figure] = name.split(' ');
-    const app = here?.get(name);
-    if (!Object.is(app, truth)) return { day, figure: `${figure} on the other device`, app, truth };
+  if (!one || !other) return null;
+  const [here, there] = [one.app.closedFigures(), other.app.closedFigures()];
+  for (const name of new Set([...here.keys(), ...there.keys()])) {
+    const [app, truth] = [here.get(name), there.get(name)];
+    if (!Object.is(app, truth))
+      return { day: name.slice(0, 10), figure: `${name.slice(11)} on the other device`, app, truth };
   }
   return null;
 }

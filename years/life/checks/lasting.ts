@@ -13,8 +13,7 @@ function changed(before: Figures, after: Figures, by: string): Difference | null
       Math.abs((app ?? Infinity) - (truth ?? Infinity)) <= 1e-9 * Math.abs(truth ?? 0) + 1e-9
     )
       continue;
-    const [day = '', figure] = name.split(' ');
-    return { day, figure: `${figure} after ${by}`, app, truth };
+    return { day: name.slice(0, 10), figure: `${name.slice(11)} after ${by}`, app, truth };
   }
   return null;
 }

@@ -1,5 +1,6 @@
 /** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
 import type { Device } from '../../device/device';
+import type { Unknown } from '../unknown';
 import { type Told, unitsShown } from '../told';
 import { EXACT, type Findings } from './findings';
 
@@ -12,11 +13,11 @@ export function rows(found: Findings, told: readonly Told[], app: Device['app'])
   found.day = told.at(-1)?.day.day ?? '';
   found.figure('total of the assets', shown.worth, overview.worth ?? 0);
   found.figure('sum of the rows', sum(shown.rows.map(({ worth }) => worth)), shown.worth);
-  if (shown.day === null || told.length < 2) return;
+  if ((shown.day === null && overview.day === null) || told.length < 2) return;
   const scale = told.at(-1)?.scale;
   found.figure('day of the assets', shown.day, overview.day ?? 0, EXACT, scale);
   // A row that rounds to nothing is left out.
-  found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day, EXACT, scale);
+  found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, EXACT, scale);
 }
 
 export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
@@ -26,9 +27,12 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
   found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1e-6);
 }
 
-export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
+export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string, unknown: Unknown): void {
   const shown = app.chart(cur);
-  if (!shown) return;
+  if (!shown) {
+    if (!unknown.mayBe('the chart')) found.add(`chart in ${cur}`, 'waits', 'known');
+    return;
+  }
   const units = unitsShown(cur, told);
   for (const one of told) {
     const { view, day } = one;
@@ -51,8 +55,11 @@ export function workbook(found: Findings, told: readonly Told[], app: Device['ap
     if (view.rub) found.figure('roubles in the workbook', row?.rub, view.rub);
   }
   const shown = new Map(app.months('USD').map((month) => [month.from, month]));
-  for (const { from, income } of written.months) {
+  if (shown.size > 1 && written.months.length === 0) found.add('months of the workbook', 'missing', shown.size);
+  for (const { from, income, money } of written.months) {
+    const month = shown.get(from);
     found.day = from;
-    found.figure('month of the workbook', income, shown.get(from)?.income ?? 0, 1e-6, told.at(-1)?.scale);
+    found.figure('month of the workbook', income, month?.income ?? 0, 1e-6, told.at(-1)?.scale);
+    found.figure('money of the month in the workbook', money, month?.money ?? 0, 1e-6, told.at(-1)?.scale);
   }
 }

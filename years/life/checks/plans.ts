@@ -1,0 +1,11 @@
+/** What a person plans is in no figure, and mustn't be lost either. */
+import type { Device } from '../../device/device';
+import type { Portfolio } from '../../person/portfolios';
+import type { Difference } from './findings';
+
+export function plans({ app }: Device, { plans: meant }: Portfolio, day: string): Difference | null {
+  const told = app.plans();
+  for (const [cat, truth] of meant)
+    if (told.get(cat) !== truth) return { day, figure: `the plan for ${cat}`, app: told.get(cat), truth };
+  return null;
+}
