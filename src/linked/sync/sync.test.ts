@@ -59,13 +59,20 @@ test.each([
 });
 
 test.each([
-  ['another portfolio was opened', () => engine.set(linked('okx'))],
+  ['another portfolio was opened', () => engine.set({ ...linked('okx'), pfId: 'another' })],
   ['it was made ordinary', () => delete doc.settings.pfKind],
 ])('nothing is written when %s meanwhile', async (_, change) => {
   const syncing = sync();
   change();
   expect(await syncing).toMatchObject({ skipped: true });
   expect([doc.ops, engine.get()?.ops, doc.api.lastOk]).toEqual([[], [], undefined]);
+});
+
+test('when a copy from another device takes the diary’s place meanwhile, the account is read into that one', async () => {
+  const syncing = sync();
+  engine.set(structuredClone(doc));
+  expect(await syncing).toMatchObject({ added: 1 });
+  expect([doc.ops.length, engine.get()?.ops.length]).toEqual([0, 1]);
 });
 
 test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
@@ -102,7 +109,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
 test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {
   vi.mocked(read).mockReturnValueOnce(new Promise(() => {}));
   const left = sync();
-  engine.set(linked('okx', { hint: doc.api.hint }));
+  engine.set({ ...linked('okx', { hint: doc.api.hint }), pfId: 'another' });
   stopOthers();
   expect(await left).toMatchObject({ skipped: true });
   expect((await sync()).history).toBe(true);

@@ -109,7 +109,12 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
     app.save();
   }
   const watch = new Watch();
-  const done = run(doc, of, key.id, whole, watch);
+  const own = openId();
+  // A copy from another device may have taken the diary's place meanwhile: it hasn't got what was read.
+  const isAnew = (): boolean => openId() === own && link() !== null && halted === null;
+  const done = run(doc, of, key.id, whole, watch).then((result) =>
+    result.skipped && isAnew() ? sync({ history }) : result,
+  );
   running = { done, of, history: whole, watch };
   emit('api:start', { history: whole });
   return done;
