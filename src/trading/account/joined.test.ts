@@ -33,6 +33,7 @@ const buys =
   (account: Account) =>
     trade(account, 'buy', qty, 100, more);
 const goesTo = (price: number) => (account: Account) => account.tick(KEY, price);
+const moves = (price: number) => (account: Account) => account.modify(account.openOrders()[0]?.id ?? '', { price });
 /** What is held, to a fraction that no rounding reaches. */
 const positions = (d: PaperRecord | null): string[] =>
   Object.entries(d?.pos ?? {})
@@ -80,6 +81,7 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
     [(account) => account.tick(KEY, 80), buys(1)],
     { qty: 2 },
   ],
+  ['an order that was moved on both and filled on one', [moves(95), goesTo(95)], [moves(85)], { qty: 6 }],
   [
     'a position opened and taken on the other',
     [buys(1)],

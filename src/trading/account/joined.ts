@@ -58,7 +58,9 @@ class Joining {
     const { id, key, title, side, type, qty, at, lev } = made;
     const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(there, id), id };
     const known = orderIn(this.d, id);
-    if (known && (known.status !== 'open' || this.isTouched(elsewhere, id))) return undefined;
+    // Moved on both, it has been filled as one of them wished.
+    const isNeedless = this.isTouched(elsewhere, id) && !this.isTouched(there, id);
+    if (known && (known.status !== 'open' || isNeedless)) return undefined;
     const byHand = (other: Fill): boolean => other.key === key && other.type === 'market' && !other.liq;
     if (made.liq && elsewhere.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
     // The closing orders that it brought come along by themselves.
