@@ -14,6 +14,10 @@ import { Owner } from './owner';
 export const PAYING = 'Валютный фонд';
 const COINS: Readonly<Record<Exchange, string>> = { okx: 'OKX', binance: 'Binance' };
 const MONEY = 'USDT';
+const MINUTE = 60_000;
+const DAY = 86_400_000;
+/** So far back it tells of. */
+const TELLS: Readonly<Record<Exchange, number>> = { okx: 90 * DAY, binance: 356 * DAY };
 
 export class ExchangeAccount {
   readonly outages: Outages;
@@ -27,6 +31,8 @@ export class ExchangeAccount {
   private unpriced: ReadonlySet<number> = new Set();
   /** The app has read all that had happened by then. */
   private read = 0;
+  /** From when on the exchange told, as the app read it first. */
+  private told = 0;
 
   constructor(
     seed: number,
@@ -63,6 +69,7 @@ export class ExchangeAccount {
   /** The app says that it has read the account at this moment, and of which events it can't tell the price. */
   hear(at: number, unpriced: readonly number[]): void {
     const { account, owner, days, prices } = this;
+    this.told ||= at && at - TELLS[this.ex];
     this.read = at;
     this.unpriced = new Set(unpriced);
     owner.hear(at);
@@ -99,8 +106,20 @@ export class ExchangeAccount {
     return this.entry(ts, moves, units * (this.prices.get(ts) ?? 1));
   }
 
-  /** What really happened. */
+  /** What really happened. Of what the exchange doesn't tell any more, only what it had left can be known: that was brought in. */
   entries(): Entry[] {
+    const all = this.everything();
+    const told = all.filter(({ at }) => at >= this.told);
+    if (told.length === all.length || told.length === 0) return all;
+    const first = Math.min(...told.map(({ at }) => at));
+    const before: Record<string, number> = {};
+    for (const { asset, units } of all.filter(({ at }) => at < this.told).flatMap(({ moves }) => moves))
+      before[asset] = (before[asset] ?? 0) + units;
+    const moves = Object.entries(before).map(([asset, units]) => this.moved(asset, units));
+    return [{ ...this.entry(first - MINUTE, moves), unpriced: before }, ...told];
+  }
+
+  private everything(): Entry[] {
     const deals = this.account.deals.filter(({ ts }) => ts <= this.read);
     return [
       ...deals.map(({ ts, pair: { base }, side, qty, px, fee }) =>

@@ -10,6 +10,9 @@ export interface Difference {
 /** Two ways of adding up the same figures. */
 export const EXACT = 1e-9;
 
+/** Less of any money, or of a coin, is the rest of a sum. */
+const NOTHING = 1e-8;
+
 export class Findings {
   first: Difference | null = null;
   /** That the figures are about. */
@@ -17,7 +20,7 @@ export class Findings {
 
   /** `same`: how far apart they may be, as a part of `scale`, which is more than a figure that may be near nothing itself. */
   figure(figure: string, app: number | null | undefined, truth: number, same = EXACT, scale = Math.abs(truth)): void {
-    if (Math.abs((app ?? 0) - truth) > same * scale + 1e-9) this.add(figure, app, truth);
+    if (Math.abs((app ?? 0) - truth) > same * scale + NOTHING) this.add(figure, app, truth);
   }
 
   add(figure: string, app: unknown, truth: unknown): void {
