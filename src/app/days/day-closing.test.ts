@@ -541,6 +541,26 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(doc.days.map(({ assets }) => assets?.['AAPL']?.p)).toEqual([204 / 100, 205 / 125]);
   });
 
+  it('also when the day gets a better rate while that of another share is asked for', async () => {
+    const days = [closed('2024-03-04', {}, { fx: 100, fxAway: { RUB: 3 } })];
+    const doc = holding([deposit, share, { ...share, id: 'other', asset: 'VOD' }], { days });
+    Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
+    doc.assets.push({ ...SHARE, id: 'VOD', tv: 'LSE:VOD', cur: 'GBP' });
+    doc.settings.fxMode = 'bestchange';
+    const { app, engine, market } = await archived(doc, '2024-03-11T00:00Z');
+    const { archive } = await import('../../market/archive/device-archive');
+    archive.merge('tv:LSE:VOD', '1D', [[Date.UTC(2024, 2, 4), 1, 1, 1, 80]]);
+    Object.assign(archive.series('tv:LSE:VOD', '1D'), { sync: Date.parse('2024-03-11T00:00Z') });
+    Object.assign(market, { rates: [{ d: '2024-03-04', v: 0.8 }], delay: 1000 });
+    const filled = app.fillDayPrices();
+    await vi.advanceTimersByTimeAsync(500);
+    doc.settings.heard = { '2024-03-04': { RUB: { rate: 125, buy: 126 } } };
+    engine.offerSeen();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(await filled).toBe(2);
+    expect(days[0]?.assets).toMatchObject({ AAPL: { p: 204 / 125 }, VOD: { p: 100 } });
+  });
+
   it('which keeps it, also when it is sold, until they are there', async () => {
     const sold = op('2024-03-06', 'sell', { asset: 'AAPL', qty: 1, price: 206, fund: 'USDT' });
     const days = [4, 5, 6, 7, 8, 9].map((n) => closed(`2024-03-0${n}`, {}));

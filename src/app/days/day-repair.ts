@@ -45,24 +45,28 @@ function doubtOldDays({ settings }: Diary): void {
 }
 
 /** An operation may have been dated back, so the hours of its coin are asked for. */
-async function coinCloses(missing: readonly MissingClose[]): Promise<KnownClose[]> {
+async function coinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const coins = missing.filter(({ id }) => onExchange(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
-  return coins.flatMap(({ d, id }) => {
-    const asset = engine.asset(id);
-    const known = asset && hourClose(engine.mk(asset), d);
-    return known ? [{ d, id, ...known }] : [];
-  });
+  return () =>
+    coins.flatMap(({ d, id }) => {
+      const asset = engine.asset(id);
+      const known = asset && hourClose(engine.mk(asset), d);
+      return known ? [{ d, id, ...known }] : [];
+    });
 }
 
-const ofShares = (missing: readonly MissingClose[]): Promise<KnownClose[]> =>
+const ofShares = (missing: readonly MissingClose[]): Promise<() => KnownClose[]> =>
   shareCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
 
-async function ofSplitShares(): Promise<KnownClose[]> {
-  const closes = await closesInOtherUnits();
-  const wrong = new Set(closes.map(({ d, id }) => `${d} ${id}`));
-  if (wrong.size > 0) engine.doubtCloses((id, day) => wrong.has(`${day} ${id}`));
-  return closes;
+async function ofSplitShares(): Promise<() => KnownClose[]> {
+  const found = await closesInOtherUnits();
+  return () => {
+    const closes = found();
+    const wrong = new Set(closes.map(({ d, id }) => `${d} ${id}`));
+    if (wrong.size > 0) engine.doubtCloses((id, day) => wrong.has(`${day} ${id}`));
+    return closes;
+  };
 }
 
 /** Answers how many closes are better now. */
@@ -77,7 +81,7 @@ export async function fillDayPrices(): Promise<number> {
     for (const find of [coinCloses, ofShares, ofSplitShares]) {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;
-      const better = engine.improveCloses(closes);
+      const better = engine.improveCloses(closes());
       if (better > 0) showCorrected();
       improved += better;
     }

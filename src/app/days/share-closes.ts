@@ -124,27 +124,27 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   return { units, bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
 }
 
-/** Those that can be had, in dollars. */
-export async function shareCloses(missing: readonly MissingClose[]): Promise<KnownClose[]> {
+/**
+ * Those that can be had. Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate.
+ */
+export async function shareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final }) => final || !seen));
   const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
   const closes = judged.filter(({ doubt }) => doubt !== undefined);
   const codes = [...new Set(closes.map(({ close }) => close.cur))];
-  const inDollars = async (code: string): Promise<KnownClose[]> => {
-    const own = closes.filter(({ close }) => close.cur === code);
-    const rateOn = await ratesOn(
-      code,
-      own.flatMap(({ close, doubt }) => (doubt ? [close.d, doubt.thatDay.d] : [close.d])),
-    );
-    const dollars = ({ d, p }: Close): number => p / (rateOn(d) ?? 0);
-    return own.flatMap(({ close, doubt }) => {
-      if (!rateOn(close.d)) return [];
-      const asBought = doubt && isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen);
+  const daysIn = (code: string): Day[] =>
+    closes.flatMap(({ close, doubt }) => (close.cur === code ? [close.d, ...(doubt ? [doubt.thatDay.d] : [])] : []));
+  const rates = new Map(
+    await Promise.all(codes.map(async (code) => [code, await ratesOn(code, daysIn(code))] as const)),
+  );
+  const dollars = ({ cur, d, p }: Close): number => p / (rates.get(cur)?.(d) ?? 0);
+  return () =>
+    closes.flatMap(({ close, doubt }) => {
       const { d, id, final } = close;
+      if (!rates.get(close.cur)?.(d)) return [];
+      const asBought = doubt && isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen);
       return [{ d, id, final, p: dollars(close) * (asBought ? doubt.units : 1) }];
     });
-  };
-  return (await Promise.all(codes.map(inDollars))).flat();
 }
 
 /** What a share cost at the end of a day, in dollars and units of that day: a later split hadn't happened. */
@@ -185,13 +185,16 @@ function closesBeforeSplits(): KnownClose[] {
 const nameOf = ({ d, id }: MissingClose): string => `${d} ${id}`;
 
 /** Those that are off by more than a day's trading can be are doubted; answers what takes their place. */
-export async function closesInOtherUnits(): Promise<KnownClose[]> {
+export async function closesInOtherUnits(): Promise<() => KnownClose[]> {
   const stored = closesBeforeSplits();
-  const right = new Map((await shareCloses(stored)).map((close) => [nameOf(close), close]));
-  if (stored.some((close) => !right.has(nameOf(close)))) looked.missedAt = Date.now();
-  const wrong = stored.filter((close) => {
-    const change = (right.get(nameOf(close)) ?? close).p / close.p;
-    return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
-  });
-  return wrong.flatMap((close) => right.get(nameOf(close)) ?? []);
+  const closes = await shareCloses(stored);
+  return () => {
+    const right = new Map(closes().map((close) => [nameOf(close), close]));
+    if (stored.some((close) => !right.has(nameOf(close)))) looked.missedAt = Date.now();
+    const wrong = stored.filter((close) => {
+      const change = (right.get(nameOf(close)) ?? close).p / close.p;
+      return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
+    });
+    return wrong.flatMap((close) => right.get(nameOf(close)) ?? []);
+  };
 }
