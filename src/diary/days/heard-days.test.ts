@@ -62,6 +62,14 @@ it('keeps the last word of a day once that is over, for good', () => {
   expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([false, { [TODAY]: rub(95) }]);
 });
 
+it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
+  const doc = heardBy({ fxMode: 'manual', fxManual: 85, fxBest: best('2024-03-08', 95) });
+  doc.days = [closed('2024-03-08', {}, { fx: 85 })];
+  keepHeard(doc.settings, TODAY);
+  Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 90 });
+  expect([keepHeard(doc.settings, TODAY), untoldDays(doc)]).toEqual([false, []]);
+});
+
 it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {
   const { settings } = heardBy({ fxBest: best('2024-03-09', 95) });
   const copy = heardBy({ fxBest: best(TODAY, 97), heard: { '2024-03-08': rub(90) } }).settings;

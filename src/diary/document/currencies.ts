@@ -115,7 +115,12 @@ export function fxSrc(settings: Settings, code: string): RateSource {
   return best?.sell && !longAgo(best.at ?? best.ts, DAY) ? src : 'cbr';
 }
 
-export function setFxLive(settings: Settings, code: string, kind: 'cb' | 'best', rate: OfficialRate | BankRate): void {
+export function setFxLive(
+  settings: Settings,
+  code: string,
+  kind: 'cb' | 'best',
+  rate: OfficialRate | BankRate | null,
+): void {
   if (code === 'RUB') Object.assign(settings, kind === 'cb' ? { fxCbr: rate } : { fxBest: rate });
   else Object.assign(((settings.fxLive ??= {})[code] ??= {}), { [kind]: rate });
 }

@@ -4,9 +4,9 @@
  * it stays among the rates of the moment until then.
  */
 import { isoDate } from '../../foundation/time/days';
-import { fiatCfg, fiatCodes, fxLive, keepLastRates } from '../document/currencies';
+import { fiatCfg, fiatCodes, fxLive, keepLastRates, setFxLive } from '../document/currencies';
 import type { Settings } from '../settings';
-import type { Day, Heard } from '../types';
+import type { BankRate, Day, Heard } from '../types';
 
 /** As many as are closed after a long absence. Older ones are in the closed days. */
 export const MOST_HEARD = 400;
@@ -17,6 +17,8 @@ export function joinHeard(first: Heard = {}, other: Heard = {}): Heard {
   return Object.fromEntries(days.map((day) => [day, { ...other[day], ...first[day] }]));
 }
 
+const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(best?.at ?? best?.ts ?? 0));
+
 /** The last word of those exchangers that count, under the day on which it was heard. */
 function lastHeard(settings: Settings): Heard {
   const heard: Heard = {};
@@ -24,7 +26,7 @@ function lastHeard(settings: Settings): Heard {
     const { best } = fxLive(settings, code);
     const [at, rate, buy] = [best?.at ?? best?.ts, best?.sell?.rate, best?.buy?.rate];
     if (fiatCfg(settings, code).src !== 'bestchange' || !at || !rate) continue;
-    (heard[best?.day ?? isoDate(new Date(at))] ??= {})[code] = { rate, ...(buy && { buy }) };
+    (heard[dayOf(best)] ??= {})[code] = { rate, ...(buy && { buy }) };
   }
   return heard;
 }
@@ -32,8 +34,18 @@ function lastHeard(settings: Settings): Heard {
 /** All that is known by now, today's word included. */
 export const heardSoFar = (settings: Settings): Heard => joinHeard(settings.heard, lastHeard(settings));
 
+/** A day that ended with the bank's rate or the person's own keeps that, also when the exchangers count again later. */
+function forgetUnused(settings: Settings, today: Day): void {
+  for (const code of fiatCodes(settings)) {
+    const { best } = fxLive(settings, code);
+    if (best && fiatCfg(settings, code).src !== 'bestchange' && dayOf(best) < today)
+      setFxLive(settings, code, 'best', null);
+  }
+}
+
 /** To be called before newer rates come: the last word of a day that is over stays. Answers whether it is news. */
 export function keepHeard(settings: Settings, today: Day): boolean {
+  forgetUnused(settings, today);
   const over = Object.entries(lastHeard(settings)).filter(
     ([day, rates]) => day < today && Object.keys(rates).some((code) => !settings.heard?.[day]?.[code]),
   );
