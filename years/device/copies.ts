@@ -3,8 +3,13 @@ import { backupObject } from '../../src/account/cloud/backup-object';
 import { engine } from '../../src/diary/engine';
 import { applyBackup } from '../../src/excel/backup/apply';
 
-/** Of every closed day, by its name: worth, also that of each category, money brought in and income in each money. */
+/**
+ * Of every closed day, by its name: worth, also that of each category, money brought in and income in each money. Of the last
+ * one also what each category is meant to have.
+ */
 export function closedFigures(): Map<string, number> {
+  const last = engine.lastClosed()?.d ?? 'yyyy-mm-dd';
+  const plans = engine.get()?.categories.map(({ name, plan }) => [`${last} plan for ${name}`, plan || 0] as const);
   const all = engine.views().flatMap((view) => {
     const { d, usd, rub, btc, flow, ret, cats } = view;
     const [income, roubles] = ['USD', 'RUB'].map((cur) => engine.pnlIn(view, cur));
@@ -13,7 +18,7 @@ export function closedFigures(): Map<string, number> {
       ([name, figure]) => [`${d} ${name}`, figure ?? NaN] as const,
     );
   });
-  return new Map(all);
+  return new Map([...all, ...(plans ?? [])]);
 }
 
 export function rebuild(): void {

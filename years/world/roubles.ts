@@ -25,7 +25,8 @@ function distance(day: string): number {
 
 export function roublesAt(moment: number): number {
   const day = bankDay(moment);
-  return atBank(day) * distance(day);
+  // They move a little all day: so two devices have hardly ever heard the same.
+  return atBank(day) * distance(day) * (1 + 0.0003 * Math.sin(moment / HOUR));
 }
 
 /**
