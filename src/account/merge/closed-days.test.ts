@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NEVER_HEARD } from '../../diary/days/known';
 import type { DayRecord } from '../../diary/types';
 import { mergeDocuments } from './document';
 import { withDoubts } from './doubted-closes';
@@ -65,4 +66,12 @@ test('of a copy that an earlier version wrote, the shares’ closes that are new
     expect(withDoubts(copy, here, 7, doubted).db.days).toEqual([old, { ...next, awaits: ['SBER'] }, report]);
   expect(withDoubts(copy, here, 8, doubted)).toBe(copy);
   expect(copy.db.days[1]).not.toHaveProperty('awaits');
+});
+
+test('the same with a rate of a day on which it hadn’t heard the exchangers, where they count', () => {
+  const days = [day({}, { fx: 76 }), { ...day({}, { fx: 77 }), d: '2026-03-03' }, day({}, { fx: 78, fxBuy: 79 })];
+  const copy = copyOf(diary('main', { days, settings: { fxMode: 'bestchange' } }));
+  const here = () => copyOf(holding(day({}, { fx: 76 })));
+  const told = withDoubts(copy, here, 7, new Map()).db.days as DayRecord[];
+  expect(told.map(({ fxAway }) => fxAway)).toEqual([undefined, { RUB: NEVER_HEARD }, undefined]);
 });

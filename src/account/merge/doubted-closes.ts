@@ -1,17 +1,19 @@
 /**
- * Earlier versions store what they saw of a share last as if the market had closed at it, and no day tells the difference.
- * So a copy says whether its writer knows better. Of one that says nothing, the shares' closes that are new here are doubted:
- * the market is asked for them once more.
+ * Earlier versions store what they saw of a share last as if the market had closed at it, and the bank's own rate where nobody
+ * heard the exchangers; no day tells the difference. So a copy says whether its writer knows better. Of one that says nothing,
+ * the shares' closes and such rates that are new here are doubted: they are looked up once more.
  */
 import { isTv } from '../../diary/days/exchange-holdings';
-import { doubt, isFinal, knownPrice } from '../../diary/days/known';
+import { doubt, doubtRate, isFinal, knownPrice, knownRate } from '../../diary/days/known';
+import { fiatCfg, fiatCodes } from '../../diary/document/currencies';
+import type { Settings } from '../../diary/settings';
 import type { Asset, DayRecord } from '../../diary/types';
-import { isRecord, listOr } from '../../foundation/untrusted';
+import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 import { dayFrom } from './closed-days';
 import { type Copy, entriesOf, type Entry, type Loose } from './copy';
 import { isImported } from './user-data';
 
-/** The closes that were doubted since the app began, by the revision of the copy that brought them. */
+/** What was doubted since the app began, by the revision of the copy that brought them. */
 export type Doubted = Map<string, number>;
 
 const daysOf = ({ days }: Loose): DayRecord[] => listOr(days).map(dayFrom);
@@ -21,20 +23,44 @@ function sharesIn({ assets }: Loose): string[] {
   return records.filter(isTv).map(({ id }) => id);
 }
 
-/** Each close is doubted once: two versions that look it up apart mustn't go on correcting each other. */
-function withDoubtedDays({ id, db }: Entry, here: Loose, rev: number, doubted: Doubted): Loose {
+/** The person's own rate is none of them. */
+function reckonedRates(day: DayRecord, settings: Settings): string[] {
+  return fiatCodes(settings).filter((code) => {
+    const { src, manual } = fiatCfg(settings, code);
+    const known = knownRate(day, code);
+    return src === 'bestchange' && known && !known.buy && !known.away && known.rate !== manual;
+  });
+}
+
+/** What may be wrong in a day, by name, each with what says so in its record. */
+function doubtsOf(day: DayRecord, ours: DayRecord | undefined, shares: string[], settings: Settings): Doubts {
+  if (isImported(day)) return [];
+  const isOurClose = (id: string): boolean =>
+    Boolean(ours && isFinal(ours, id) && knownPrice(ours, id)?.p === knownPrice(day, id)?.p);
+  const isOurRate = (code: string): boolean =>
+    Boolean(ours && knownRate(ours, code)?.rate === knownRate(day, code)?.rate);
+  const closes = shares.filter((id) => isFinal(day, id) && !isOurClose(id));
+  const rates = reckonedRates(day, settings).filter((code) => !isOurRate(code));
+  return [
+    ...closes.map((id) => [id, () => doubt(day, id)] as const),
+    ...rates.map((code) => [`a dollar in ${code}`, () => doubtRate(day, code)] as const),
+  ];
+}
+
+type Doubts = (readonly [name: string, say: () => void])[];
+
+/** Each is doubted once: two versions that look it up apart mustn't go on correcting each other. */
+function withDoubtedDays({ id, db }: Entry, here: Loose, settings: Settings, rev: number, doubted: Doubted): Loose {
   const shares = sharesIn(db);
   const known = new Map(daysOf(here).map((day) => [day.d, day]));
   let isNew = false;
   const days = daysOf(db);
-  for (const day of shares.length > 0 ? days : []) {
-    const ours = known.get(day.d);
-    for (const share of isImported(day) ? [] : shares) {
-      const isKnown = ours && isFinal(ours, share) && knownPrice(ours, share)?.p === knownPrice(day, share)?.p;
-      const close = [id, day.d, share].join();
-      if (!isFinal(day, share) || isKnown || (doubted.get(close) ?? rev) < rev) continue;
-      doubt(day, share);
-      doubted.set(close, rev);
+  for (const day of days) {
+    for (const [name, say] of doubtsOf(day, known.get(day.d), shares, settings)) {
+      const one = [id, day.d, name].join();
+      if ((doubted.get(one) ?? rev) < rev) continue;
+      say();
+      doubted.set(one, rev);
       isNew = true;
     }
   }
@@ -46,7 +72,9 @@ export function withDoubts(copy: Copy & { closes?: unknown }, here: () => Copy, 
   if (copy.closes) return copy;
   const own = new Map(entriesOf(here()).map(({ id, db }) => [id, db]));
   const entries = entriesOf(copy);
-  const [db, ...others] = entries.map((one) => withDoubtedDays(one, own.get(one.id) ?? {}, rev, doubted));
+  // Those of the app lie with the portfolio that was open.
+  const settings = recordOr(copy.db['settings']) as unknown as Settings;
+  const [db, ...others] = entries.map((one) => withDoubtedDays(one, own.get(one.id) ?? {}, settings, rev, doubted));
   if ([db, ...others].every((one, place) => one === entries[place]?.db)) return copy;
   const portfolios = others.map((one, place) => ({ ...entries[place + 1], db: one }));
   return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as Copy;
