@@ -57,7 +57,8 @@ test.each([
   ['another portfolio is open', copyOf(sum(), doc('p1'), main()), true],
   ['a tick and a save', copyOf(main({ live: { ts: 5 }, updatedAt: 9, lastBackup: 9 }), doc('p1'), sum()), true],
   ['rates of the moment', copyOf(main({ settings: { fxBest: {}, fxLive: {}, server: {} } }), doc('p1'), sum()), true],
-  ['what the exchangers said yesterday', copyOf(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), true],
+  // The open portfolio may have no day that would take it along, and another one needs it.
+  ['a word of the exchangers', copyOf(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), false],
   [
     'a closed portfolio’s old alerts',
     copyOf(main(), doc('p1', { alerts: [{}], settings: { lang: 'de' } }), sum()),

@@ -7,11 +7,8 @@ import { listOr, recordOr } from '../../foundation/untrusted';
 import { digest } from './canonical';
 import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 
-/**
- * This device's own, or the rates of the moment. What the exchangers said on a day goes up with that day, which is closed some
- * seconds later.
- */
-const VOLATILE: readonly (keyof Settings)[] = ['server', 'heard', ...RATES_OF_NOW];
+/** This device's own, or the rates of the moment. */
+const VOLATILE: readonly (keyof Settings)[] = ['server', ...RATES_OF_NOW];
 /** They change with every tick or save. */
 export const STAMPS = ['live', 'updatedAt', 'lastBackup'];
 
