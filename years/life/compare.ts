@@ -31,7 +31,7 @@ export class Comparer {
       today(found, told, app, cur, this.unknown);
       months(found, told, app, cur);
       analytics(found, told, app, cur);
-      chart(found, told, app, cur, this.unknown);
+      chart(found, told, app, cur);
     }
     rows(found, told, app);
     // By the day, so that a shortened life has it as well.

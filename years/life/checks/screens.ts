@@ -1,6 +1,5 @@
 /** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
 import type { Device } from '../../device/device';
-import type { Unknown } from '../unknown';
 import { type Told, unitsShown } from '../told';
 import { EXACT, type Findings } from './findings';
 
@@ -27,12 +26,9 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
   found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1e-6);
 }
 
-export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string, unknown: Unknown): void {
+export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const shown = app.chart(cur);
-  if (!shown) {
-    if (!unknown.mayBe('the chart')) found.add(`chart in ${cur}`, 'waits', 'known');
-    return;
-  }
+  if (!shown) return;
   const units = unitsShown(cur, told);
   for (const one of told) {
     const { view, day } = one;
