@@ -60,6 +60,11 @@ export function chart(cur: string): Map<string, number> | null {
   return shown && new Map(series.convert(shown, cur).map(({ d, c }) => [d, c]));
 }
 
+/** A history of many months is valued in pieces, and the chart has it at once from then on. */
+export async function drawChart(): Promise<void> {
+  await series.portfolioStored('1D');
+}
+
 export interface Workbook {
   days: TotalRow[];
   months: Month[];

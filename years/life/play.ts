@@ -83,6 +83,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       const day = dayOf(clock.now);
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
+      // By the day, so that a shortened life has it as well.
+      if (new Chance(Date.parse(day) + 0.5).is(0.2) && !device.app.chart('USD'))
+        await clock.during(device.app.drawChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
       unknown.of = String(which);
       const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
