@@ -17,6 +17,8 @@ export class Household {
   readonly devices: readonly Device[];
   /** What was done there hasn't left it yet. */
   private readonly unsent = new Set<Device>();
+  /** Since they last met the account another one has done something. */
+  private readonly behind = new Set<Device>();
   /** The account refuses this one. */
   private alone: Device | undefined;
   /** Those that it refused since they were taken up: they rest from it for a while. */
@@ -133,11 +135,13 @@ export class Household {
 
   /** An entry that waits on one device mustn't be changed on another: nobody could tell which change was the last. */
   mayChange(device: Device): boolean {
-    return [...this.unsent].every((other) => other === device);
+    const isApart = !device.online || this.alone === device || this.refused.has(device);
+    return [...this.unsent].every((other) => other === device) && !(isApart && this.behind.has(device));
   }
 
   acted(device: Device): void {
     this.unsent.add(device);
+    for (const other of this.devices) if (other !== device) this.behind.add(other);
   }
 
   /** Answers those of the devices that must know everything by now. */
@@ -149,7 +153,10 @@ export class Household {
       if (this.refused.has(device)) this.unsent.add(device);
       else if (device.online) this.unsent.delete(device);
     }
-    return this.unsent.size > 0 ? [] : taken.filter(({ online }) => online);
+    if (this.unsent.size > 0) return [];
+    const together = taken.filter(({ online }) => online);
+    for (const device of together) this.behind.delete(device);
+    return together;
   }
 
   async leave(taken: readonly Device[], sleeps: boolean): Promise<void> {
