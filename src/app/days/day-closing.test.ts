@@ -591,10 +591,13 @@ describe('a share’s missing closes come from the archive’s days', () => {
     ['in the units of their day where the purchase is', 2040, [2040, 2050, 206, 207, 208, 208, 208]],
     ['in today’s where somebody entered those', 203, [204, 205, 206, 207, 208, 208, 208]],
     ['in those of the first close where it came without a price', 0, [2040, 2050, 206, 207, 208, 208, 208]],
+    ['in those of before it where it was put in', null, [2040, 2050, 206, 207, 208, 208, 208]],
   ])('after a split, %s', async (_, price, expected) => {
-    const came = op('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price });
-    const days = price ? [] : [closed('2024-03-04', { AAPL: 2040 })];
-    const { closes } = await archived(holding([came], { days }), '2024-03-11T00:00Z');
+    const came = op('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price: price ?? 0 });
+    const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
+    const days = price === 0 ? [closed('2024-03-04', { AAPL: 2040 })] : [];
+    const ops = price === null ? [came, putIn] : [came];
+    const { closes } = await archived(holding(ops, { days }), '2024-03-11T00:00Z');
     const { archive } = await import('../../market/archive/device-archive');
     archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     expect(await closes()).toEqual(expected);

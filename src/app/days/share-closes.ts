@@ -15,7 +15,7 @@ import { state } from '../state';
 import { closeBeforeArchive } from './before-archive';
 import { lastMidnight } from './day-change';
 import { pastRates } from '../rates/past-rates';
-import { isInOwnUnits, pricedBefore, unitsOn } from './split-units';
+import { isInOwnUnits, isSplitPutIn, pricedBefore, unitsOn } from './split-units';
 
 /** Longer than an exchange's holidays. */
 const CLOSURE = 10 * DAY;
@@ -100,10 +100,14 @@ function closeOn(id: string, d: Day): Close[] {
   return known ? [{ d, id, final: known.final, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
+/** How many of today's units one unit of a day was. */
+function splitSince(id: string, day: Day): number {
+  const share = engine.asset(id);
+  return share ? unitsOn(candles.splits(keyOf(share)), day) : 1;
+}
+
 /** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
 interface Doubt {
-  /** How many of today's units one unit of the close's day is. */
-  units: number;
   bought: number;
   thatDay: Close;
   unitsThen: number;
@@ -112,16 +116,14 @@ interface Doubt {
 /** Undefined while it isn't known what the share cost when it was bought. */
 async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   const share = engine.asset(id);
-  const splits = share ? candles.splits(keyOf(share)) : [];
-  const units = unitsOn(splits, d);
-  const op = units === 1 ? null : pricedBefore(id, d);
+  const op = splitSince(id, d) === 1 ? null : pricedBefore(id, d);
   if (!share || !op) return null;
   const [thatDay] = closeOn(id, op.d);
-  if (thatDay) return { units, bought: op.price, thatDay, unitsThen: unitsOn(splits, op.d) };
+  if (thatDay) return { bought: op.price, thatDay, unitsThen: splitSince(id, op.d) };
   const older = await closeBeforeArchive(share, op.d);
   if (!older) return older;
   const close: Close = { d: op.d, id, final: true, ...tv.inWhole(older.p, share.cur) };
-  return { units, bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
+  return { bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
 }
 
 /**
@@ -142,8 +144,10 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
     closes.flatMap(({ close, doubt }) => {
       const { d, id, final } = close;
       if (!rates.get(close.cur)?.(d)) return [];
-      const asBought = doubt && isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen);
-      return [{ d, id, final, p: dollars(close) * (asBought ? doubt.units : 1) }];
+      const asBought = doubt
+        ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen)
+        : isSplitPutIn(id, d);
+      return [{ d, id, final, p: dollars(close) * (asBought ? splitSince(id, d) : 1) }];
     });
 }
 

@@ -25,6 +25,11 @@ export function pricedBefore(id: string, day: Day): { d: Day; price: number } | 
   return closed && closed.d <= day ? { d: closed.d, price: knownPrice(closed, id)?.p ?? 0 } : null;
 }
 
+/** Whoever lets a later split multiply what was held has counted in the units of before it until then. */
+export function isSplitPutIn(id: string, day: Day): boolean {
+  return engine.get()?.ops.some(({ asset, d, times }) => asset === id && d > day && Number(times) > 0) ?? false;
+}
+
 /** Whether a price fits its day's own units better than today's; `close` is that day's in today's. */
 export function isInOwnUnits(price: number, close: number, units: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
