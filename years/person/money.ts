@@ -1,5 +1,6 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
 import { unitsOn } from '../world/currencies';
+import { isSplitUntold } from './splits';
 import { type Deeds, digits, held, MONEY, one, typedPrice, worthOf } from './deeds';
 
 export const MOVES = {
@@ -70,7 +71,7 @@ export const MOVES = {
   count: (act, scene) => {
     const { which, size, other } = act;
     const there = held(scene, [MONEY, ...scene.assets], which);
-    if (!there?.cat) return null;
+    if (!there?.cat || isSplitUntold(scene.truth, there.asset, scene.day)) return null;
     const { asset, cat } = there;
     const value = digits(scene.truth.unitsOn(asset, scene.day, cat) + there.units * 0.1 * (2 * size - 1), 8);
     const asFlow = other < 0.5;

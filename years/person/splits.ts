@@ -1,17 +1,26 @@
 /** A share was split. The app says so, and the person lets it multiply what was held. */
 import type { Device } from '../device/device';
 import { dayAfter } from '../truth/days';
+import type { Ledger } from '../truth/ledger';
 import { SPLITS } from '../world/shares';
 import type { Portfolio } from './portfolios';
 
 const DAY = 86_400_000;
 
+const dayOfSplit = (at: number): string => new Date(at).toISOString().slice(0, 10);
+const nameOf = (asset: string): string => `split of ${asset}`;
+
+/** Whether somebody who counts a share on that day finds other units than the diary still has. */
+export function isSplitUntold({ entries }: Ledger, share: string, day: string): boolean {
+  return SPLITS.some(({ asset, at }) => asset === share && dayOfSplit(at) <= day && !entries.has(nameOf(asset)));
+}
+
 /** Answers which splits the app should have told of and didn't. */
 export function putSplitsRight({ app, clock }: Device, { truth, cats }: Portfolio): string[] {
   const missed: string[] = [];
   for (const { asset, at, ratio } of SPLITS.filter((split) => split.at < clock.now)) {
-    const day = new Date(at).toISOString().slice(0, 10);
-    const name = `split of ${asset}`;
+    const day = dayOfSplit(at);
+    const name = nameOf(asset);
     const isHeld = [undefined, ...cats].some((cat) => truth.unitsOn(asset, dayAfter(day, -1), cat) > 1e-6);
     if (!isHeld || !app.QZ.engine?.asset(asset)) continue;
     if (app.putSplitRight(asset)) truth.entries.set(name, { day, at, moves: [], money: 0, split: { asset, ratio } });
