@@ -31,8 +31,8 @@ export class ExchangeAccount {
   private unpriced: ReadonlySet<number> = new Set();
   /** The app has read all that had happened by then. */
   private read = 0;
-  /** From when on the exchange told, as the app read it first. */
-  private told = 0;
+  /** Between two readings of the app: what the exchange didn't tell any more at the later one, `at`. */
+  private readonly untold: { from: number; to: number; at: number }[] = [];
 
   constructor(
     seed: number,
@@ -69,7 +69,8 @@ export class ExchangeAccount {
   /** The app says that it has read the account at this moment, and of which events it can't tell the price. */
   hear(at: number, unpriced: readonly number[]): void {
     const { account, owner, days, prices } = this;
-    this.told ||= at && at - TELLS[this.ex];
+    const to = at - TELLS[this.ex];
+    if (to > this.read) this.untold.push({ from: this.read, to, at });
     this.read = at;
     this.unpriced = new Set(unpriced);
     owner.hear(at);
@@ -108,15 +109,18 @@ export class ExchangeAccount {
 
   /** What really happened. Of what the exchange doesn't tell any more, only what it had left can be known: that was brought in. */
   entries(): Entry[] {
-    const all = this.everything();
-    const told = all.filter(({ at }) => at >= this.told);
-    if (told.length === all.length || told.length === 0) return all;
-    const first = Math.min(...told.map(({ at }) => at));
-    const before: Record<string, number> = {};
-    for (const { asset, units } of all.filter(({ at }) => at < this.told).flatMap(({ moves }) => moves))
-      before[asset] = (before[asset] ?? 0) + units;
-    const moves = Object.entries(before).map(([asset, units]) => this.moved(asset, units));
-    return [{ ...this.entry(first - MINUTE, moves), unpriced: before }, ...told];
+    let all = this.everything();
+    for (const { from, to, at } of this.untold) {
+      const isLost = (one: Entry): boolean => (from < one.at && one.at < to) || one.at === at;
+      const first = Math.min(...all.flatMap((one) => (one.at >= to && !isLost(one) ? one.at : [])));
+      const left: Record<string, number> = {};
+      for (const { asset, units } of all.filter(isLost).flatMap(({ moves }) => moves))
+        left[asset] = (left[asset] ?? 0) + units;
+      if (first === Infinity || Object.keys(left).length === 0) continue;
+      const moves = Object.entries(left).map(([asset, units]) => this.moved(asset, units));
+      all = [{ ...this.entry(first - MINUTE, moves), unpriced: left }, ...all.filter((one) => !isLost(one))];
+    }
+    return all;
   }
 
   private everything(): Entry[] {
