@@ -62,6 +62,15 @@ it('keeps the last word of a day once that is over, for good', () => {
   expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([false, { [TODAY]: rub(95) }]);
 });
 
+it('keeps the word of a day that had begun before a flight to the west, but not of one to which a clock had run ahead', () => {
+  const heardOn = (today: string) => {
+    const { settings } = heardBy({ fxBest: best(TODAY, 95) });
+    keepHeard(settings, today);
+    return settings.heard;
+  };
+  expect(['2024-03-09', '2024-03-08'].map(heardOn)).toEqual([{ [TODAY]: rub(95) }, undefined]);
+});
+
 it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
   const doc = heardBy({ fxMode: 'manual', fxManual: 85, fxBest: best('2024-03-08', 95) });
   doc.days = [closed('2024-03-08', {}, { fx: 85 })];

@@ -3,7 +3,7 @@
  * has one record of it, which goes along to other portfolios and devices. Of a day that isn't over their word still changes:
  * it stays among the rates of the moment until then.
  */
-import { isoDate } from '../../foundation/time/days';
+import { addDays, isoDate } from '../../foundation/time/days';
 import { fiatCfg, fiatCodes, fxLive, keepLastRates, setFxLive } from '../document/currencies';
 import type { Settings } from '../settings';
 import type { BankRate, Day, Heard } from '../types';
@@ -43,11 +43,13 @@ function forgetUnused(settings: Settings, today: Day): void {
   }
 }
 
-/** To be called before newer rates come: the last word of a day that is over stays. Answers whether it is news. */
+/** To be called before newer rates come: the last word of a day that isn't this one stays. Answers whether it is news. */
 export function keepHeard(settings: Settings, today: Day): boolean {
   forgetUnused(settings, today);
+  // After a flight to the west a day that had begun is tomorrow once more.
+  const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
   const over = Object.entries(lastHeard(settings)).filter(
-    ([day, rates]) => day < today && Object.keys(rates).some((code) => !settings.heard?.[day]?.[code]),
+    ([day, rates]) => isAway(day) && Object.keys(rates).some((code) => !settings.heard?.[day]?.[code]),
   );
   if (over.length === 0) return false;
   const heard = (settings.heard = joinHeard(settings.heard, Object.fromEntries(over)));
