@@ -77,7 +77,7 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
   const copy = JSON.parse(bytes.toString()) as Required<BackupObject>;
   const before = await held(old);
   expect(name).toMatch(/^Jovimar-копия-\d{4}-\d\d-\d\d\.json$/);
-  expect(Object.keys(copy)).toEqual(['app', 'version', 'exportedAt', 'db', 'portfolios']);
+  expect(Object.keys(copy)).toEqual(['app', 'version', 'exportedAt', 'closes', 'db', 'portfolios']);
   expect(copy.db.settings).not.toHaveProperty('server');
   expect(await old.locator('#backup-text').innerText()).toMatch(/\d\d:\d\d/);
   await old.close();
