@@ -155,8 +155,11 @@ describe('a baseline', () => {
   });
 });
 
-it('an operation written down later counts from the start of its day, and until its end', () => {
-  const late = { ...op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t: op('2024-03-09', 'note').t };
+it.each([
+  ['written down later', op('2024-03-09', 'note').t],
+  ['whose moment is the next midnight since a flight', new Date('2024-03-02T00:00').getTime()],
+])('an operation %s counts from the start of its day, and until its end', (_, t) => {
+  const late = { ...op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t };
   const book = bookOf(diary({ ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }), TODAY);
   expect(intraday(book, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
 });

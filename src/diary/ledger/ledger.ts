@@ -317,7 +317,7 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: numbe
   let q = unitsHeldAt(book.walk, addDays(day, -1));
   const points = [{ t: -Infinity, q, flow: 0 }];
   const timed = entriesOn(book, day).map(({ op, moves, flow }) => ({
-    t: op.t >= start && op.t <= end ? op.t : start,
+    t: op.t >= start && op.t < end ? op.t : start,
     moves,
     flow,
   }));
