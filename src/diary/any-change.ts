@@ -6,7 +6,6 @@ import { DAY } from '../foundation/time/durations';
 import { addDays, dayNow } from '../foundation/time/days';
 import { engine } from './engine';
 import { momentOf } from './document/moments';
-import { nothingSeen } from './document/nothing-seen';
 import { closed } from './fixture';
 import { anyHistory, closedDay, IDS, operation, TODAY } from './histories';
 import type { Diary, Op, PriceTable } from './types';
@@ -105,7 +104,7 @@ const changes = {
   seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): Change => (doc) => {
     const d = pick(doc.days, at)?.d;
     if (!d) return;
-    doc.live ??= nothingSeen(dayNow());
+    doc.live ??= { d: dayNow(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
     doc.live.ended = { [d]: { BTC: p, ETH: p } };
     doc.settings.heard = { [d]: { RUB: { rate: 90 + p, buy: 89 + p } } };
     engine.offerSeen();

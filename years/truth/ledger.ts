@@ -144,8 +144,7 @@ class Entries extends Map<string, Entry> {
 }
 
 export class Ledger {
-  readonly entries: Map<string, Entry>;
-  private readonly changes: () => number;
+  readonly entries: Entries;
   /** All that happened, as it was told last. */
   private told: { changes: number; today: string; story: readonly Entry[] } | null = null;
 
@@ -153,9 +152,7 @@ export class Ledger {
     private readonly today: () => string,
     entries?: ReadonlyMap<string, Entry>,
   ) {
-    const own = new Entries(entries);
-    this.entries = own;
-    this.changes = () => own.changes;
+    this.entries = new Entries(entries);
   }
 
   static sum(ledgers: readonly [Ledger, ...Ledger[]]): Ledger {
@@ -165,7 +162,7 @@ export class Ledger {
 
   /** All that happened, in its order. */
   private story(): readonly Entry[] {
-    const [changes, today] = [this.changes(), this.today()];
+    const [{ changes }, today] = [this.entries, this.today()];
     if (this.told?.changes === changes && this.told.today === today) return this.told.story;
     const holdings = new Holdings();
     const story = [...this.entries.values()]

@@ -144,10 +144,10 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
     closes.flatMap(({ close, doubt }) => {
       const { d, id, final } = close;
       if (!rates.get(close.cur)?.(d)) return [];
-      const asBought = doubt
-        ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen)
-        : isSplitPutIn(id, d);
-      return [{ d, id, final, p: dollars(close) * (asBought ? splitSince(id, d) : 1) }];
+      const units = splitSince(id, d);
+      const isOld = (): boolean =>
+        doubt ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen) : isSplitPutIn(id, d);
+      return [{ d, id, final, p: dollars(close) * (units !== 1 && isOld() ? units : 1) }];
     });
 }
 

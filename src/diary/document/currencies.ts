@@ -125,7 +125,7 @@ export function setFxLive(
   else Object.assign(((settings.fxLive ??= {})[code] ??= {}), { [kind]: rate });
 }
 
-const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
+export const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
 /** A copy takes a diary's place: the rates that were heard last go on, of the banks that the copy has chosen. */
 export function keepLastRates(from: Settings, to: Settings): void {

@@ -4,7 +4,7 @@
  * it stays among the rates of the moment until then.
  */
 import { addDays, isoDate } from '../../foundation/time/days';
-import { fiatCfg, fiatCodes, fxLive, keepLastRates, setFxLive } from '../document/currencies';
+import { fiatCfg, fiatCodes, fxLive, heardAt, keepLastRates, setFxLive } from '../document/currencies';
 import type { Settings } from '../settings';
 import type { BankRate, Day, Heard } from '../types';
 
@@ -17,15 +17,15 @@ export function joinHeard(first: Heard = {}, other: Heard = {}): Heard {
   return Object.fromEntries(days.map((day) => [day, { ...other[day], ...first[day] }]));
 }
 
-const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(best?.at ?? best?.ts ?? 0));
+const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(heardAt(best)));
 
 /** The last word of those exchangers that count, under the day on which it was heard. */
 function lastHeard(settings: Settings): Heard {
   const heard: Heard = {};
   for (const code of fiatCodes(settings)) {
     const { best } = fxLive(settings, code);
-    const [at, rate, buy] = [best?.at ?? best?.ts, best?.sell?.rate, best?.buy?.rate];
-    if (fiatCfg(settings, code).src !== 'bestchange' || !at || !rate) continue;
+    const [rate, buy] = [best?.sell?.rate, best?.buy?.rate];
+    if (fiatCfg(settings, code).src !== 'bestchange' || !heardAt(best) || !rate) continue;
     (heard[dayOf(best)] ??= {})[code] = { rate, ...(buy && { buy }) };
   }
   return heard;
