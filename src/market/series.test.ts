@@ -464,6 +464,17 @@ describe('hourly prices', () => {
     expect(close()).toEqual([124, false]);
     await series.ensureHourly();
     expect(close()).toEqual([124, true]);
+
+    // Others answer for a while. Then it is alone once more, and its hours are no more final than the first time.
+    market.answer = null;
+    later(61_000);
+    await series.ensureHourly();
+    market.answer = (call) => trade(call).map((one) => ({ ...one, sources: 1 }));
+    later(24 * HOUR);
+    await series.ensureHourly();
+    later(24 * HOUR);
+    await series.ensureHourly();
+    expect(series.hasDay(ETH, '2024-03-10')).toBe(false);
   });
 
   it('corrects the close of a day whose last hour was stored while it ran', async () => {

@@ -139,12 +139,17 @@ export class HourlyPrices {
   noteAlone(key: MarketKey, from: number, first: number | undefined): void {
     const all = (this.open().alone ??= table());
     const known = all[key];
-    // Of a coin that no other exchange has, nothing more is to be noted every minute.
-    if (first !== undefined && known && this.askedAgainFrom(key) === null) return;
+    const isOver = known !== undefined && this.askedAgainFrom(key) === null;
     const asked = Date.now();
-    if (first !== undefined) all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? asked, asked };
-    else if (known && from <= known.from) delete all[key];
-    else return;
+    if (first === undefined) {
+      // Once others answer again, the next such hours are new ones.
+      if (!known || (from > known.from && !isOver)) return;
+      delete all[key];
+    } else {
+      // Of a coin that no other exchange has, nothing more is to be noted every minute.
+      if (isOver) return;
+      all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? asked, asked };
+    }
     this.indexChanged = true;
   }
 
