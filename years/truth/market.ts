@@ -73,9 +73,15 @@ export class Market {
     return new Map(heard.map(([day, words]) => [day, words.map(({ rate }) => rate)]));
   }
 
+  /** The evening's word, for as long as the new day has none of its own. */
+  private fromEvening(today: string): number[] {
+    return !this.heard.has(today) && this.now() - this.last.at < GOOD_FOR ? [this.last.rate] : [];
+  }
+
   /** What was heard on the day, and what those devices reckon that don't know it yet. */
   private ratesOf(day: string): number[] {
-    if (day === this.today && !this.heard.has(day) && this.now() - this.last.at < GOOD_FOR) return [this.last.rate];
+    const evening = day === this.today ? this.fromEvening(day) : [];
+    if (evening.length > 0) return evening;
     const ratesBy = (device: Looker): readonly number[] => {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
       this.knownBy.set(device, rates);
@@ -87,7 +93,10 @@ export class Market {
   /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */
   prices(asset: string, day: string): number[] {
     const now = this.now();
-    if (day === dayOf(now)) return HEARD_SECONDS.map((ago) => priceAt(asset, now - ago * 1000));
+    if (day === dayOf(now)) {
+      const rates = [undefined, ...this.fromEvening(day)];
+      return HEARD_SECONDS.flatMap((ago) => rates.map((roubles) => priceAt(asset, now - ago * 1000, roubles)));
+    }
     const ends = endsOf(day, this.zones);
     return this.roubles(day).flatMap((roubles) => ends.map((end) => closeOn(asset, day, end, roubles)));
   }

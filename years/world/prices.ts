@@ -29,9 +29,9 @@ function shareAt(share: string, moment: number, roubles: number): number {
 }
 
 /** Dollars for a unit of anything at a moment. */
-export function priceAt(asset: string, moment: number): number {
+export function priceAt(asset: string, moment: number, roubles = roublesAt(moment)): number {
   if (asset === 'USDT') return 1;
-  return SHARES[asset] ? shareAt(asset, moment, roublesAt(moment)) : coinAt(asset, moment);
+  return SHARES[asset] ? shareAt(asset, moment, roubles) : coinAt(asset, moment);
 }
 
 /** After each visit all days are asked for again. */
