@@ -88,7 +88,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
         await clock.during(device.app.drawChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
       unknown.of = String(which);
-      const silent = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : [];
+      const silent = which === 0 || which === 1 ? await putSplitsRight(device, portfolios.own[which]) : [];
       if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
       const difference =
         comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market)) ??

@@ -16,15 +16,18 @@ export function isSplitUntold({ entries }: Ledger, share: string, day: string): 
 }
 
 /** Answers which splits the app should have told of and didn't. */
-export function putSplitsRight({ app, clock }: Device, { truth, cats }: Portfolio): string[] {
+export async function putSplitsRight({ app, clock }: Device, { truth, cats }: Portfolio): Promise<string[]> {
   const missed: string[] = [];
   for (const { asset, at, ratio } of SPLITS.filter((split) => split.at < clock.now)) {
     const day = dayOfSplit(at);
     const name = nameOf(asset);
     const isHeld = [undefined, ...cats].some((cat) => truth.unitsOn(asset, dayAfter(day, -1), cat) > 1e-6);
     if (!isHeld || !app.QZ.engine?.asset(asset)) continue;
-    if (app.putSplitRight(asset)) truth.entries.set(name, { day, at, moves: [], money: 0, split: { asset, ratio } });
-    else if (!truth.entries.has(name) && clock.now > at + DAY) missed.push(asset);
+    if (app.putSplitRight(asset)) {
+      truth.entries.set(name, { day, at, moves: [], money: 0, split: { asset, ratio } });
+      // The closes of before it are looked up once more.
+      await clock.pass(10_000);
+    } else if (!truth.entries.has(name) && clock.now > at + DAY) missed.push(asset);
   }
   return missed;
 }

@@ -595,7 +595,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
   ])('after a split, %s', async (_, price, expected) => {
     const came = op('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price: price ?? 0 });
     const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
-    const days = price === 0 ? [closed('2024-03-04', { AAPL: 2040 })] : [];
+    const days = price ? [] : [closed('2024-03-04', { AAPL: price === 0 ? 2040 : 204 })];
     const ops = price === null ? [came, putIn] : [came];
     const { closes } = await archived(holding(ops, { days }), '2024-03-11T00:00Z');
     const { archive } = await import('../../market/archive/device-archive');

@@ -12,22 +12,32 @@ export function unitsOn(splits: readonly Split[], day: Day): number {
   return splits.reduce((units, [t, ratio]) => (t > Date.parse(day) ? units * ratio : units), 1);
 }
 
-/** The operation that last said what the share cost. Of a gift nobody says it: then the first close that the diary has. */
-export function pricedBefore(id: string, day: Day): { d: Day; price: number } | null {
-  const doc = engine.get();
+interface Priced {
+  d: Day;
+  price: number;
+}
+
+/** The operation that last said what the share cost. */
+export function boughtBefore(id: string, day: Day): Priced | null {
   let latest: Op | null = null;
-  for (const op of doc?.ops ?? []) {
+  for (const op of engine.get()?.ops ?? []) {
     if (op.asset !== id || !(Number(op.price) > 0) || op.d > day) continue;
     if (!latest || op.d > latest.d || (op.d === latest.d && op.t >= latest.t)) latest = op;
   }
-  if (latest?.price) return { d: latest.d, price: latest.price };
-  const closed = doc?.days.find((one) => knownPrice(one, id));
-  return closed && closed.d <= day ? { d: closed.d, price: knownPrice(closed, id)?.p ?? 0 } : null;
+  return latest?.price ? { d: latest.d, price: latest.price } : null;
 }
 
 /** Whoever lets a later split multiply what was held has counted in the units of before it until then. */
 export function isSplitPutIn(id: string, day: Day): boolean {
   return engine.get()?.ops.some(({ asset, d, times }) => asset === id && d > day && Number(times) > 0) ?? false;
+}
+
+/** Of a gift nobody says what it cost: then the first close that the diary has, unless a split has told its units since. */
+export function pricedBefore(id: string, day: Day): Priced | null {
+  const bought = boughtBefore(id, day);
+  if (bought || isSplitPutIn(id, day)) return bought;
+  const closed = engine.get()?.days.find((one) => knownPrice(one, id));
+  return closed && closed.d <= day ? { d: closed.d, price: knownPrice(closed, id)?.p ?? 0 } : null;
 }
 
 /** Whether a price fits its day's own units better than today's; `close` is that day's in today's. */

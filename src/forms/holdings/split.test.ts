@@ -51,6 +51,11 @@ it('is put into the diary in every category, before what was bought since, and i
   expect([engine.avgPrice('AAPL'), ...engine.views().map(({ pnl }) => pnl)]).toEqual([100, 0, 0, 0, 0, 0]);
 });
 
+it('is told also of a gift whose day was looked up only after the split', async () => {
+  const { share, missedSplit } = await start([op('2024-03-04', 'income', { asset: 'AAPL', qty: 5 })], 100);
+  expect(missedSplit(share)).toMatchObject({ before: 5, after: 50 });
+});
+
 it.each([
   ['the purchase was written in today’s units', [bought(50, 100, 'BTC')], 100],
   [

@@ -1,7 +1,7 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
 import { app } from '../../app/app';
 import { archivedClose } from '../../app/days/share-closes';
-import { isInOwnUnits, pricedBefore, unitsOn } from '../../app/days/split-units';
+import { boughtBefore, isInOwnUnits, unitsOn } from '../../app/days/split-units';
 import { DUST } from '../../diary/ledger/allocation';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, NewOp } from '../../diary/types';
@@ -32,11 +32,15 @@ function worthNow(asset: Asset, day: Day): number | null {
   return rate ? p / rate : tv.toUsd({ p, cur }, app.tvFx);
 }
 
-/** Whether the diary counts in the units of before the split: its last price from then tells. */
+/**
+ * Whether the diary counts in the units of before the split: what was paid last tells. Of a gift nobody knows it, and a
+ * close that was looked up after the split tells nothing: then whoever had it may say.
+ */
 function countsOldUnits(asset: Asset, splits: readonly Split[], before: Day): boolean {
-  const bought = pricedBefore(asset.id, before);
+  const bought = boughtBefore(asset.id, before);
+  if (!bought) return true;
   const known = [
-    [bought?.price, bought?.d ?? before],
+    [bought.price, bought.d],
     [engine.view(before)?.a?.[asset.id]?.p, before],
   ] as const;
   for (const [price, day] of known) {
