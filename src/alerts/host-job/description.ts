@@ -1,8 +1,9 @@
 /** All that the host's background job needs to check the rules while the app is closed. */
+import { dayOpen } from '../../app/days/day-change';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import type { LiveView } from '../../diary/types';
+import type { DayView, LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { dayNow } from '../../foundation/time/days';
@@ -65,6 +66,15 @@ function portfolio({ a, usd, assetSum = usd }: LiveView) {
   return { holdings, cash, adj: usd - assetSum };
 }
 
+/** What the change of the day counts from: the last close, or the market's at midnight for what wasn't held then. */
+function closeOf(id: string, closed: DayView | null): number | null {
+  const held = closed?.a?.[id];
+  if (held) return held.p;
+  const asset = engine.asset(id);
+  const market = asset && engine.mk(asset);
+  return market ? dayOpen(market) : null;
+}
+
 function symbols() {
   const assets = [...(engine.get()?.assets ?? []), ...watchedAssets()];
   const polled = assets.filter((asset) => asset.kind === 'market' && polledSymbol(asset));
@@ -75,7 +85,7 @@ export function description() {
   const rules = active();
   const { holdings, cash, adj } = portfolio(engine.liveView(state.prices, dayNow()));
   const closed = engine.lastClosed();
-  const closes = holdings.flatMap(({ id, sym }) => (closed?.a?.[id]?.p ? [[sym, closed.a[id].p]] : []));
+  const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, closed)]).filter(([, close]) => close);
   return {
     v: 2,
     lang: i18n.lang,

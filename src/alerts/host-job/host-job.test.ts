@@ -105,6 +105,19 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
 });
 
+it('of a coin that is first held today the job knows what it cost at midnight, as the app does', async () => {
+  const doc = holding([rule('day', { type: 'assetDay', asset: 'SOL', dir: 'up', value: 5 })]);
+  doc.assets.push(coin('SOL', { cat: 'ETH' }));
+  doc.ops.push(op('2024-03-06', 'deposit', { asset: 'SOL', qty: 2, price: 100 }));
+  const { alerts, asked, tick } = await startAlerts(doc, android());
+  const { keepDayOpen, lastMidnight } = await import('../../app/days/day-change');
+  keepDayOpen('aggregate:SOLUSDT', lastMidnight(), 100);
+  expect(await tick({ SOL: 106 })).toEqual(['SOL: +6,00% за день']);
+  alerts.sync();
+  const job = JSON.parse(String(asked('syncAlerts').at(-1)));
+  expect(job.prevPrices).toEqual({ BTCUSDT: 50_000, ETHUSDT: 2000, SOLUSDT: 100 });
+});
+
 const keepsReports = (own: object) => makeHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
 /** The second one names no rule. */
 const report = (...titles: string[]) =>
