@@ -9,6 +9,7 @@ import { Turns } from '../requests/turns';
 import { bars, written } from './bars';
 import { COUNTED_AT_MOST, feed } from './feed';
 import type { Filter } from './liquidation';
+import { startOf } from './record/periods';
 import { KEEP_DAYS } from './record/record';
 import type { Recorder } from './recorder';
 import { STEPS, summary } from './summary';
@@ -47,8 +48,18 @@ const SUMMARY = {
 };
 const BARS = { ...FILTERS, sym: Coin, tf: Type.Optional(Type.Integer({ minimum: MINUTE, maximum: DAY })) };
 
-function filterOf({ sym, ex, side, min = 0, from = 0, to = Infinity }: Static<TObject<typeof FILTERS>>): Filter {
+type Filters = Static<TObject<typeof FILTERS>>;
+
+function filterOf({ sym, ex, side, min = 0, from = 0, to = Infinity }: Filters): Filter {
   return { sym, exchanges: ex?.split(','), side, min, from: Math.ceil(from), to: Math.floor(to) };
+}
+
+/** Each page asks for weeks until its own millisecond: those who ask within a moment all get the same answer. */
+function sharedSpan(filters: Filters): Filters {
+  const { from = Infinity, to = Infinity } = filters;
+  const now = Date.now();
+  if (now - from <= WEEK || to <= now - LONG_MS) return filters;
+  return { ...filters, from: startOf(from, LONG_MS), to: undefined };
 }
 
 export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
@@ -67,7 +78,8 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
     );
 
     api.get('/liq/summary', asked(SUMMARY), async ({ query }, reply) => {
-      const { h = 24, step = 0, ...filter } = query;
+      const { h = 24, step = 0, ...filters } = query;
+      const filter = filters.min ? sharedSpan(filters) : filters;
       const make = (pause: Pace) => {
         const { to = Date.now(), from = to - h * HOUR } = filter;
         return summary(record, filterOf({ ...filter, from, to }), { step, pause });

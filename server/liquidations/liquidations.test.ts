@@ -115,3 +115,15 @@ test('a summary by size of many weeks is made anew every other minute, of a day 
   vi.setSystemTime(Date.now() + 2 * MINUTE);
   expect(await count(2160)).toBe(quarter + 1);
 });
+
+const month = (to: number) => get(`/liq/summary?min=2&from=${to - 30 * DAY}&to=${to}&step=${DAY}`);
+
+test('what everybody asks for until his own millisecond is reckoned once for many weeks by size', async () => {
+  vi.setSystemTime(Math.ceil(Date.now() / HOUR) * HOUR);
+  const reads = vi.spyOn(record, 'unmoved');
+  const first = await month(Date.now());
+  vi.setSystemTime(Date.now() + 1234);
+  expect(await month(Date.now())).toEqual(first);
+  expect(reads).toHaveBeenCalledOnce();
+  expect((await month(first.to - 3 * MINUTE)).to).toBe(first.to - 3 * MINUTE);
+});
