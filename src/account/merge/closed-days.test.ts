@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { NEVER_HEARD } from '../../diary/days/known';
-import type { DayRecord } from '../../diary/types';
+import type { DayRecord, Diary } from '../../diary/types';
 import { mergeDocuments } from './document';
 import { withDoubts } from './doubted-closes';
 import { copyOf, doc as diary } from './fixture';
@@ -61,17 +61,28 @@ test('of a copy that an earlier version wrote, the shares’ closes that are new
     copyOf(holding(old, next, report), diary('other', { days: [next] })),
   ];
   const doubted = new Map<string, number>();
-  expect(withDoubts({ ...copy, closes: 'graded' }, here, 7, doubted)).toMatchObject(copy);
+  expect(withDoubts({ ...copy, closes: 'graded' }, here, { rev: 7, taken: 6 }, doubted)).toMatchObject(copy);
   for (let tries = 0; tries < 2; tries++)
-    expect(withDoubts(copy, here, 7, doubted).db.days).toEqual([old, { ...next, awaits: ['SBER'] }, report]);
-  expect(withDoubts(copy, here, 8, doubted)).toBe(copy);
+    expect(withDoubts(copy, here, { rev: 7, taken: 6 }, doubted).db.days).toEqual([
+      old,
+      { ...next, awaits: ['SBER'] },
+      report,
+    ]);
+  expect(withDoubts(copy, here, { rev: 8, taken: 7 }, doubted)).toBe(copy);
   expect(copy.db.days[1]).not.toHaveProperty('awaits');
+});
+
+test('the same with closes that are here as well, where nobody has looked them up and the mark came from another portfolio', () => {
+  const marked = { ...holding(day({ SBER: 2 })), settings: { closesGraded: true } } as Diary;
+  const told = (here: Diary) => withDoubts(copyOf(marked), () => copyOf(here), { rev: 7, taken: 6 }, new Map());
+  expect(told(holding(day({ SBER: 2 }))).db.days[0]).toHaveProperty('awaits', ['SBER']);
+  expect(told(marked).db.days[0]).not.toHaveProperty('awaits');
 });
 
 test('the same with a rate of a day on which it hadn’t heard the exchangers, where they count', () => {
   const days = [day({}, { fx: 76 }), { ...day({}, { fx: 77 }), d: '2026-03-03' }, day({}, { fx: 78, fxBuy: 79 })];
   const copy = copyOf(diary('main', { days, settings: { fxMode: 'bestchange' } }));
   const here = () => copyOf(holding(day({}, { fx: 76 })));
-  const told = withDoubts(copy, here, 7, new Map()).db.days as DayRecord[];
+  const told = withDoubts(copy, here, { rev: 7, taken: 6 }, new Map()).db.days as DayRecord[];
   expect(told.map(({ fxAway }) => fxAway)).toEqual([undefined, { RUB: NEVER_HEARD }, undefined]);
 });

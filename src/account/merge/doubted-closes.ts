@@ -16,12 +16,21 @@ import { isImported } from './user-data';
 /** What was doubted since the app began, by the revision of the copy that brought them. */
 export type Doubted = Map<string, number>;
 
+interface Revisions {
+  /** The copy's. */
+  rev: number;
+  /** The latest that was taken: one that came while the person was typing wasn't. */
+  taken: number | undefined;
+}
+
 const daysOf = ({ days }: Loose): DayRecord[] => listOr(days).map(dayFrom);
 
 function sharesIn({ assets }: Loose): string[] {
   const records = listOr(assets).filter(isRecord) as unknown as Asset[];
   return records.filter(isTv).map(({ id }) => id);
 }
+
+const isGraded = ({ settings }: Loose): boolean => Boolean(recordOr(settings)['closesGraded']);
 
 /** The person's own rate is none of them. */
 function reckonedRates(day: DayRecord, settings: Settings): string[] {
@@ -50,15 +59,23 @@ function doubtsOf(day: DayRecord, ours: DayRecord | undefined, shares: string[],
 type Doubts = (readonly [name: string, say: () => void])[];
 
 /** Each is doubted once: two versions that look it up apart mustn't go on correcting each other. */
-function withDoubtedDays({ id, db }: Entry, here: Loose, settings: Settings, rev: number, doubted: Doubted): Loose {
+function withDoubtedDays(
+  { id, db }: Entry,
+  here: Loose,
+  settings: Settings,
+  { rev, taken = 0 }: Revisions,
+  doubted: Doubted,
+): Loose {
   const shares = sharesIn(db);
-  const known = new Map(daysOf(here).map((day) => [day.d, day]));
+  // There the mark goes along to portfolios that were never looked through: then what is here proves nothing.
+  const isProof = isGraded(here) || !isGraded(db);
+  const known = new Map(isProof ? daysOf(here).map((day) => [day.d, day]) : []);
   let isNew = false;
   const days = daysOf(db);
   for (const day of days) {
     for (const [name, say] of doubtsOf(day, known.get(day.d), shares, settings)) {
       const one = [id, day.d, name].join();
-      if ((doubted.get(one) ?? rev) < rev) continue;
+      if ((doubted.get(one) ?? Infinity) <= taken) continue;
       say();
       doubted.set(one, rev);
       isNew = true;
@@ -68,13 +85,20 @@ function withDoubtedDays({ id, db }: Entry, here: Loose, settings: Settings, rev
 }
 
 /** The copy itself stays as it is. */
-export function withDoubts(copy: Copy & { closes?: unknown }, here: () => Copy, rev: number, doubted: Doubted): Copy {
+export function withDoubts(
+  copy: Copy & { closes?: unknown },
+  here: () => Copy,
+  revisions: Revisions,
+  doubted: Doubted,
+): Copy {
   if (copy.closes) return copy;
   const own = new Map(entriesOf(here()).map(({ id, db }) => [id, db]));
   const entries = entriesOf(copy);
   // Those of the app lie with the portfolio that was open.
   const settings = recordOr(copy.db['settings']) as unknown as Settings;
-  const [db, ...others] = entries.map((one) => withDoubtedDays(one, own.get(one.id) ?? {}, settings, rev, doubted));
+  const [db, ...others] = entries.map((one) =>
+    withDoubtedDays(one, own.get(one.id) ?? {}, settings, revisions, doubted),
+  );
   if ([db, ...others].every((one, place) => one === entries[place]?.db)) return copy;
   const portfolios = others.map((one, place) => ({ ...entries[place + 1], db: one }));
   return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as Copy;

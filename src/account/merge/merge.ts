@@ -59,7 +59,7 @@ export function sharedByAll(copy: Copy): Copy {
   const shared = sharedPart(copy);
   const [, ...others] = entriesOf(copy);
   return {
-    db: copy.db,
+    ...copy,
     portfolios: others.map((one) => ({ ...one, db: withShared(one.db, shared) })),
   } as unknown as Copy;
 }

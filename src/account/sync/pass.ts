@@ -87,7 +87,8 @@ async function follow(job: Job): Promise<Outcome> {
   if (step === 'agree') return become(job, remote.obj, remote, before);
   if (step === 'publish') return publish(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
-  const told = withDoubts(remote.obj, () => session.local.view(), remote.rev, session.doubted);
+  const revisions = { rev: remote.rev, taken: job.state.rev };
+  const told = withDoubts(remote.obj, () => session.local.view(), revisions, session.doubted);
   if (step === 'take') return become(job, told, remote, before);
   const local = session.local.copy();
   if (step === 'adopt') return become(job, joinedBy(local, told), remote, before);

@@ -48,15 +48,20 @@ test('a share’s close that an earlier version has told is doubted once, and th
     assets.push(SHARE);
     days.push({ d: '2026-03-02', src: 'auto', assets: seen });
   });
+  // The person is typing while that copy comes, and later takes the next one.
+  here.world.calm = false;
   await pass(5000);
   await here.check();
-  expect(closes()).toEqual([[[seen, ['SBER']]], [[seen, undefined]]]);
+  await addThere('c');
+  here.world.calm = true;
+  await here.check();
+  expect(closes()[0]).toEqual([[seen, ['SBER']]]);
   here.edit(({ days }) => (days[0] = { d: '2026-03-02', src: 'auto', assets: final }));
   await pass(5000);
   await there.check();
   await here.check();
   expect(closes()).toEqual([[[final, undefined]], [[final, undefined]]]);
-  expect(account.uploads - before).toBe(3);
+  expect(account.uploads - before).toBe(4);
 });
 
 test('a sign-in with data on both sides waits, however the account moves, until the person chooses', async () => {

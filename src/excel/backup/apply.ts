@@ -10,6 +10,7 @@ import { QZ } from '../../foundation/qz';
 import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
 import { atOnce, inSlices } from '../../foundation/time/slices';
+import { recordOr } from '../../foundation/untrusted';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
 
 export interface ApplyOptions {
@@ -41,6 +42,11 @@ function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
 
+/** An earlier version knew the days worse that it added, and kept the mark that all were looked up. */
+function doubtCloses({ db, others }: CheckedCopy): void {
+  for (const doc of [db, ...others.map((one) => one.db)]) delete doc?.settings.closesGraded;
+}
+
 /** The oldest format is made whole by the history that the app carries, if it carries one. */
 async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void> {
   const shipped = await app.checkPreload();
@@ -68,6 +74,8 @@ export async function applyBackup(
   const copy = checked ?? checkedCopy(given);
   // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
+  // In what comes by itself the account's client has doubted what is new.
+  if (!live && !recordOr(given)['closes']) doubtCloses(copy);
   const options = { replace: cloud, preserveCurrent: live };
   const preparing = pf.preparing(toRestore(copy, cloud), options);
   const prepared = checked ? await inSlices(preparing) : atOnce(preparing);
