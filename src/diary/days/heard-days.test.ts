@@ -82,7 +82,7 @@ it('a day that ended with the person’s own rate keeps it when the exchangers c
 it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {
   const { settings } = heardBy({ fxBest: best('2024-03-09', 95) });
   const copy = heardBy({ fxBest: best(TODAY, 97), heard: { '2024-03-08': rub(90) } }).settings;
-  handOnHeard(settings, copy, TODAY);
+  handOnHeard(settings, copy, TODAY, false);
   expect([copy.fxBest?.sell?.rate, copy.heard]).toEqual([97, { '2024-03-08': rub(90), '2024-03-09': rub(95) }]);
 });
 

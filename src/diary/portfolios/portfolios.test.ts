@@ -513,3 +513,19 @@ test.each(['main', 'other'])(
     expect(app.doc().settings.heard).toEqual({ '2026-01-05': { RUB: { rate: 90, buy: 91 } } });
   },
 );
+
+test('of the day on which a file was made its last word stays, unless this device has heard that day out', async () => {
+  const app = await start(await three());
+  const copy = structuredClone(app.doc());
+  const day = '2026-01-06';
+  Object.assign(copy.settings, { fxMode: 'bestchange', fxBest: { at: 5, day, sell: { rate: 80 } } });
+  app.doc().settings.fxBest = { at: 6, day: '2026-01-09', sell: { rate: 92 } };
+  await app.pf.restoreSet({ db: copy });
+  expect(app.doc().settings).toMatchObject({
+    heard: { '2026-01-06': { RUB: { rate: 80 } } },
+    fxBest: { sell: { rate: 92 } },
+  });
+  app.doc().settings.heard = { [day]: { RUB: { rate: 81 } } };
+  await app.pf.restoreSet({ db: copy });
+  expect(app.doc().settings.heard?.[day]).toEqual({ RUB: { rate: 81 } });
+});

@@ -103,7 +103,7 @@ function planFor(
 ): Plan {
   // The address of the server and this device's id are no part of a copy.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
-  handOnHeard(open.settings, opening.db.settings, dayNow());
+  handOnHeard(open.settings, opening.db.settings, dayNow(), !replace);
   // What this device has seen goes on waiting for its days, whoever closes them.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
 

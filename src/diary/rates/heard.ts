@@ -57,9 +57,13 @@ export function keepHeard(settings: Settings, today: Day): boolean {
   return over.some(([day]) => heard[day]);
 }
 
-/** A copy takes a diary's place: what this device has heard goes on. */
-export function handOnHeard(from: Settings, to: Settings, today: Day): void {
+/**
+ * A copy takes a diary's place: what this device has heard goes on. A file also has the last word of the day on which it was
+ * made; in the account's copy that is for the device to tell which goes on with that day.
+ */
+export function handOnHeard(from: Settings, to: Settings, today: Day, isFile: boolean): void {
   keepHeard(from, today);
   to.heard = joinHeard(to.heard, from.heard);
+  if (isFile) keepHeard(to, today);
   keepLastRates(from, to);
 }
