@@ -26,6 +26,18 @@ function isLater(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): boolean {
   return a.d === b.d ? (a.t || 0) > (b.t || 0) : a.d > b.d;
 }
 
+/**
+ * What an edit dates past the deletion of its category happens in that of the heir: else it would lie in none. Where a new
+ * category has the name by now, it happens there.
+ */
+export function inheritedCat(ground: Ground, draft: Draft, cat: string): string {
+  const { doc, at, edited } = ground;
+  if (!edited || hasCategory(ground, cat)) return cat;
+  const moment = { d: draft.d, t: at };
+  const gone = doc.formerCats?.find((one) => one.name === cat && isLater(moment, one) && !isLater(edited.stored, one));
+  return gone ? inheritedCat(ground, draft, gone.heir) : cat;
+}
+
 /** Where the same asset was moved last before the operation. */
 function movedTo({ doc, at, edited }: Ground, { asset, d }: Draft): string | undefined {
   let last: Op | null = null;

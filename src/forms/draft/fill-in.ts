@@ -1,10 +1,11 @@
 /** What the user left open, as the form shows it: the asset, its category, the money. */
 import { engine } from '../../diary/engine';
+import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
 import { bringsIn } from '../../diary/ledger/operations';
 import type { Asset, OpType } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
-import { autoCat, sellingCat } from './categories';
+import { autoCat, inheritedCat, sellingCat } from './categories';
 import { assetOf, type Draft, type Ground, heldIn, isTrade } from './draft';
 import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
 
@@ -161,9 +162,16 @@ const FILL: Record<OpType, (ground: Ground, draft: Draft) => Draft> = {
   note: asItIs,
 };
 
+function inherited(ground: Ground, typed: Draft): Draft {
+  const draft = { ...typed };
+  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = inheritedCat(ground, draft, draft[field]);
+  return draft;
+}
+
 /** Gives every choice that was left open its usual value. The user's own stay. */
 export function fillIn(ground: Ground, typed: Draft): Draft {
   // While categories are off a new operation happens in none.
-  const draft = ground.catsOn || ground.edited ? typed : { ...typed, cat: undefined, payCat: undefined };
+  const draft =
+    ground.catsOn || ground.edited ? inherited(ground, typed) : { ...typed, cat: undefined, payCat: undefined };
   return FILL[draft.type](ground, draft);
 }

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import { momentOf } from '../../diary/document/moments';
+import { op } from '../../diary/fixture';
 import { draft, FUND, groundFor, holdings } from '../fixture';
+import { fillIn } from './fill-in';
 import { shortage } from './shortage';
 
 it('a purchase dated before the fund was deleted is helped by the fund of that day', () => {
@@ -14,4 +16,17 @@ it('a purchase dated before the fund was deleted is helped by the fund of that d
   const ground = { ...groundFor(buy, { doc }), fund: 'BTC' };
   expect(shortage(ground, { ...buy, qty: 1 })).toBeNull();
   expect(shortage(ground, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
+});
+
+const gone = (name: string, heir: string, d: string) => ({ name, heir, d, t: momentOf(d), assets: [], manual: [] });
+
+it('an entry that is put on a day after its category was deleted goes to the heir', () => {
+  const bought = op('2026-03-05', 'deposit', { asset: 'BTC', qty: 1, cat: 'Запас' });
+  const doc = holdings([bought]);
+  doc.formerCats = [gone('Запас', 'Резерв', '2026-03-06'), gone('Резерв', 'ETH', '2026-03-08')];
+  const categoryOn = (d: string) => {
+    const typed = draft('deposit', { asset: 'BTC', qty: 1, cat: 'Запас', d });
+    return fillIn(groundFor(typed, { doc, edited: bought }), typed).cat;
+  };
+  expect(['2026-03-04', '2026-03-07', '2026-03-09'].map(categoryOn)).toEqual(['Запас', 'Резерв', 'ETH']);
 });
