@@ -8,6 +8,7 @@ import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
 import type { Op, Stake } from '../../src/diary/types';
 import { renameOrToast } from '../../src/forms/category/rename';
+import { builtinTicker, missingBuiltins } from '../../src/forms/draft/built-in';
 import type { Draft } from '../../src/forms/draft/draft';
 import { Grounds } from '../../src/forms/draft/holdings-before';
 import { makeOperation } from '../../src/forms/draft/make-operation';
@@ -35,9 +36,15 @@ function store(draft: Draft, stored?: Op): string | Op {
   return written;
 }
 
+/** A stablecoin stands in the form's lists before anybody has it. */
+function listed(id: string | undefined): string | undefined {
+  return missingBuiltins().find((value) => builtinTicker(value) === id) ?? id;
+}
+
 /** An operation with what was typed into its form; the form itself fills in the rest. */
 export function enter(typed: Typed & Pick<Draft, 'type' | 'd'>): string | Op {
-  return store({ time: engine.hhmm(Date.now()), ...typed });
+  const [asset, toAsset, fund] = [typed.asset, typed.toAsset, typed.fund].map(listed);
+  return store({ time: engine.hhmm(Date.now()), ...typed, asset, toAsset, fund });
 }
 
 export function change(id: string, typed: Typed): string | Op {

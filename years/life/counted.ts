@@ -30,11 +30,10 @@ function worthOf(units: TrueDay['units'], prices: Counted['prices']): number {
   return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
 }
 
-/** Of a day that the app hasn't closed. */
-export function moneyOf({ money, unpriced, prices }: TrueDay): number {
-  return (
-    money + worthOf(unpriced, Object.fromEntries(Object.entries(prices).map(([asset, [price = 0]]) => [asset, price])))
-  );
+/** Of a day that the app hasn't closed: what came without a price counts there for what the app takes it for so far. */
+export function moneyOf({ day, money, unpriced, prices }: TrueDay, told: Engine['worthOn']): number {
+  const priceOf = (asset: string): number => told(asset, day) || prices[asset]?.[0] || 0;
+  return money + worthOf(unpriced, Object.fromEntries(Object.keys(unpriced).map((asset) => [asset, priceOf(asset)])));
 }
 
 function nearest(prices: readonly number[], told: number): number {

@@ -63,7 +63,7 @@ export function toldDays(
     const view = views.get(one.day);
     if (!view) {
       open(one.day);
-      money += moneyOf(one);
+      money += moneyOf(one, engine.worthOn);
       continue;
     }
     const day = counted(one, view, stored.get(one.day), unknown, codes);

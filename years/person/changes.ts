@@ -34,10 +34,12 @@ export const CHANGES = {
     return `is refused "${stored}": ${wordsOf(one.typed)}`;
   },
   /** It happened on another day. */
-  redate: ({ which, back }, { app }, { truth, done }, { now }) => {
+  redate: ({ which, back }, { app }, { truth, done, cats }, { now }) => {
     const one = done[Math.floor(which * done.length)];
     const before = one && truth.entries.get(one.id);
     if (!one || !before || !app.shows(one.id)) return 'has no day to correct';
+    const { cat } = before.counted ?? {};
+    if (cat && !cats.includes(cat)) return 'leaves what was counted in a category that is gone';
     const d = dayAfter(dayOf(now), -Math.max(1, back));
     if (!truth.takes(one.id, { ...before, day: d, at: endOf(d) })) return 'has no other day for it';
     const from = one.typed.d;
@@ -53,7 +55,7 @@ export const CHANGES = {
     const asset = oneOf(coins, which);
     if (cats.length === 0 || !app.QZ.engine?.asset(asset)) return 'has nothing to count in the bot';
     const units = digits((100 + 3000 * size) / market.price(asset, day), 4);
-    const id = app.compose(BOT, asset, units);
+    const id = app.compose(BOT, asset, units)?.id;
     if (!id) return 'finds as much in the bot';
     const counted = { asset, cat: BOT, units };
     truth.entries.set(id, { day: dayOf(now), at: now, moves: [], money: 0, counted });
@@ -67,7 +69,8 @@ export const CHANGES = {
     app.remove(one.id);
     return `deletes ${wordsOf(one.typed)}`;
   },
-  rename: ({ which, size }, { app }, { truth, cats, plans }) => {
+  rename: ({ which, size }, { app }, portfolio) => {
+    const { truth, cats, plans } = portfolio;
     const place = Math.floor(which * cats.length);
     const before = cats[place];
     if (!before) return 'has no categories';
@@ -77,7 +80,7 @@ export const CHANGES = {
     truth.rename(before, name);
     const share = plans.get(before);
     if (share !== undefined) plans.set(name, share);
-    plans.delete(before);
+    portfolio.replace(before, name);
     return `calls ${before} ${name}`;
   },
   /** What a category is meant to have changes nothing of what it has. */

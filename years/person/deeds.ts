@@ -5,6 +5,9 @@ import type { Market } from '../truth/market';
 import type { Act } from './life';
 
 export const MONEY = 'USDT';
+/** The first one is a dollar to the app, as USDT is; the other one is a coin with a price of its own. */
+export const OTHER_MONEY = ['USDC', 'FDUSD'] as const;
+const isDollar = (asset: string): boolean => asset === MONEY || asset === 'USDC';
 
 export type Typed = Parameters<Device['app']['enter']>[0];
 
@@ -25,10 +28,15 @@ export interface Scene {
   market: Market;
   now: number;
   day: string;
+  /** The app can tell what everything costs now. */
+  knows: boolean;
 }
 
 /** Null when there is nothing to do it with. */
 export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => Told | null>>;
+
+/** Exchanges stand a little apart, and a price may be some seconds old. */
+export const SAME = 0.005;
 
 export const digits = (value: number, count: number): number => Number(value.toPrecision(count));
 
@@ -47,11 +55,11 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
 
 /** What units are worth that come from outside or leave. */
 export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
-  const price = asset === MONEY ? 1 : typed;
+  const price = isDollar(asset) ? 1 : typed;
   return price === null ? { money: 0, unpriced: { [asset]: units } } : { money: units * price };
 }
 
 /** What stands in the field of the price. */
 export function typedPrice({ market, day }: Scene, asset: string, { priced }: Act): number | null {
-  return priced && asset !== MONEY ? digits(market.price(asset, day), 6) : null;
+  return priced && !isDollar(asset) ? digits(market.price(asset, day), 6) : null;
 }

@@ -2,6 +2,7 @@
 import { Chance } from '../life/chance';
 import { SHARES } from '../world/shares';
 import { madeLoneliness, madeTrouble, type Trouble } from '../world/troubles';
+import { OTHER_MONEY } from './deeds';
 import type { Own, Shown } from './portfolios';
 
 const HOUR = 3_600_000;
@@ -12,9 +13,10 @@ export const LONGEST_BACK = 60;
 
 export type Deed =
   | ('buy' | 'sell' | 'swap')
-  | ('bring' | 'pay' | 'take' | 'gift' | 'lose' | 'move' | 'count')
+  | ('bring' | 'pay' | 'payCoin' | 'take' | 'gift' | 'lose' | 'move' | 'count')
   | ('correct' | 'redate' | 'delete' | 'rename' | 'plan' | 'compose')
-  | ('stake' | 'unstake');
+  | ('stake' | 'unstake')
+  | ('fill' | 'giveUp');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
 export interface Act {
@@ -28,6 +30,8 @@ export interface Act {
   priced: boolean;
   /** A share of what is traded. */
   fee?: number;
+  /** The stablecoin that it is about, or that pays for it: USDT when missing. */
+  money?: (typeof OTHER_MONEY)[number];
   /** Into which of two portfolios: the first when missing. */
   into?: Own;
 }
@@ -140,6 +144,26 @@ function withRegrets(seed: number, visits: readonly Visit[]): Visit[] {
   );
 }
 
+/** Other dollars than USDT, and coins that were paid for in a country's money. */
+function withOtherMoney(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.67);
+  const money = chance.of(OTHER_MONEY);
+  const deeds = ['bring', 'buy', 'buy', 'sell', 'sell', 'swap', 'swap', 'take', 'payCoin'] as const;
+  return visits.map((visit) =>
+    chance.is(0.15) ? { ...visit, acts: [...visit.acts, { ...act(chance, chance.of(deeds)), money }] } : visit,
+  );
+}
+
+/** Somebody who changes what a category is there for, or whether it is there at all. */
+function withNewOrder(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.68);
+  return visits.map((visit, place) =>
+    place > 0 && chance.is(0.1)
+      ? { ...visit, acts: [...visit.acts, act(chance, chance.of(['fill', 'fill', 'giveUp']))] }
+      : visit,
+  );
+}
+
 /** Somebody who knows where everything lies, and counts it. */
 function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
@@ -184,6 +208,8 @@ export function madeLife(seed: number, days: number): Life {
   const earning = chance.is(0.4) ? several.map(withStakes(chance)) : several;
   const cats = chance.is(0.5) ? CATS : [];
   const assets = [...COINS, ...shares];
+  const common = withRegrets(seed, withSecondThoughts(seed, cats.length > 0 ? tidy(chance, earning) : earning));
+  const moneyed = withOtherMoney(seed, common);
   return {
     seed,
     zone,
@@ -193,7 +219,7 @@ export function madeLife(seed: number, days: number): Life {
     assets,
     linked,
     cats,
-    visits: withRegrets(seed, withSecondThoughts(seed, cats.length > 0 ? tidy(chance, earning) : earning)),
+    visits: cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed,
     troubles,
   };
 }

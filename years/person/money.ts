@@ -1,12 +1,30 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
 import { unitsOn } from '../world/currencies';
+import type { Act } from './life';
 import { isSplitUntold } from './splits';
-import { type Deeds, digits, held, MONEY, one, typedPrice, worthOf } from './deeds';
+import { type Deeds, digits, held, MONEY, one, type Scene, type Told, typedPrice, worthOf } from './deeds';
+
+/** Roubles, or another country's money, were paid, with the bank's fee. */
+function paidFor(asset: string, { which, size, other }: Act, { cats, market, day }: Scene): Told {
+  const cat = one(cats, other);
+  const cur = one(['RUB', 'RUB', 'EUR', 'KZT'], which);
+  const perDollar = cur === 'RUB' ? market.roubles(day)[0] : unitsOn(cur, day)[0];
+  const dollarRate = digits((perDollar ?? 80) * (1 + 0.03 * other), 4);
+  const rubRate = asset === MONEY ? dollarRate : digits(dollarRate * market.price(asset, day), 6);
+  const rub = Math.round((625 + 6250 * size) * (cur === 'RUB' ? 80 : dollarRate));
+  const rubFee = other < 0.5 ? Math.round(rub * 0.01) : null;
+  const units = (rub - (rubFee ?? 0)) / rubRate;
+  return {
+    typed: { type: 'deposit', asset, cur, rub, rubRate, rubFee, cat },
+    // Of a coin the money that came is what it was worth, whatever was paid for it.
+    true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, null) },
+  };
+}
 
 export const MOVES = {
   bring: (act, scene) => {
-    const { which, size, other } = act;
-    const asset = which < 0.5 ? MONEY : one(scene.assets, which * 2);
+    const { which, size, other, money = MONEY } = act;
+    const asset = which < 0.5 ? money : one(scene.assets, which * 2);
     const cat = one(scene.cats, other);
     const units = digits((1000 + 20_000 * size) / scene.market.price(asset, scene.day), 4);
     const price = typedPrice(scene, asset, act);
@@ -15,22 +33,10 @@ export const MOVES = {
       true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, price) },
     };
   },
-  /** Roubles, or another country's money, were paid for dollars, with the bank's fee. */
-  pay: ({ which, size, other }, { cats, market, day }) => {
-    const cat = one(cats, other);
-    const cur = one(['RUB', 'RUB', 'EUR', 'KZT'], which);
-    const perDollar = cur === 'RUB' ? market.roubles(day)[0] : unitsOn(cur, day)[0];
-    const rubRate = digits((perDollar ?? 80) * (1 + 0.03 * other), 4);
-    const rub = Math.round((625 + 6250 * size) * (cur === 'RUB' ? 80 : rubRate));
-    const rubFee = other < 0.5 ? Math.round(rub * 0.01) : null;
-    const units = (rub - (rubFee ?? 0)) / rubRate;
-    return {
-      typed: { type: 'deposit', asset: MONEY, cur, rub, rubRate, rubFee, cat },
-      true: { moves: [{ asset: MONEY, cat, units }], money: units },
-    };
-  },
+  pay: (act, scene) => paidFor(MONEY, act, scene),
+  payCoin: (act, scene) => paidFor(one(scene.coins, act.other), act, scene),
   take: (act, scene) => {
-    const from = held(scene, [MONEY, ...scene.assets], act.which);
+    const from = held(scene, [act.money ?? MONEY, ...scene.assets], act.which);
     if (!from) return null;
     const { asset, cat } = from;
     const qty = digits(from.units * 0.8 * act.size + 1e-6, 4);

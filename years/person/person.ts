@@ -1,13 +1,14 @@
 /** Does in the app what a life says, and writes into the truth what really happened. */
 import type { Device } from '../device/device';
 import { dayAfter, dayOf, endOf } from '../truth/days';
-import type { Entry } from '../truth/ledger';
+import type { Entry, Move } from '../truth/ledger';
 import type { Market } from '../truth/market';
 import { SHARES } from '../world/shares';
 import type { ExchangeAccount } from '../world/exchange';
 import { misleads } from '../world/troubles';
+import { CATEGORIES } from './categories';
 import { CHANGES } from './changes';
-import { MONEY, type Scene, type Told, type Typed } from './deeds';
+import { MONEY, SAME, type Scene, type Told, type Typed } from './deeds';
 import type { Act, Life } from './life';
 import { MOVES } from './money';
 import { type Portfolio, Portfolios } from './portfolios';
@@ -15,27 +16,40 @@ import { STAKES } from './stakes';
 import { TRADES } from './trades';
 import { wordsOf } from './words';
 
+type Stored = Exclude<ReturnType<Device['app']['enter']>, string>;
+
 const TYPING_MS = 8000;
 const DEEDS = { ...TRADES, ...MOVES };
+const RECORDS = { ...CHANGES, ...CATEGORIES };
 
 function isIn<Table extends object>(table: Table, does: PropertyKey): does is keyof Table {
   return does in table;
 }
 
-/** Where the app can't tell a price, the person does. What was counted has no field for one: then it is no money. */
+/**
+ * Where the app can't tell a price, the person does. What was counted has no field for one: then it is no money. Neither has
+ * a coin that was paid for in a country's money: then it was dollars.
+ */
 function withPrice(act: Act): Act {
-  return { ...act, priced: true, ...(act.does === 'count' && { other: 1 }) };
+  const { does } = act;
+  return { ...act, priced: true, ...(does === 'count' && { other: 1 }), ...(does === 'payCoin' && { does: 'pay' }) };
 }
 
 /** Everything that an operation names is there before it. */
-function prepare(device: Device, assets: readonly string[], cats: readonly string[]): void {
+function prepare(device: Device, assets: readonly string[], { cats, homes }: Portfolio): void {
   const { engine } = device.app.QZ;
   for (const cat of cats) engine?.ensureCategory(cat);
   for (const asset of assets.filter((id) => !engine?.asset(id))) {
     if (asset === MONEY) engine?.ensureBuiltin(MONEY);
     else if (SHARES[asset])
-      device.app.addAsset({ ticker: asset, source: 'tv', tvType: 'stock', cat: 'Акции', ...SHARES[asset] });
-    else device.app.addAsset({ ticker: asset, sym: `${asset}USDT`, source: 'aggregate', cat: 'Монеты' });
+      device.app.addAsset({ ticker: asset, source: 'tv', tvType: 'stock', cat: homes.shares, ...SHARES[asset] });
+    else
+      device.app.addAsset({
+        ticker: asset,
+        sym: `${asset}USDT`,
+        source: 'aggregate',
+        cat: homes[asset === 'FDUSD' ? 'fund' : 'coins'],
+      });
   }
 }
 
@@ -61,15 +75,16 @@ export class Person {
 
   private async does(act: Act, device: Device, portfolio: Portfolio, mayChange: boolean): Promise<string> {
     const { does, back } = act;
-    const scene = this.scene(portfolio, dayAfter(dayOf(this.now()), -back));
-    if (isIn(CHANGES, does)) return mayChange ? CHANGES[does](act, device, portfolio, scene) : 'leaves it as it is';
-    if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
     const knows = device.online && !misleads(this.life.troubles, this.now());
-    const told = DEEDS[does](knows ? act : withPrice(act), scene);
+    const scene = { ...this.scene(portfolio, dayAfter(dayOf(this.now()), -back)), knows };
+    if (isIn(RECORDS, does)) return mayChange ? RECORDS[does](act, device, portfolio, scene) : 'leaves it as it is';
+    if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
+    const known = knows ? act : withPrice(act);
+    const told = DEEDS[known.does as typeof does](known, scene);
     return told ? this.enter(told, device, portfolio, scene) : `has nothing to ${does}`;
   }
 
-  private scene({ truth, cats }: Portfolio, day: string): Scene {
+  private scene({ truth, cats }: Portfolio, day: string): Omit<Scene, 'knows'> {
     const { assets } = this.life;
     const coins = assets.filter((asset) => !SHARES[asset]);
     return {
@@ -83,9 +98,18 @@ export class Person {
     };
   }
 
+  /** What paid may have had a price of its own, as the app saw it at that moment. */
+  private paid(moves: readonly Move[], { fund = '', fundPrice }: Stored, day: string): readonly Move[] {
+    if (!fundPrice) return moves;
+    const price = this.market.nearest(fund, day, fundPrice);
+    const each = Math.abs(fundPrice / price - 1) < SAME ? fundPrice : price;
+    return moves.map((move) => (move.asset === fund ? { ...move, units: move.units / each } : move));
+  }
+
   private async enter(told: Told, device: Device, portfolio: Portfolio, { day }: Scene): Promise<string> {
-    const assets = [told.typed.asset, told.typed.toAsset, MONEY].filter((asset) => asset !== undefined);
-    prepare(device, assets, portfolio.cats);
+    const { asset: traded, toAsset, fund } = told.typed;
+    const assets = [traded, toAsset, MONEY, fund].flatMap((asset) => (asset && asset !== 'ext' ? asset : []));
+    prepare(device, assets, portfolio);
     const leaveForm = device.app.openForm(assets);
     await device.clock.pass(TYPING_MS);
     leaveForm();
@@ -95,9 +119,16 @@ export class Person {
     const stored = device.app.enter(typed);
     if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(typed)}`;
     const { asset = '', price = 0 } = stored;
+    const moves = this.paid(told.true.moves, stored, day);
     const entry: Entry = isPast
-      ? { ...told.true, day, at: endOf(day) }
-      : { ...told.true, day, at: this.now(), prices: asset ? { [asset]: this.market.nearest(asset, day, price) } : {} };
+      ? { ...told.true, moves, day, at: endOf(day) }
+      : {
+          ...told.true,
+          moves,
+          day,
+          at: this.now(),
+          prices: asset ? { [asset]: this.market.nearest(asset, day, price) } : {},
+        };
     portfolio.truth.entries.set(stored.id, entry);
     portfolio.done.push({ id: stored.id, typed });
     return `enters ${wordsOf(typed)}`;

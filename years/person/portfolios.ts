@@ -16,7 +16,11 @@ export interface Done {
   typed: Typed;
 }
 
+/** The categories that coins, shares and money for purchases belong to by themselves, under the names that they have now. */
+export type Homes = Record<'coins' | 'shares' | 'fund', string>;
+
 export class Portfolio {
+  readonly homes: Homes = { coins: 'Монеты', shares: 'Акции', fund: PAYING };
   readonly done: Done[] = [];
   /** By their ids, those that go on. */
   readonly stakes: string[] = [];
@@ -31,13 +35,18 @@ export class Portfolio {
   ) {
     this.cats = [...cats];
   }
+
+  /** Another category has taken the place of one: it has a new name, or it was given up. */
+  replace(cat: string, by: string): void {
+    const { homes, plans } = this;
+    for (const home of ['coins', 'shares', 'fund'] as const) if (homes[home] === cat) homes[home] = by;
+    plans.delete(cat);
+  }
 }
 
 function keyOf({ ex, outages }: ExchangeAccount): Parameters<Device['app']['connectAccount']>[1] {
   return { ex, fields: demoKey(ex, outages.key) };
 }
-/** Among the categories, the one that pays for purchases. */
-const FUND = 2;
 const SHOWS_MS = 10_000;
 
 export class Portfolios {
@@ -65,10 +74,10 @@ export class Portfolios {
       new Map(this.exchange?.entries().map((entry, place) => [String(place), entry])),
     );
     if (which === 'linked') return linked;
-    const other = new Ledger(this.today, new Map(second.truth.entries));
+    const other = Ledger.sum([second.truth]);
     // The categories that pay are one in the sum, whatever they are called.
-    const fund = first.cats[FUND] ?? '';
-    other.rename(second.cats[FUND] ?? '', fund);
+    const fund = first.cats.length > 0 ? first.homes.fund : '';
+    other.rename(second.homes.fund, fund);
     linked.rename(PAYING, fund);
     return Ledger.sum([first.truth, other, linked]);
   }

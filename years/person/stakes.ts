@@ -8,7 +8,7 @@ import type { Portfolio } from './portfolios';
 const RATES = [4, 12, 36.5];
 
 export const STAKES = {
-  stake: (act, { app }, { truth, stakes, cats }, scene) => {
+  stake: (act, { app }, { truth, stakes, cats, homes }, scene) => {
     const there = held(scene, scene.coins, act.which);
     if (!there || !app.QZ.engine?.asset(there.asset)) return 'has nothing to stake';
     const { asset } = there;
@@ -18,7 +18,7 @@ export const STAKES = {
     const [payout, days] = act.size < 0.5 ? (['D', 1] as const) : (['W', 7] as const);
     const share = (apr / 100 / 365) * days;
     const id = app.saveStake({ asset, qty, apr, start, payout, term: 0, compound: act.priced });
-    const moves = [{ asset, cat: cats[0], units: qty * share }];
+    const moves = [{ asset, cat: cats.length > 0 ? homes.coins : undefined, units: qty * share }];
     truth.entries.set(id, {
       day: start,
       at: 0,

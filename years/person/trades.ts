@@ -20,16 +20,18 @@ function priceOf({ market, day }: Scene, asset: string): number {
 
 export const TRADES = {
   buy: (act, scene) => {
-    const { which, size, other } = act;
+    const { which, size, other, money: coin = MONEY } = act;
     const asset = one(scene.assets, which);
     const cat = one(scene.cats, other);
     const price = priceOf(scene, asset);
-    const money = held(scene, [MONEY], size);
-    const inside = other < 0.8 && money && money.units > 10 ? money : null;
+    const money = held(scene, [coin], size);
+    // Of other money the app takes what lies in one category, and USDT for the rest: whoever names none can't say which.
+    const isThere = money && money.units > 10 && (coin === MONEY || money.cat);
+    const inside = other < 0.8 && isThere ? money : null;
     const qty = digits(((inside ? inside.units * 0.9 : 5000) * (0.05 + 0.9 * size)) / price, 4);
     const fee = feeOf(act, qty, price);
     const cost = qty * price + fee.dollars;
-    const paid = inside ? [{ asset: MONEY, cat: inside.cat, units: -cost }] : [];
+    const paid = inside ? [{ asset: coin, cat: inside.cat, units: -cost }] : [];
     return {
       typed: {
         type: 'buy',
@@ -38,13 +40,13 @@ export const TRADES = {
         price,
         cat,
         ...fee.typed,
-        ...(inside ? { fund: MONEY, payCat: inside.cat } : { fund: 'ext' }),
+        ...(inside ? { fund: coin, payCat: inside.cat } : { fund: 'ext' }),
       },
       true: { moves: [{ asset, cat, units: qty - fee.units }, ...paid], money: inside ? 0 : cost },
     };
   },
   sell: (act, scene) => {
-    const { which, size, other } = act;
+    const { which, size, other, money: coin = MONEY } = act;
     const from = held(scene, scene.assets, which);
     if (!from) return null;
     const { asset, cat } = from;
@@ -57,14 +59,14 @@ export const TRADES = {
     if (other >= 0.8) return { typed: { ...typed, fund: 'ext' }, true: { moves: [sold], money: -brings } };
     const payCat = one(scene.cats, other);
     return {
-      typed: { ...typed, fund: MONEY, payCat },
-      true: { moves: [sold, { asset: MONEY, cat: payCat, units: brings }], money: 0 },
+      typed: { ...typed, fund: coin, payCat },
+      true: { moves: [sold, { asset: coin, cat: payCat, units: brings }], money: 0 },
     };
   },
   /** What is received is less by the fee. */
-  swap: ({ which, size, other, fee = 0 }, scene) => {
-    const from = held(scene, scene.assets, which);
-    const toAsset = one([...scene.assets, MONEY], other);
+  swap: ({ which, size, other, fee = 0, money }, scene) => {
+    const from = held(scene, money ? [MONEY, money] : scene.assets, which);
+    const toAsset = one([...scene.assets, money ?? MONEY], other);
     if (!from || from.asset === toAsset) return null;
     const { asset, cat } = from;
     const { market, day } = scene;

@@ -23,8 +23,13 @@ export interface Entry {
   unpriced?: Units;
   /** Dollars for a unit at that moment, where somebody looked. */
   prices?: Units;
-  /** Somebody counted: from then on there are so many. The difference came from outside, or else was earned. */
-  counted?: Move & { asMoney?: boolean };
+  /**
+   * Somebody counted: from then on there are so many. The difference came from outside, or was paid for with so much a unit,
+   * or else was earned.
+   */
+  counted?: Move & { asMoney?: boolean; paidWith?: Move };
+  /** A category was given up: what lies in it, and whatever would come into it later, lies with its heir. */
+  closed?: { cat: string; heir: string };
   /** A share was split: so many there are of each from then on. */
   split?: { asset: string; ratio: number };
   /**
@@ -59,6 +64,26 @@ function add(sum: Record<string, number>, units: Units): void {
 /** What lies where at one moment. */
 class Holdings {
   readonly cats = new Map<string, Record<string, number>>();
+  private readonly heirs = new Map<string, string>();
+
+  /** Where something lies that was put into a category: it may have been given up. */
+  private placeOf = (move: Move): Move => {
+    const heir = this.heirs.get(move.cat ?? '');
+    return heir === undefined ? move : this.placeOf({ ...move, cat: heir });
+  };
+
+  placed(moves: readonly Move[]): readonly Move[] {
+    return this.heirs.size > 0 ? moves.map(this.placeOf) : moves;
+  }
+
+  /** Tells what goes to the heir. */
+  close({ cat, heir }: NonNullable<Entry['closed']>): Move[] {
+    this.heirs.set(cat, heir);
+    return Object.entries(this.cats.get(cat) ?? {}).flatMap(([asset, units]) => [
+      { asset, cat, units: -units },
+      { asset, cat: heir, units },
+    ]);
+  }
 
   after(entry: Entry): Entry {
     for (const { asset, units, cat = '' } of entry.moves) {
@@ -117,11 +142,13 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
 }
 
 /** Tells what somebody who counted found, more than there was or less, and what came for a price of that moment. */
-function settled({ counted, prices, split, ...entry }: Entry, holdings: Holdings): Entry {
+function settled({ counted, prices, split, closed, ...entry }: Entry, holdings: Holdings): Entry {
+  if (closed) return { ...entry, moves: holdings.close(closed) };
   if (split) return { ...entry, moves: holdings.more(split.asset, split.ratio - 1) };
-  const { asset, cat, asMoney } = counted ?? {};
+  const { asset, cat, asMoney, paidWith } = counted ?? {};
   const units = counted && counted.units - holdings.units(counted.asset, cat);
-  const moves = asset && units ? [{ asset, cat, units }] : entry.moves;
+  const paid = paidWith && units ? [{ ...paidWith, units: -units * paidWith.units }] : [];
+  const moves = holdings.placed(asset && units ? [{ asset, cat, units }, ...paid] : entry.moves);
   const unpriced = asset && units && asMoney ? { [asset]: units } : entry.unpriced;
   if (!prices || !unpriced) return { ...entry, moves, unpriced };
   const worth = Object.entries(unpriced).reduce((sum, [id, came]) => sum + came * (prices[id] ?? 0), 0);
@@ -213,8 +240,16 @@ export class Ledger {
   rename(from: string, to: string): void {
     const named = <One extends Move>(move: One): One => (move.cat === from ? { ...move, cat: to } : move);
     for (const [id, entry] of this.entries) {
-      const { moves, counted } = entry;
-      this.entries.set(id, { ...entry, moves: moves.map(named), ...(counted && { counted: named(counted) }) });
+      const { moves, counted, closed } = entry;
+      const nameOf = (cat: string): string => (cat === from ? to : cat);
+      this.entries.set(id, {
+        ...entry,
+        moves: moves.map(named),
+        ...(counted && {
+          counted: { ...named(counted), ...(counted.paidWith && { paidWith: named(counted.paidWith) }) },
+        }),
+        ...(closed && { closed: { cat: nameOf(closed.cat), heir: nameOf(closed.heir) } }),
+      });
     }
   }
 
@@ -222,7 +257,8 @@ export class Ledger {
   days(last: string, market: Pick<Market, 'prices' | 'roubles'>): TrueDay[] {
     const story = this.story();
     const holdings = new Holdings();
-    const days = story[0] ? daysBetween(story[0].day, last) : [];
+    const first = story.find(({ moves }) => moves.length > 0);
+    const days = first ? daysBetween(first.day, last) : [];
     const byDay = new Map(days.map((day) => [day, [] as Entry[]]));
     // Whoever has travelled west holds today what came on a day that hasn't begun there.
     for (const entry of story) byDay.get(entry.day < last ? entry.day : last)?.push(entry);

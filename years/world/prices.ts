@@ -30,7 +30,7 @@ function shareAt(share: string, moment: number, roubles: number): number {
 
 /** Dollars for a unit of anything at a moment. */
 export function priceAt(asset: string, moment: number, roubles = roublesAt(moment)): number {
-  if (asset === 'USDT') return 1;
+  if (asset === 'USDT' || asset === 'USDC') return 1;
   return SHARES[asset] ? shareAt(asset, moment, roubles) : coinAt(asset, moment);
 }
 
