@@ -3,6 +3,9 @@ import type { Device } from '../../device/device';
 import { type Told, unitsShown } from '../told';
 import { EXACT, type Findings } from './findings';
 
+/** Dollars. */
+const CENT = 0.01;
+
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
 
 /** The rows add up to the line under them, and that to the overview. */
@@ -15,8 +18,8 @@ export function rows(found: Findings, told: readonly Told[], app: Device['app'])
   if ((shown.day === null && overview.day === null) || told.length < 2) return;
   const scale = told.at(-1)?.scale;
   found.figure('day of the assets', shown.day, overview.day ?? 0, EXACT, scale);
-  // A row that rounds to nothing is left out.
-  found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, EXACT, scale);
+  // Of what was sold out a row that rounds to nothing is left out.
+  found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, 1, CENT);
 }
 
 export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
