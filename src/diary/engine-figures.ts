@@ -39,6 +39,7 @@ import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/now';
 import { mwr, stats } from './figures/returns';
 import { assetRows, soldRows, sortRows } from './figures/rows';
 import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
+import { goneWith } from './figures/gone-stake';
 import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
 import { stakePlan } from './staking/plan';
 import {
@@ -82,6 +83,7 @@ const staking = {
     stakeJournal: (doc: Diary) => stakeJournal(doc, Date.now()),
     stakedQty: (doc: Diary, asset: string) => stakedQty(doc, asset, dayNow()),
   }),
+  stakeGoneWith: (one: Stake) => goneWith(openBook(), one),
   saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
     const stored = putStake(openDoc(), one, Date.now());
     rebuild();

@@ -44,6 +44,11 @@ export default {
     'Rewards stop from today; the unfinished period is paid in part.',
   'Завершить стейкинг?': 'End the stake?',
   'Стейкинг завершён': 'Stake ended',
+  'Нет в портфеле': 'No longer held',
+  'С {d} в портфеле нет {t}, а награды начисляются дальше. Если стейкинг закончился, завершите его.':
+    'Since {d} the portfolio has held no {t}, but rewards are still being added. If the stake is over, end it.',
+  'Выберите день, когда он закончился. Начисленное после этого дня уйдёт из истории.':
+    'Choose the day it ended. What was earned after that day is removed from the history.',
   Продлить: 'Renew',
   'С сегодняшнего дня': 'From today',
   'Исправить с начала': 'Correct from the start',

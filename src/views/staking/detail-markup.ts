@@ -1,10 +1,13 @@
 /** One stake's figures, with the history of its rate, its changes and its payouts. */
 import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
+import { isLocked } from '../../forms/by-hand';
 import { inSense, T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
+import { warning } from './calculator';
 import { fact } from './card';
+import { goneWith, isShort } from './holdings';
 import {
   changeText,
   date,
@@ -34,6 +37,20 @@ function head(stake: Stake, plan: StakePlan): Markup {
   );
   return html`<div class="stk-head">${mark(stake.asset)}<b class="fig" data-fit="16">${qty(plan.principal, stake.asset)}</b>
     <p>${terms} ${statusPill(plan)}</p></div>`;
+}
+
+/** What earns has left the portfolio, or a part of it. */
+function lack(stake: Stake): Part {
+  if (isLocked()) return null;
+  const t = engine.asset(stake.asset)?.ticker ?? stake.asset;
+  const gone = goneWith(stake);
+  if (!gone) return isShort(stake) && warning(T('Депозит больше, чем есть свободных {t}', { t }));
+  return warning(
+    T('С {d} в портфеле нет {t}, а награды начисляются дальше. Если стейкинг закончился, завершите его.', {
+      d: date(gone.d),
+      t,
+    }),
+  );
 }
 
 function keyDate(stake: Stake, plan: StakePlan): Markup {
@@ -109,6 +126,7 @@ export function detailMarkup(stake: Stake, plan: StakePlan): Markup {
   const { rates = [], log = [], note } = stake;
   return html`${[
     head(stake, plan),
+    lack(stake),
     facts(stake, plan),
     progress(stake, plan),
     note && html`<p class="stk-none stk-note">${note}</p>`,

@@ -1,29 +1,66 @@
 /** The sheet of one stake, and the ways on from it: change, end, renew. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Stake, StakePlan } from '../../diary/types';
+import type { Op, Stake, StakePlan } from '../../diary/types';
 import { isLocked, refuseByHand } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { detailMarkup } from './detail-markup';
 import { form } from './form';
-import { planOf } from './holdings';
+import { goneWith, planOf } from './holdings';
+import { date } from './words';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fitAll } from '../../foundation/ui/fitting';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { dayNow } from '../../foundation/time/days';
 
-async function end({ id, autoRenew }: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
-  if (refuseByHand()) return;
+type End = Pick<Stake, 'ended' | 'endedAt'>;
+
+const endOfNow = (): End => ({ ended: dayNow(), endedAt: Date.now() });
+
+/** Its coins have left the portfolio: whether it ended with them or goes on elsewhere, only the person knows. */
+function askWhen(gone: Op): Promise<End | null> {
+  return new Promise((answer) => {
+    const choice = (text: string, end: () => End | null, cls = ''): SheetButton => ({
+      text,
+      cls,
+      onClick(sheet) {
+        answer(end());
+        sheet.close();
+      },
+    });
+    openSheet({
+      title: T('Завершить стейкинг?'),
+      cls: 'confirm-sheet',
+      body: html`<p class="sub">${T('Выберите день, когда он закончился. Начисленное после этого дня уйдёт из истории.')}</p>`,
+      buttons: [
+        choice(T('Отмена'), () => null),
+        choice(T('Сегодня'), endOfNow),
+        choice(date(gone.d), () => ({ ended: gone.d, endedAt: gone.t }), 'primary'),
+      ],
+      onClose: () => answer(null),
+    });
+  });
+}
+
+async function askToEnd({ autoRenew }: Stake, plan: StakePlan): Promise<End | null> {
   const effect =
     plan.status === 'locked' && !autoRenew
       ? T(
           'Срок блокировки ещё не закончился. Награды перестанут начисляться с сегодняшнего дня, за неполный период будет начислена часть.',
         )
       : T('Награды перестанут начисляться с сегодняшнего дня, за неполный период будет начислена часть.');
-  const stake = (await askToConfirm(T('Завершить стейкинг?'), effect, T('Завершить'))) && engine.stake(id);
-  if (!stake) return;
-  engine.saveStake({ ...stake, ended: dayNow(), endedAt: Date.now() });
+  return (await askToConfirm(T('Завершить стейкинг?'), effect, T('Завершить'))) ? endOfNow() : null;
+}
+
+async function end(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
+  if (refuseByHand()) return;
+  const gone = goneWith(stake);
+  const ended = await (gone ? askWhen(gone) : askToEnd(stake, plan));
+  const stored = ended && engine.stake(stake.id);
+  if (!stored) return;
+  engine.saveStake({ ...stored, ...ended });
   sheet.close();
   void app.afterDataChange(T('Стейкинг завершён'));
 }

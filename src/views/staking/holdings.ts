@@ -1,9 +1,12 @@
 /** What the screens of staking ask of the diary. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Stake, StakePlan } from '../../diary/types';
+import type { Op, Stake, StakePlan } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
+
+/** A fee that was paid in the asset is no word worth. */
+const ENOUGH = 0.99;
 
 const plans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
 
@@ -34,4 +37,15 @@ export function freeQty(asset: string, except?: string): number {
   if (!asset) return 0;
   const others = current(asset).filter(({ id }) => id !== except);
   return Math.max(0, (engine.qtyNow()[asset] ?? 0) - sum(others, (stake) => planOf(stake).principal));
+}
+
+/** The operation after which nothing of a running stake is left in the portfolio. */
+export function goneWith(stake: Stake): Op | null {
+  return planOf(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
+}
+
+/** More units earn than there are. */
+export function isShort(stake: Stake): boolean {
+  const { status, principal } = planOf(stake);
+  return status !== 'ended' && freeQty(stake.asset, stake.id) < principal * ENOUGH;
 }

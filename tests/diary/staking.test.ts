@@ -1,0 +1,37 @@
+/** Someone sells coins that earn, and finds out that the stake goes on. */
+import { expect, it } from 'vitest';
+import { diary, op } from '../../src/diary/fixture';
+import type { Namespace } from '../../src/foundation/qz';
+import { addDays, dayNow } from '../../src/foundation/time/days';
+import { open } from '../browser';
+import { said } from '../toasts';
+
+declare const QZ: Required<Namespace>;
+
+const ago = (days: number): string => addDays(dayNow(), -days);
+
+it('a stake whose coins were sold says so, and ends on the day on which they left', async () => {
+  const page = await open({ width: 390, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
+  const doc = diary({
+    ops: [
+      op(ago(40), 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
+      op(ago(10), 'sell', { asset: 'ETH', qty: 10.3, price: 2000 }),
+    ],
+    stakes: [{ id: 's', asset: 'ETH', qty: 10, apr: 36.5, term: 0, start: ago(40), payout: 'D' }],
+  });
+  Object.assign(doc.settings, { setup: 'done', lang: 'ru' });
+  await page.evaluate((stored) => {
+    QZ.engine.set(stored);
+    void QZ.app.afterDataChange();
+    QZ.app.go('assets');
+  }, doc);
+  const held = () => page.evaluate(() => QZ.engine.qtyNow()['ETH']);
+  expect(await held()).toBeCloseTo(0.1);
+  const row = page.locator('.stk-card [data-stake]');
+  expect(await row.innerText()).toContain('Нет в портфеле');
+  await row.click();
+  await page.getByRole('button', { name: 'Завершить' }).click();
+  await page.locator('.confirm-sheet .btn.primary').click();
+  await said(page, 'Стейкинг завершён');
+  expect(await held()).toBe(0);
+});
