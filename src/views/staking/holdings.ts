@@ -5,7 +5,7 @@ import type { Op, Stake, StakePlan } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
 
-/** A fee that was paid in the asset is no word worth. */
+/** A fee paid in the asset isn’t worth a word. */
 const ENOUGH = 0.99;
 
 const plans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
