@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { NEVER_HEARD } from '../../diary/days/known';
 import type { DayRecord, Diary } from '../../diary/types';
+import { dayNow } from '../../foundation/time/days';
 import { mergeDocuments } from './document';
 import { withDoubts } from './doubted-closes';
 import { copyOf, doc as diary } from './fixture';
+import { withLastWord } from './last-word';
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
 const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({
@@ -85,4 +87,27 @@ test('the same with a rate of a day on which it hadn’t heard the exchangers, w
   const here = () => copyOf(holding(day({}, { fx: 76 })));
   const told = withDoubts(copy, here, { rev: 7, taken: 6 }, new Map()).db.days as DayRecord[];
   expect(told.map(({ fxAway }) => fxAway)).toEqual([undefined, { RUB: NEVER_HEARD }, undefined]);
+});
+
+test('our close is doubted, too, where that version’s merge put it beside another rate', () => {
+  const here = {
+    ...holding(day({ SBER: 2, AAPL: 3 }, { fx: 80, fxBuy: 81 })),
+    settings: { closesGraded: true },
+  } as Diary;
+  here.assets.push({ ...SHARE, id: 'AAPL', cur: 'USD' } as Diary['assets'][number]);
+  const mixed = { ...here, days: [{ ...here.days[0], fx: 78, fxBuy: null }] } as Diary;
+  const told = withDoubts(copyOf(mixed), () => copyOf(here), { rev: 7, taken: 6 }, new Map());
+  expect(told.db.days[0]?.awaits).toEqual(['SBER']);
+});
+
+const heardOn = (day: string, heard = {}) =>
+  diary('main', { settings: { fxMode: 'bestchange', fxBest: { at: 5, day, sell: { rate: 80 } }, heard } });
+
+test('the exchangers’ last word in such a copy stays with its day, once that is over and nobody has told of it', () => {
+  const told = (copy: object, here = heardOn('2026-03-05')) =>
+    withLastWord({ ...copyOf(heardOn('2026-03-02')), ...copy }, () => copyOf(here)).db.settings.heard;
+  expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80 } } });
+  expect(told({ closes: 'graded' })).toEqual({});
+  expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
+  expect(told({ db: heardOn(dayNow()) })).toEqual({});
 });

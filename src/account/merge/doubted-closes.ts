@@ -5,6 +5,7 @@
  */
 import { isTv } from '../../diary/days/exchange-holdings';
 import { doubt, doubtRate, isFinal, knownPrice, knownRate } from '../../diary/days/known';
+import { inWhole } from '../../diary/days/quote-money';
 import { fiatCfg, fiatCodes } from '../../diary/document/currencies';
 import type { Settings } from '../../diary/settings';
 import type { Asset, DayRecord } from '../../diary/types';
@@ -25,9 +26,12 @@ interface Revisions {
 
 const daysOf = ({ days }: Loose): DayRecord[] => listOr(days).map(dayFrom);
 
-function sharesIn({ assets }: Loose): string[] {
+/** Each with the currency that it is quoted in. */
+type Shares = readonly { id: string; money: string }[];
+
+function sharesIn({ assets }: Loose): Shares {
   const records = listOr(assets).filter(isRecord) as unknown as Asset[];
-  return records.filter(isTv).map(({ id }) => id);
+  return records.filter(isTv).map(({ id, cur }) => ({ id, money: inWhole(1, cur).cur }));
 }
 
 const isGraded = ({ settings }: Loose): boolean => Boolean(recordOr(settings)['closesGraded']);
@@ -42,16 +46,17 @@ function reckonedRates(day: DayRecord, settings: Settings): string[] {
 }
 
 /** What may be wrong in a day, by name, each with what says so in its record. */
-function doubtsOf(day: DayRecord, ours: DayRecord | undefined, shares: string[], settings: Settings): Doubts {
+function doubtsOf(day: DayRecord, ours: DayRecord | undefined, shares: Shares, settings: Settings): Doubts {
   if (isImported(day)) return [];
-  const isOurClose = (id: string): boolean =>
-    Boolean(ours && isFinal(ours, id) && knownPrice(ours, id)?.p === knownPrice(day, id)?.p);
   const isOurRate = (code: string): boolean =>
     Boolean(ours && knownRate(ours, code)?.rate === knownRate(day, code)?.rate);
-  const closes = shares.filter((id) => isFinal(day, id) && !isOurClose(id));
+  // There a merge may have put our close in dollars beside another rate.
+  const isOurClose = ({ id, money }: Shares[number]): boolean =>
+    Boolean(ours && isFinal(ours, id) && knownPrice(ours, id)?.p === knownPrice(day, id)?.p && isOurRate(money));
+  const closes = shares.filter((share) => isFinal(day, share.id) && !isOurClose(share));
   const rates = reckonedRates(day, settings).filter((code) => !isOurRate(code));
   return [
-    ...closes.map((id) => [id, () => doubt(day, id)] as const),
+    ...closes.map(({ id }) => [id, () => doubt(day, id)] as const),
     ...rates.map((code) => [`a dollar in ${code}`, () => doubtRate(day, code)] as const),
   ];
 }

@@ -1,6 +1,7 @@
 /** What the person decides: the account's copy takes this device's place, or the other way round. */
 import { same } from '../merge/canonical';
 import { type Copy, entriesOf } from '../merge/copy';
+import { withLastWord } from '../merge/last-word';
 import { joinedBy } from '../merge/merge';
 import { userData } from '../merge/user-data';
 import { agree, markConflict, type Revision } from './agreement';
@@ -39,7 +40,8 @@ export async function restore(job: Job, { rev, expected, joins }: RestoreOptions
     throw new CloudError('conflict', metaOf(remote));
   }
   const former = session.ports.diary.copy();
-  await replaceAsChosen(job, remote, before, joins ? joinedBy(remote.obj, former) : remote.obj);
+  const copy = withLastWord(remote.obj, () => former);
+  await replaceAsChosen(job, remote, before, joins ? joinedBy(copy, former) : copy);
 
   // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
   const partly = stayedOut(remote.obj, former, session.ports.diary.copy());

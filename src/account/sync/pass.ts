@@ -2,6 +2,7 @@
 import { type Copy, hasDiary, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
 import { withDoubts } from '../merge/doubted-closes';
+import { withLastWord } from '../merge/last-word';
 import { joinedBy, merge } from '../merge/merge';
 import { handprint } from '../merge/user-data';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
@@ -88,7 +89,8 @@ async function follow(job: Job): Promise<Outcome> {
   if (step === 'publish') return publish(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
   const revisions = { rev: remote.rev, taken: job.state.rev };
-  const told = withDoubts(remote.obj, () => session.local.view(), revisions, session.doubted);
+  const here = (): Copy => session.local.view();
+  const told = withLastWord(withDoubts(remote.obj, here, revisions, session.doubted), here);
   if (step === 'take') return become(job, told, remote, before);
   const local = session.local.copy();
   if (step === 'adopt') return become(job, joinedBy(local, told), remote, before);
