@@ -56,6 +56,11 @@ describe('the days to close', () => {
       '17: 2024-02-20 … 2024-03-09',
     ],
     [
+      'from the first reward of coins that earn, without any operation',
+      { stakes: [{ id: 's', asset: 'ETH', qty: 1, apr: 5, term: 0, start: '2024-03-05', payout: 'D' }] },
+      '4: 2024-03-06 … 2024-03-09',
+    ],
+    [
       'but none before a report history',
       { ops: [deposit('2024-02-20')], baseline, days: [{ d: '2024-03-05', src: 'excel', usd: 1 }] },
       '4: 2024-03-06 … 2024-03-09',

@@ -45,7 +45,8 @@ export function missingDays(book: Book, today: Day): Day[] {
   const since = addDays(today, -MOST_DAYS);
   const closed = views.slice(Math.max(views.findLastIndex(isReport) + 1, countBefore(views, since)));
   const missing: Day[] = [];
-  const start = firstOpDay(book, today);
+  // Coins that earn bring rewards also where no operation is left.
+  const start = firstOpDay(book, today) ?? book.walk.steps[0]?.d;
   if (start && views[0] && !doc.baseline && !views.some(isReport)) daysUpTo(missing, start, views[0].d);
   missing.push(...kept(book, `passed over ${since}`, () => passedOver(closed)));
   const open = last ? addDays(last.d, 1) : start;
