@@ -62,7 +62,7 @@ function lastVisit({ at }: Visit): Visit {
 async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promise<Played> {
   const now = (): number => clock.now;
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
-  const exchange = life.linked ? new ExchangeAccount(life.seed, now, clock.now - 20 * DAY) : null;
+  const exchange = life.linked ? new ExchangeAccount(life.seed, life.assets, now, clock.now - 20 * DAY) : null;
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const market = new Market(now);
   const household = new Household(clock, life, owned, (device) => market.hear(device));
@@ -107,7 +107,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     await clock.pass(Math.max(0, visit.at - clock.now));
     if (await household.beginStranger(place)) diary = begun();
     const { person, portfolios, waits } = diary;
-    exchange?.live(life.assets);
+    exchange?.live();
     const taken = await household.take(visit);
     await clock.pass(10_000);
     if (accounts) await household.signInAgain(taken, accounts);

@@ -36,6 +36,7 @@ export class ExchangeAccount {
 
   constructor(
     seed: number,
+    private readonly coins: readonly string[],
     private readonly now: () => number,
     opened: number,
   ) {
@@ -53,6 +54,8 @@ export class ExchangeAccount {
   readonly ask: AskExchange = ({ params, ...request }) => {
     const { account, read, outages, ex } = this;
     const now = this.now();
+    // Its owner may trade while the app reads.
+    this.live();
     account.arrive(now);
     const failure = read > 0 && outages.instead(request.signer, now);
     if (failure) return failure;
@@ -62,8 +65,8 @@ export class ExchangeAccount {
   };
 
   /** Lives on until now. */
-  live(coins: readonly string[]): void {
-    this.owner.live(coins, this.now(), this.read > 0);
+  live(): void {
+    this.owner.live(this.coins, this.now(), this.read > 0);
   }
 
   /** The app says that it has read the account at this moment, and of which events it can't tell the price. */
