@@ -1,6 +1,6 @@
 /** A share was split. The app says so, and the person lets it multiply what was held. */
 import type { Device } from '../device/device';
-import { dayAfter } from '../truth/days';
+import { dayAfter, endOf } from '../truth/days';
 import type { Ledger } from '../truth/ledger';
 import { SPLITS } from '../world/shares';
 import type { Portfolio } from './portfolios';
@@ -24,7 +24,8 @@ export async function putSplitsRight({ app, clock }: Device, { truth, cats }: Po
     const isHeld = [undefined, ...cats].some((cat) => truth.unitsOn(asset, dayAfter(day, -1), cat) > 1e-6);
     if (!isHeld || !app.QZ.engine?.asset(asset)) continue;
     if (app.putSplitRight(asset)) {
-      truth.entries.set(name, { day, at, moves: [], money: 0, split: { asset, ratio } });
+      // All that is entered for the day itself counts in the new units already.
+      truth.entries.set(name, { day, at: endOf(dayAfter(day, -1)), moves: [], money: 0, split: { asset, ratio } });
       // The closes of before it are looked up once more.
       await clock.pass(10_000);
     } else if (!truth.entries.has(name) && clock.now > at + DAY) missed.push(asset);
