@@ -28,3 +28,7 @@ export const readAt = (): number => link()?.lastOk ?? 0;
 /** The moments at which something came or went for a price that nobody could tell: it counts for the close of its day. */
 export const unpricedMoves = (): number[] =>
   engine.get()?.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])) ?? [];
+
+/** By coin, the moment that the app has made up for what left without a record. */
+export const unrecorded = (): Record<string, number> =>
+  Object.fromEntries(engine.get()?.ops.flatMap(({ api, asset, t }) => (api === 'gapout' ? [[asset, t]] : [])) ?? []);

@@ -103,7 +103,7 @@ export class Portfolios {
       exchange.outages.renew();
       await device.clock.during(device.app.renewKey(keyOf(exchange)));
     }
-    exchange.hear(device.app.readAt(), device.app.unpricedMoves());
+    exchange.hear(device.app.readAt(), device.app.unpricedMoves(), device.app.unrecorded());
   }
 
   /** For an entry: the others are made when the second one is needed first. */

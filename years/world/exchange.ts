@@ -29,6 +29,8 @@ export class ExchangeAccount {
   private readonly prices = new Map<number, number>();
   /** Of those for which the app has no price: what they count for is known once their day's close is. */
   private unpriced: ReadonlySet<number> = new Set();
+  /** By coin, when the app thinks that it left without a record. */
+  private left: Readonly<Record<string, number>> = {};
   /** The app has read all that had happened by then. */
   private read = 0;
   /** Between two readings of the app: what the exchange didn't tell any more at the later one, `at`. */
@@ -69,13 +71,14 @@ export class ExchangeAccount {
     this.owner.live(this.coins, this.now(), this.read > 0);
   }
 
-  /** The app says that it has read the account at this moment, and of which events it can't tell the price. */
-  hear(at: number, unpriced: readonly number[]): void {
+  /** The app says that it has read the account at this moment, and of which events it can't tell the price or the moment. */
+  hear(at: number, unpriced: readonly number[], left: Readonly<Record<string, number>>): void {
     const { account, owner, days, prices } = this;
     const to = at - TELLS[this.ex];
     if (to > this.read) this.untold.push({ from: this.read, to, at });
     this.read = at;
     this.unpriced = new Set(unpriced);
+    this.left = left;
     owner.hear(at);
     for (const { ts, code } of this.moves()) {
       if (days.has(ts)) continue;
@@ -110,7 +113,10 @@ export class ExchangeAccount {
     return this.entry(ts, moves, units * (this.prices.get(ts) ?? 1));
   }
 
-  /** What really happened. Of what the exchange doesn't tell any more, only what it had left can be known: that was brought in. */
+  /**
+   * What really happened. Of what the exchange doesn't tell any more, only what it had left can be known: that was brought
+   * in. Where there is less of a coin than before, nobody knows when it went.
+   */
   entries(): Entry[] {
     let all = this.everything();
     for (const { from, to, at } of this.untold) {
@@ -120,8 +126,12 @@ export class ExchangeAccount {
       for (const { asset, units } of all.filter(isLost).flatMap(({ moves }) => moves))
         left[asset] = (left[asset] ?? 0) + units;
       if (first === Infinity || Object.keys(left).length === 0) continue;
-      const moves = Object.entries(left).map(([asset, units]) => this.moved(asset, units));
-      all = [{ ...this.entry(first - MINUTE, moves), unpriced: left }, ...all.filter((one) => !isLost(one))];
+      const made = Object.entries(left).map(([asset, units]) => {
+        const went = units < 0 ? (this.left[asset] ?? 0) : 0;
+        const moment = from < went && went <= at ? went : first - MINUTE;
+        return { ...this.entry(moment, [this.moved(asset, units)]), unpriced: { [asset]: units } };
+      });
+      all = [...made, ...all.filter((one) => !isLost(one))];
     }
     return all;
   }
