@@ -55,7 +55,8 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
 
 /** What units are worth that come from outside or leave. */
 export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
-  const price = isDollar(asset) ? 1 : typed;
+  // Whoever says no price of a stablecoin means a dollar.
+  const price = isDollar(asset) ? 1 : (typed ?? (asset === 'FDUSD' ? 1 : null));
   return price === null ? { money: 0, unpriced: { [asset]: units } } : { money: units * price };
 }
 
