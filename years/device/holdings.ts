@@ -17,7 +17,8 @@ export function compose(name: string, asset: string, units: number): Op | undefi
 }
 
 /** What the form does that asks where everything in the category shall go; answers the operations that it wrote. */
-export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Op[] {
+export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Op[] | null {
+  if (!engine.category(name) || !engine.category(heir)) return null;
   const change = categoryDeletion(standingNow(), name, heir, mode);
   writeChange(change, sheet, '');
   return engine.get()?.ops.slice(-change.ops.length || Infinity) ?? [];

@@ -67,11 +67,13 @@ export function counted(
   stored: Stored | undefined,
   unknown: Unknown,
   codes: readonly string[],
+  worthOn: Engine['worthOn'],
 ): Counted {
   const when = moment(day.day, stored);
   const prices: Record<string, number> = {};
   for (const [asset, all] of Object.entries(day.prices)) {
-    const told = view.a?.[asset]?.p ?? 0;
+    // What has left is in no list of the day any more, and its money still counts.
+    const told = view.a?.[asset]?.p ?? (day.unpriced[asset] ? worthOn(asset, day.day) : 0);
     const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
     prices[asset] = open && unknown.mayBe(`${asset} ${when}`) ? told : nearest(all, told);
   }

@@ -12,6 +12,7 @@ const REFUSAL = { status: 500, text: '{"error":"Internal","code":"internal"}' };
 
 /** A change is up after so long, and on the other device. */
 const SYNCED_MS = 30_000;
+const HOUR = 3_600_000;
 
 export class Household {
   readonly devices: readonly Device[];
@@ -87,18 +88,33 @@ export class Household {
     // Whether both tell of the same money only the person knows.
     const isAsked = (await this.signIn(other, accounts)) === 'ask';
     const left = isAsked && new Chance(this.clock.now).is(0.5) ? 1 : 0;
-    if (isAsked) await this.clock.during(other.app.keep(left ? 'device' : 'account'));
+    if (isAsked) await this.insist(() => other.app.keep(left ? 'device' : 'account'));
     await this.clock.pass(SYNCED_MS);
     const aside = await this.clock.during(other.app.idsAside());
     await this.leave(this.devices, false);
     return { left, aside };
   }
 
+  /** Whoever is told that the server can't do it now tries again later. */
+  private async insist(act: () => Promise<void>): Promise<void> {
+    while (
+      await this.clock.during(act()).then(
+        () => false,
+        () => true,
+      )
+    )
+      await this.clock.pass(HOUR);
+  }
+
   private async signIn(device: Device, accounts: Accounts): Promise<string> {
     const { answer, key } = await accounts.signIn();
-    const outcome = await this.clock.during(device.app.signIn(answer, key));
+    const outcome = await this.clock.during(device.app.signIn(answer, key)).catch(() => null);
     await this.clock.pass(SYNCED_MS);
-    return outcome;
+    if (outcome) return outcome;
+    // The server didn't take the diary: the app sends it by itself once it does.
+    const cloud = (): { rev?: number; conflict?: unknown } => device.app.QZ.cloud?.status() ?? {};
+    while (!cloud().rev && !cloud().conflict) await this.clock.pass(HOUR);
+    return cloud().conflict ? 'ask' : 'none';
   }
 
   /** A new device with the account, if there is one. */

@@ -66,11 +66,13 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const market = new Market(now);
   const household = new Household(clock, life, owned, (device) => market.hear(device));
-  const begun = () => {
-    const person = new Person(life, market, now, exchange);
+  // Of two strangers one has the account at the exchange.
+  const isLater = life.meet === 'strangers' && accounts !== null && new Chance(life.seed + 0.69).is(0.5);
+  const begun = (isFirst: boolean) => {
+    const person = new Person(life, market, now, isFirst === isLater ? null : exchange);
     return { person, portfolios: person.portfolios, waits: new Waits(life, now, market) };
   };
-  const first = begun();
+  const first = begun(true);
   let diary = first;
   const unknown = new Unknown();
   const comparer = new Comparer(unknown);
@@ -105,7 +107,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   for (const [place, planned] of visits.entries()) {
     const visit = household.early(planned, place);
     await clock.pass(Math.max(0, visit.at - clock.now));
-    if (await household.beginStranger(place)) diary = begun();
+    if (await household.beginStranger(place)) diary = begun(false);
     const { person, portfolios, waits } = diary;
     exchange?.live();
     const taken = await household.take(visit);

@@ -66,7 +66,7 @@ export function toldDays(
       money += moneyOf(one, engine.worthOn);
       continue;
     }
-    const day = counted(one, view, stored.get(one.day), unknown, codes);
+    const day = counted(one, view, stored.get(one.day), unknown, codes, engine.worthOn);
     money += day.money;
     const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;

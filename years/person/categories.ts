@@ -1,23 +1,27 @@
 /** What is done to whole categories: one is filled at the fund's expense, and one is given up. */
 import type { Device } from '../device/device';
-import type { Entry } from '../truth/ledger';
 import { dayOf } from '../truth/days';
-import { digits, MONEY, one, SAME, type Scene } from './deeds';
+import { digits, MONEY, one, SAME, type Scene, TYPING_MS } from './deeds';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
+import { endWithout } from './stakes';
 
 /** Nothing is entered into it: all that lies there was counted. */
 const BASKET = 'Корзина';
+const sum = (units: readonly number[]): number => units.reduce((all, one) => all + one, 0);
 /** Whoever has fewer keeps them. */
 const FEWEST = 3;
 
 export const CATEGORIES = {
   /** Somebody says how much lies there, and the category that pays for purchases has paid for it. */
-  fill: ({ which, size }, { app }, { truth, cats, homes }, { coins, market, now, knows }) => {
+  fill: async ({ which, size }, { app, clock }, { truth, cats, homes, done }, { coins, market, now, knows }) => {
     const day = dayOf(now);
     const known = coins.filter((coin) => app.QZ.engine?.asset(coin));
     if (!knows || cats.length === 0 || known.length === 0) return 'has nothing to put into the basket';
     const asset = one(known, which);
+    const leaveForm = app.openForm([asset]);
+    await clock.pass(TYPING_MS);
+    leaveForm();
     const price = market.price(asset, day);
     const there = truth.unitsOn(asset, day, BASKET);
     const most = there + (0.9 * truth.unitsOn(MONEY, day, homes.fund)) / price;
@@ -30,36 +34,32 @@ export const CATEGORIES = {
     const paid = Math.abs(told / market.nearest(asset, day, told) - 1) < SAME ? told : price;
     const counted = { asset, cat: BASKET, units, paidWith: { asset: MONEY, cat: homes.fund, units: paid } };
     truth.entries.set(stored.id, { day, at: now, moves: [], money: 0, counted });
+    done.push({ id: stored.id, typed: { type: 'compose', d: day, asset, cat: BASKET } });
     return `wants ${units} ${asset} in the basket, for ${paid} $ each from ${homes.fund}`;
   },
   giveUp: ({ which, other, priced }, { app }, portfolio, { market, now, knows }) => {
-    const { truth, cats, stakes } = portfolio;
+    const { truth, cats, done } = portfolio;
     if (cats.length < FEWEST) return 'keeps its categories';
     const day = dayOf(now);
     const cat = one(cats, which);
-    const heir = one(
-      cats.filter((name) => name !== cat),
-      other,
-    );
-    const earning = stakes.flatMap((id) => truth.entries.get(id)?.moves ?? []);
-    // What earns would stop.
-    const isEarning = earning.some(({ asset }) => truth.unitsOn(asset, day, cat) > 0);
-    const mode = priced || isEarning || !knows ? 'move' : 'drop';
-    for (const { id, asset = '', qty = 0, price = 0 } of app.deleteCategory(cat, heir, mode)) {
-      if (mode === 'move') continue;
-      const gone: Entry = {
-        day,
-        at: now,
-        moves: [{ asset, cat, units: -qty }],
-        money: 0,
-        unpriced: { [asset]: -qty },
-        prices: { [asset]: market.nearest(asset, day, price) },
-      };
-      truth.entries.set(id, gone);
+    const others = cats.filter((name) => name !== cat);
+    const heir = one(others, other);
+    const leaves = !priced && knows;
+    const written = app.deleteCategory(cat, heir, leaves ? 'drop' : 'move');
+    if (!written) return `finds no ${cat}`;
+    for (const { asset = '' } of leaves ? written : [])
+      endWithout(portfolio, asset, sum([...others, BASKET].map((name) => truth.unitsOn(asset, day, name))), day);
+    for (const { id, type, asset = '', price = 0 } of written) {
+      const qty = truth.unitsOn(asset, day, cat);
+      const gone = { asset, cat, units: -qty };
+      const money = { unpriced: { [asset]: -qty }, prices: { [asset]: market.nearest(asset, day, price) } };
+      const moves = leaves ? [gone] : [gone, { asset, cat: heir, units: qty }];
+      truth.entries.set(id, { day, at: now, moves, money: 0, ...(leaves && money) });
+      done.push({ id, typed: { type, d: day, asset, qty, ...(leaves ? { cat } : { fromCat: cat, toCat: heir }) } });
     }
     truth.entries.set(`closing of ${cat}`, { day, at: now, moves: [], money: 0, closed: { cat, heir } });
     cats.splice(cats.indexOf(cat), 1);
     portfolio.replace(cat, heir);
-    return `gives up ${cat}, and ${mode === 'move' ? 'puts what lies there into' : 'takes out what lies there, for'} ${heir}`;
+    return `gives up ${cat}, and ${leaves ? 'takes out what lies there, for' : 'puts what lies there into'} ${heir}`;
   },
-} satisfies Record<string, (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string>;
+} satisfies Record<string, (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string | Promise<string>>;

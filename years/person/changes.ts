@@ -23,7 +23,7 @@ export const CHANGES = {
   correct: ({ which, size }, { app }, { truth, done }) => {
     const one = done[Math.floor(which * done.length)];
     const before = one && truth.entries.get(one.id);
-    if (!one || !before || !app.shows(one.id)) return 'has nothing to correct';
+    if (!one || !before || !app.shows(one.id) || one.typed.type === 'compose') return 'has nothing to correct';
     const share = 0.5 + size;
     if (!truth.takes(one.id, timesAsMuch(before, share))) return 'has no other way to correct it';
     const amounts = scaled(one.typed, share);

@@ -38,6 +38,9 @@ export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => Told | n
 /** Exchanges stand a little apart, and a price may be some seconds old. */
 export const SAME = 0.005;
 
+/** So long a form is open. */
+export const TYPING_MS = 8000;
+
 export const digits = (value: number, count: number): number => Number(value.toPrecision(count));
 
 export function one<One>(all: readonly One[], pick: number): One {

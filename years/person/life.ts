@@ -148,7 +148,7 @@ function withRegrets(seed: number, visits: readonly Visit[]): Visit[] {
 function withOtherMoney(seed: number, visits: readonly Visit[]): Visit[] {
   const chance = new Chance(seed + 0.67);
   const money = chance.of(OTHER_MONEY);
-  const deeds = ['bring', 'buy', 'buy', 'sell', 'sell', 'swap', 'swap', 'take', 'payCoin'] as const;
+  const deeds = ['bring', 'buy', 'buy', 'sell', 'sell', 'swap', 'swap', 'take', 'payCoin', 'stake'] as const;
   return visits.map((visit) =>
     chance.is(0.15) ? { ...visit, acts: [...visit.acts, { ...act(chance, chance.of(deeds)), money }] } : visit,
   );
@@ -161,6 +161,14 @@ function withNewOrder(seed: number, visits: readonly Visit[]): Visit[] {
     place > 0 && chance.is(0.1)
       ? { ...visit, acts: [...visit.acts, act(chance, chance.of(['fill', 'fill', 'giveUp']))] }
       : visit,
+  );
+}
+
+/** Two diaries that began apart are worth their meeting once each has several portfolios: that of an exchange is one of them. */
+function withMore(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.72);
+  return visits.map((visit, place) =>
+    place < 2 ? { ...visit, acts: [...visit.acts, { ...act(chance, 'bring'), into: 1 }] } : visit,
   );
 }
 
@@ -204,12 +212,16 @@ export function madeLife(seed: number, days: number): Life {
   const several = chance.is(0.5) ? withPortfolios(chance, used) : used;
   const meet = new Chance(seed + 0.61).of(['later', 'later', 'bare', 'bare', 'strangers'] as const);
   const linked =
-    several !== used && (devices === 1 ? chance.is(0.4) : meet !== 'strangers' && new Chance(seed + 0.65).is(0.4));
+    several !== used &&
+    (devices === 1 ? chance.is(0.4) : new Chance(seed + (meet === 'strangers' ? 0.71 : 0.65)).is(0.4));
   const earning = chance.is(0.4) ? several.map(withStakes(chance)) : several;
   const cats = chance.is(0.5) ? CATS : [];
   const assets = [...COINS, ...shares];
   const common = withRegrets(seed, withSecondThoughts(seed, cats.length > 0 ? tidy(chance, earning) : earning));
-  const moneyed = withOtherMoney(seed, common);
+  const moneyed = withOtherMoney(
+    seed,
+    linked && devices === 2 && meet === 'strangers' ? withMore(seed, common) : common,
+  );
   return {
     seed,
     zone,

@@ -8,7 +8,7 @@ import type { ExchangeAccount } from '../world/exchange';
 import { misleads } from '../world/troubles';
 import { CATEGORIES } from './categories';
 import { CHANGES } from './changes';
-import { MONEY, SAME, type Scene, type Told, type Typed } from './deeds';
+import { MONEY, SAME, type Scene, type Told, type Typed, TYPING_MS } from './deeds';
 import type { Act, Life } from './life';
 import { MOVES } from './money';
 import { type Portfolio, Portfolios } from './portfolios';
@@ -18,7 +18,6 @@ import { wordsOf } from './words';
 
 type Stored = Exclude<ReturnType<Device['app']['enter']>, string>;
 
-const TYPING_MS = 8000;
 const DEEDS = { ...TRADES, ...MOVES };
 const RECORDS = { ...CHANGES, ...CATEGORIES };
 

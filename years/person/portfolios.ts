@@ -16,14 +16,21 @@ export interface Done {
   typed: Typed;
 }
 
+/** So many units have earned since they were put there. */
+export interface Earning {
+  id: string;
+  asset: string;
+  qty: number;
+}
+
 /** The categories that coins, shares and money for purchases belong to by themselves, under the names that they have now. */
 export type Homes = Record<'coins' | 'shares' | 'fund', string>;
 
 export class Portfolio {
   readonly homes: Homes = { coins: 'Монеты', shares: 'Акции', fund: PAYING };
   readonly done: Done[] = [];
-  /** By their ids, those that go on. */
-  readonly stakes: string[] = [];
+  /** Those that go on. */
+  readonly stakes: Earning[] = [];
   /** None of somebody who never says any. */
   readonly cats: string[];
   /** The share of everything that a category is meant to have, where somebody said so. */

@@ -1,15 +1,37 @@
 /** Coins that earn: the exchange pays so much of them each day or each week, and a part for a week that is cut short. */
 import type { Device } from '../device/device';
-import { dayOf } from '../truth/days';
-import { digits, held, one, type Scene } from './deeds';
+import { dayOf, daysBetween } from '../truth/days';
+import type { Entry } from '../truth/ledger';
+import { digits, held, MONEY, one, type Scene } from './deeds';
 import type { Act } from './life';
-import type { Portfolio } from './portfolios';
+import type { Earning, Portfolio } from './portfolios';
 
 const RATES = [4, 12, 36.5];
 
+function end({ truth, stakes }: Portfolio, earning: Earning, day: string): void {
+  const entry = truth.entries.get(earning.id);
+  if (entry?.every) truth.entries.set(earning.id, { ...entry, every: { ...entry.every, last: day } });
+  stakes.splice(stakes.indexOf(earning), 1);
+}
+
+/** With what has been earned and left there. */
+function earningOn(day: string, { entry, qty }: { entry: Entry | undefined; qty: number }): number {
+  if (!entry?.every) return 0;
+  const times = Math.floor((daysBetween(entry.day, day).length - 1) / entry.every.days);
+  return qty * (1 + entry.every.growth) ** Math.max(0, times);
+}
+
+/** Of an asset only so much stays: where more than that is meant to earn, nothing does any more. */
+export function endWithout(portfolio: Portfolio, asset: string, staying: number, day: string): void {
+  const all = portfolio.stakes.filter((one) => one.asset === asset);
+  const needed = all.map(({ id, qty }) => earningOn(day, { entry: portfolio.truth.entries.get(id), qty }));
+  if (staying > 1e-9 && staying >= needed.reduce((sum, units) => sum + units, 0) - 1e-9) return;
+  for (const earning of all) end(portfolio, earning, day);
+}
+
 export const STAKES = {
   stake: (act, { app }, { truth, stakes, cats, homes }, scene) => {
-    const there = held(scene, scene.coins, act.which);
+    const there = held(scene, act.money ? [MONEY, act.money] : scene.coins, act.which);
     if (!there || !app.QZ.engine?.asset(there.asset)) return 'has nothing to stake';
     const { asset } = there;
     const { day: start } = scene;
@@ -18,7 +40,8 @@ export const STAKES = {
     const [payout, days] = act.size < 0.5 ? (['D', 1] as const) : (['W', 7] as const);
     const share = (apr / 100 / 365) * days;
     const id = app.saveStake({ asset, qty, apr, start, payout, term: 0, compound: act.priced });
-    const moves = [{ asset, cat: cats.length > 0 ? homes.coins : undefined, units: qty * share }];
+    const home = homes[act.money ? 'fund' : 'coins'];
+    const moves = [{ asset, cat: cats.length > 0 ? home : undefined, units: qty * share }];
     truth.entries.set(id, {
       day: start,
       at: 0,
@@ -26,14 +49,14 @@ export const STAKES = {
       money: 0,
       every: { days, last: '9999', growth: act.priced ? share : 0 },
     });
-    stakes.push(id);
+    stakes.push({ id, asset, qty });
     return `stakes ${qty} ${asset} from ${start} on at ${apr} %, paid each ${payout}${act.priced ? ' and left there' : ''}`;
   },
-  unstake: ({ which }, { app }, { truth, stakes }, { now }) => {
-    const [id = ''] = stakes.splice(Math.floor(which * stakes.length), 1);
-    const entry = truth.entries.get(id);
-    if (!entry?.every || !app.endStake(id)) return 'has nothing to end';
-    truth.entries.set(id, { ...entry, every: { ...entry.every, last: dayOf(now) } });
+  unstake: ({ which }, { app }, portfolio, { now }) => {
+    const earning = portfolio.stakes[Math.floor(which * portfolio.stakes.length)];
+    const entry = earning && portfolio.truth.entries.get(earning.id);
+    if (!entry || !app.endStake(earning.id)) return 'has nothing to end';
+    end(portfolio, earning, dayOf(now));
     return `takes back what earned since ${entry.day}`;
   },
 } satisfies Record<string, (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string>;
