@@ -6,6 +6,7 @@ import { quotedIn } from '../../diary/days/quote-money';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
+import { keepHeard } from '../rates/heard-word';
 import { save } from '../save';
 import { state } from '../state';
 import { closesOf, hourClose } from './day-closes';
@@ -68,7 +69,7 @@ export function isCatchingUp(): boolean {
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
-  if (engine.keepHeard()) save();
+  keepHeard();
   // Days that another device has closed meanwhile.
   if (engine.offerSeen()) showCorrected();
   if (engine.missingDays().length === 0) return;

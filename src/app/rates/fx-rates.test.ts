@@ -120,3 +120,21 @@ it('what exchangers said in the evening stays that day’s word after a flight t
   vi.unstubAllEnvs();
   expect(engine.heardSoFar()).toEqual({ '2024-03-06': { RUB: { rate: 95 } } });
 });
+
+it('what exchangers said yesterday is told together with that day, and by itself where no day is to be closed', async () => {
+  const { app, engine, changes, exchangers } = await start({ fxMode: 'bestchange' });
+  exchangers.mockImplementation(async () => offer(95));
+  const nextMorning = async () => {
+    await app.refreshFx();
+    vi.advanceTimersByTime(24 * HOUR);
+    const before = changes();
+    await app.refreshFx();
+    return changes() - before;
+  };
+  expect(await nextMorning()).toBe(1);
+  engine.addOp(op('2024-03-07', 'deposit', { asset: 'USDT', qty: 100 }));
+  expect(await nextMorning()).toBe(0);
+  const before = changes();
+  vi.advanceTimersByTime(MINUTE);
+  expect(changes() - before).toBe(1);
+});

@@ -10,8 +10,8 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
-import { save } from '../save';
 import { noteFxError, type RateKind } from './fx-errors';
+import { keepHeard } from './heard-word';
 import { lastDistance } from './past-rates';
 
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
@@ -49,7 +49,7 @@ async function official(code: string, force: boolean): Promise<boolean> {
 }
 
 function keepBest(code: string, best: BankRate): boolean {
-  if (engine.keepHeard()) save();
+  keepHeard();
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
