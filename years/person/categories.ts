@@ -29,13 +29,18 @@ export const CATEGORIES = {
     if (most * price < 1) return 'has no money for the basket';
     const stored = app.compose(BASKET, asset, units);
     if (!stored) return 'finds as much in the basket';
-    // What a unit cost is what the app saw, if that was true.
-    const told = stored.prices?.[asset] ?? 0;
-    const paid = Math.abs(told / market.nearest(asset, day, told) - 1) < SAME ? told : price;
-    const counted = { asset, cat: BASKET, units, paidWith: { asset: MONEY, cat: homes.fund, units: paid } };
-    truth.entries.set(stored.id, { day, at: now, moves: [], money: 0, counted });
+    // What each costs is what the app saw, if that was true.
+    const prices = Object.fromEntries(
+      Object.entries(stored.prices ?? {}).map(([id, told]) => {
+        const price = market.nearest(id, day, told);
+        return [id, Math.abs(told / price - 1) < SAME ? told : price];
+      }),
+    );
+    const parts = Object.fromEntries(coins.map((coin) => [coin, truth.unitsOn(coin, day, BASKET)]));
+    const filled = { cat: BASKET, units: { ...parts, [asset]: units }, prices, by: homes.fund };
+    truth.entries.set(stored.id, { day, at: now, moves: [], money: 0, filled });
     done.push({ id: stored.id, typed: { type: 'compose', d: day, asset, cat: BASKET } });
-    return `wants ${units} ${asset} in the basket, for ${paid} $ each from ${homes.fund}`;
+    return `wants ${units} ${asset} in the basket, for ${price} $ each from ${homes.fund}`;
   },
   giveUp: ({ which, other, priced }, { app }, portfolio, { market, now, knows }) => {
     const { truth, cats, done } = portfolio;

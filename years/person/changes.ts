@@ -37,7 +37,7 @@ export const CHANGES = {
   redate: ({ which, back }, { app }, { truth, done, cats }, { now }) => {
     const one = done[Math.floor(which * done.length)];
     const before = one && truth.entries.get(one.id);
-    if (!one || !before || !app.shows(one.id)) return 'has no day to correct';
+    if (!one || !before || !app.shows(one.id) || one.typed.type === 'compose') return 'has no day to correct';
     const { cat } = before.counted ?? {};
     if (cat && !cats.includes(cat)) return 'leaves what was counted in a category that is gone';
     const d = dayAfter(dayOf(now), -Math.max(1, back));

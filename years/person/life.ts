@@ -16,7 +16,7 @@ export type Deed =
   | ('bring' | 'pay' | 'payCoin' | 'take' | 'gift' | 'lose' | 'move' | 'count')
   | ('correct' | 'redate' | 'delete' | 'rename' | 'plan' | 'compose')
   | ('stake' | 'unstake')
-  | ('fill' | 'giveUp');
+  | ('fill' | 'giveUp' | 'restore');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
 export interface Act {
@@ -164,6 +164,14 @@ function withNewOrder(seed: number, visits: readonly Visit[]): Visit[] {
   );
 }
 
+/** A copy in a file brings back what was there, on every device. */
+function withCopies(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.73);
+  return visits.map((visit, place) =>
+    place > 0 && chance.is(0.03) ? { ...visit, acts: [...visit.acts, act(chance, 'restore')] } : visit,
+  );
+}
+
 /** Two diaries that began apart are worth their meeting once each has several portfolios: that of an exchange is one of them. */
 function withMore(seed: number, visits: readonly Visit[]): Visit[] {
   const chance = new Chance(seed + 0.72);
@@ -231,7 +239,7 @@ export function madeLife(seed: number, days: number): Life {
     assets,
     linked,
     cats,
-    visits: cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed,
+    visits: withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed),
     troubles,
   };
 }

@@ -76,11 +76,24 @@ export class Person {
     const { does, back } = act;
     const knows = device.online && !misleads(this.life.troubles, this.now());
     const scene = { ...this.scene(portfolio, dayAfter(dayOf(this.now()), -back)), knows };
+    if (does === 'restore') return mayChange ? this.restore(act, device, portfolio) : 'leaves it as it is';
     if (isIn(RECORDS, does)) return mayChange ? RECORDS[does](act, device, portfolio, scene) : 'leaves it as it is';
     if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
     const known = knows ? act : withPrice(act);
     const told = DEEDS[known.does as typeof does](known, scene);
     return told ? this.enter(told, device, portfolio, scene) : `has nothing to ${does}`;
+  }
+
+  /** Somebody who saves a copy, regrets what they did then, and restores the copy: twice, as nothing seems to happen. */
+  private async restore(act: Act, device: Device, portfolio: Portfolio): Promise<string> {
+    const file = device.app.backupFile();
+    const goBack = portfolio.remember();
+    const told: string[] = [];
+    for (const does of ['bring', 'delete', 'correct', 'buy'] as const)
+      told.push(await this.does({ ...act, does }, device, portfolio, true));
+    for (const _ of ['once', 'twice']) await device.clock.during(device.app.restore(file));
+    goBack();
+    return `${told.join(', ')}: and restores the copy from before that`;
   }
 
   private scene({ truth, cats }: Portfolio, day: string): Omit<Scene, 'knows'> {

@@ -43,6 +43,23 @@ export class Portfolio {
     this.cats = [...cats];
   }
 
+  /** Answers what brings all of this back. */
+  remember(): () => void {
+    const { truth, homes, done, stakes, cats, plans } = this;
+    const entries = [...truth.entries];
+    const was = structuredClone({ homes, done, stakes, cats, plans });
+    return () => {
+      truth.entries.clear();
+      for (const [id, entry] of entries) truth.entries.set(id, entry);
+      Object.assign(homes, was.homes);
+      done.splice(0, done.length, ...was.done);
+      stakes.splice(0, stakes.length, ...was.stakes);
+      cats.splice(0, cats.length, ...was.cats);
+      plans.clear();
+      for (const [cat, share] of was.plans) plans.set(cat, share);
+    };
+  }
+
   /** Another category has taken the place of one: it has a new name, or it was given up. */
   replace(cat: string, by: string): void {
     const { homes, plans } = this;

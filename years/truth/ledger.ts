@@ -23,11 +23,10 @@ export interface Entry {
   unpriced?: Units;
   /** Dollars for a unit at that moment, where somebody looked. */
   prices?: Units;
-  /**
-   * Somebody counted: from then on there are so many. The difference came from outside, or was paid for with so much a unit,
-   * or else was earned.
-   */
-  counted?: Move & { asMoney?: boolean; paidWith?: Move };
+  /** Somebody counted: from then on there are so many. The difference came from outside, or else was earned. */
+  counted?: Move & { asMoney?: boolean };
+  /** A category was filled: from then on just this lies in it. Another one has paid the difference, at these prices. */
+  filled?: { cat: string; units: Units; prices: Units; by: string };
   /** A category was given up: what lies in it, and whatever would come into it later, lies with its heir. */
   closed?: { cat: string; heir: string };
   /** A share was split: so many there are of each from then on. */
@@ -74,6 +73,17 @@ class Holdings {
 
   placed(moves: readonly Move[]): readonly Move[] {
     return this.heirs.size > 0 ? moves.map(this.placeOf) : moves;
+  }
+
+  fill({ cat, units, prices, by }: NonNullable<Entry['filled']>): readonly Move[] {
+    const there = this.cats.get(cat) ?? {};
+    const moves = Object.keys({ ...there, ...units }).map((asset) => ({
+      asset,
+      cat,
+      units: (units[asset] ?? 0) - (there[asset] ?? 0),
+    }));
+    const cost = moves.reduce((sum, { asset, units: more }) => sum + more * (prices[asset] ?? 0), 0);
+    return this.placed([...moves, { asset: 'USDT', cat: by, units: -cost }]);
   }
 
   /** Tells what goes to the heir. */
@@ -142,13 +152,13 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
 }
 
 /** Tells what somebody who counted found, more than there was or less, and what came for a price of that moment. */
-function settled({ counted, prices, split, closed, ...entry }: Entry, holdings: Holdings): Entry {
+function settled({ counted, prices, split, closed, filled, ...entry }: Entry, holdings: Holdings): Entry {
+  if (filled) return { ...entry, moves: holdings.fill(filled) };
   if (closed) return { ...entry, moves: holdings.close(closed) };
   if (split) return { ...entry, moves: holdings.more(split.asset, split.ratio - 1) };
-  const { asset, cat, asMoney, paidWith } = counted ?? {};
+  const { asset, cat, asMoney } = counted ?? {};
   const units = counted && counted.units - holdings.units(counted.asset, cat);
-  const paid = paidWith && units ? [{ ...paidWith, units: -units * paidWith.units }] : [];
-  const moves = holdings.placed(asset && units ? [{ asset, cat, units }, ...paid] : entry.moves);
+  const moves = holdings.placed(asset && units ? [{ asset, cat, units }] : entry.moves);
   const unpriced = asset && units && asMoney ? { [asset]: units } : entry.unpriced;
   if (!prices || !unpriced) return { ...entry, moves, unpriced };
   const worth = Object.entries(unpriced).reduce((sum, [id, came]) => sum + came * (prices[id] ?? 0), 0);
@@ -162,6 +172,11 @@ class Entries extends Map<string, Entry> {
   override set(id: string, entry: Entry): this {
     this.changes++;
     return super.set(id, entry);
+  }
+
+  override clear(): void {
+    this.changes++;
+    super.clear();
   }
 
   override delete(id: string): boolean {
@@ -240,14 +255,13 @@ export class Ledger {
   rename(from: string, to: string): void {
     const named = <One extends Move>(move: One): One => (move.cat === from ? { ...move, cat: to } : move);
     for (const [id, entry] of this.entries) {
-      const { moves, counted, closed } = entry;
+      const { moves, counted, closed, filled } = entry;
       const nameOf = (cat: string): string => (cat === from ? to : cat);
       this.entries.set(id, {
         ...entry,
         moves: moves.map(named),
-        ...(counted && {
-          counted: { ...named(counted), ...(counted.paidWith && { paidWith: named(counted.paidWith) }) },
-        }),
+        ...(counted && { counted: named(counted) }),
+        ...(filled && { filled: { ...filled, cat: nameOf(filled.cat), by: nameOf(filled.by) } }),
         ...(closed && { closed: { cat: nameOf(closed.cat), heir: nameOf(closed.heir) } }),
       });
     }

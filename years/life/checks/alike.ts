@@ -4,10 +4,14 @@ import type { Difference } from './findings';
 
 export function alike([one, other]: readonly Device[]): Difference | null {
   if (!one || !other) return null;
+  // Each device puts a sum together by itself: a price that was counted at another rate first may end in another digit.
+  const isSum = one.app.QZ.engine?.get()?.settings.pfKind === 'sum';
+  const isSame = (app = NaN, truth = NaN): boolean =>
+    Object.is(app, truth) || (isSum && Math.abs(app - truth) <= 1e-12 * Math.abs(truth));
   const [here, there] = [one.app.closedFigures(), other.app.closedFigures()];
   for (const name of new Set([...here.keys(), ...there.keys()])) {
     const [app, truth] = [here.get(name), there.get(name)];
-    if (!Object.is(app, truth))
+    if (!isSame(app, truth))
       return { day: name.slice(0, 10), figure: `${name.slice(11)} on the other device`, app, truth };
   }
   return null;
