@@ -73,14 +73,13 @@ export class Market {
     return new Map(heard.map(([day, words]) => [day, words.map(({ rate }) => rate)]));
   }
 
-  /** The evening's word, for as long as the new day has none of its own. */
-  private fromEvening(today: string): number[] {
-    return !this.heard.has(today) && this.now() - this.last.at < GOOD_FOR ? [this.last.rate] : [];
+  private lastWord(): number[] {
+    return this.now() - this.last.at < GOOD_FOR ? [this.last.rate] : [];
   }
 
   /** What was heard on the day, and what those devices reckon that don't know it yet. */
   private ratesOf(day: string): number[] {
-    const evening = day === this.today ? this.fromEvening(day) : [];
+    const evening = day === this.today && !this.heard.has(day) ? this.lastWord() : [];
     if (evening.length > 0) return evening;
     const ratesBy = (device: Looker): readonly number[] => {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
@@ -94,7 +93,7 @@ export class Market {
   prices(asset: string, day: string): number[] {
     const now = this.now();
     if (day === dayOf(now)) {
-      const rates = [undefined, ...this.fromEvening(day)];
+      const rates = [undefined, ...this.lastWord()];
       return HEARD_SECONDS.flatMap((ago) => rates.map((roubles) => priceAt(asset, now - ago * 1000, roubles)));
     }
     const ends = endsOf(day, this.zones);
