@@ -41,6 +41,8 @@ function sorted(list: ReturnType<typeof listBy>, order: (a: unknown, b: unknown)
 const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOr(gone)['name'])}`;
 
 const usual = orDeleted(nested(2));
+/** A category's plan may come from one side and its colour from the other, also of one that each has made by itself. */
+const byField = nested(1);
 
 /** What each device read from the same account is the account's word, and no edit. */
 const asRead: Rule = (_, local, remote) =>
@@ -53,7 +55,7 @@ const OF_BOTH: Readonly<Record<string, Rule>> = {
   alerts: listBy(idOf, personFirst(alertData, undefined, laterFired)),
   assets: listBy(idOf, personFirst(assetData, asRead)),
   stakes: listBy(idOf, personFirst(stakeData)),
-  categories: listBy(field('name')),
+  categories: listBy(field('name'), { both: (base = { plan: 0 }, local, remote) => byField(base, local, remote) }),
   formerCats: sorted(listBy(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
   alertLog: firings,
   // Its day, units and their owners are one statement.

@@ -18,6 +18,7 @@ const gone = (name: string, t: number) => ({ name, d: '2026-03-02', t });
 const plans = (text: string): Part => ({ subPlans: JSON.parse(text) });
 const set = (settings: Part): Part => ({ settings });
 const rang = (id: string, firedDay: string, lastFired: number) => ({ id, firedDay, lastFired });
+const made = (color: string, plan: number) => [{ name: 'Y', plan, color }];
 const fired = (id: string, alert: string, t: number) => ({ id, alert, t });
 
 /** What both agreed on, this device's, the other side's, and what comes of them. */
@@ -161,6 +162,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     { assets: [{ ...sol, logoTried: 1 }] },
     { assets: [{ ...sol, cat: 'Y' }] },
     { assets: [{ ...sol, cat: 'Y' }] },
+  ],
+  'the plan of a category from one side and its colour from the other, also where each has made it by itself': [
+    { categories: [{ name: 'X', plan: 0.1, color: 'a' }] },
+    { categories: [{ name: 'X', plan: 0.2, color: 'a' }, ...made('b', 0)] },
+    { categories: [{ name: 'X', plan: 0.1, color: 'c' }, ...made('d', 0.5)] },
+    { categories: [{ name: 'X', plan: 0.2, color: 'c' }, ...made('b', 0.5)] },
   ],
   'a purchase into a category that was renamed meanwhile': [
     { categories: [{ name: 'X' }] },
