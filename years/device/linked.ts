@@ -4,6 +4,7 @@ import { engine } from '../../src/diary/engine';
 import { attempt, type Candidate } from '../../src/linked/sheets/connect/attempt';
 import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
 import { link } from '../../src/linked/link/link';
+import { setCat } from '../../src/linked/sheets/categories/pick';
 import { syncAfresh } from '../../src/linked/sync/sync';
 
 /** Tries the key, and reads the account; answers the portfolio's id. */
@@ -32,3 +33,9 @@ export const unpricedMoves = (): number[] =>
 /** By coin, the moment that the app has made up for what left without a record. */
 export const unrecorded = (): Record<string, number> =>
   Object.fromEntries(engine.get()?.ops.flatMap(({ api, asset, t }) => (api === 'gapout' ? [[asset, t]] : [])) ?? []);
+
+/** The coins of the open portfolio's account, each with its category. */
+export const coinsOfAccount = (): { id: string; cat: string }[] =>
+  engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
+
+export const putCoinInto = (id: string, cat: string): boolean => setCat(id, cat);

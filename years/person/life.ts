@@ -16,7 +16,7 @@ export type Deed =
   | ('bring' | 'pay' | 'payCoin' | 'take' | 'gift' | 'lose' | 'move' | 'count')
   | ('correct' | 'redate' | 'delete' | 'rename' | 'plan' | 'compose')
   | ('stake' | 'unstake')
-  | ('fill' | 'giveUp' | 'restore');
+  | ('fill' | 'giveUp' | 'restore' | 'sort');
 
 /** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
 export interface Act {
@@ -144,13 +144,18 @@ function withRegrets(seed: number, visits: readonly Visit[]): Visit[] {
   );
 }
 
-/** Other dollars than USDT, and coins that were paid for in a country's money. */
-function withOtherMoney(seed: number, visits: readonly Visit[]): Visit[] {
+/**
+ * Other dollars than USDT, and coins that were paid for in a country's money. Of dollars in several categories the app takes
+ * the nearest, whichever they are: who names no category has but one kind.
+ */
+function withOtherMoney(seed: number, visits: readonly Visit[], namesCats: boolean): Visit[] {
   const chance = new Chance(seed + 0.67);
   const money = chance.of(OTHER_MONEY);
   const deeds = ['bring', 'buy', 'buy', 'sell', 'sell', 'swap', 'swap', 'take', 'payCoin', 'stake'] as const;
   return visits.map((visit) =>
-    chance.is(0.15) ? { ...visit, acts: [...visit.acts, { ...act(chance, chance.of(deeds)), money }] } : visit,
+    chance.is(0.15)
+      ? { ...visit, acts: [...visit.acts, { ...act(chance, chance.of(deeds)), ...(namesCats && { money }) }] }
+      : visit,
   );
 }
 
@@ -162,6 +167,11 @@ function withNewOrder(seed: number, visits: readonly Visit[]): Visit[] {
       ? { ...visit, acts: [...visit.acts, act(chance, chance.of(['fill', 'fill', 'giveUp']))] }
       : visit,
   );
+}
+
+function withSortedCoins(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.74);
+  return visits.map((visit) => (chance.is(0.06) ? { ...visit, acts: [...visit.acts, act(chance, 'sort')] } : visit));
 }
 
 /** A copy in a file brings back what was there, on every device. */
@@ -229,7 +239,9 @@ export function madeLife(seed: number, days: number): Life {
   const moneyed = withOtherMoney(
     seed,
     linked && devices === 2 && meet === 'strangers' ? withMore(seed, common) : common,
+    cats.length > 0,
   );
+  const restored = withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed);
   return {
     seed,
     zone,
@@ -239,7 +251,7 @@ export function madeLife(seed: number, days: number): Life {
     assets,
     linked,
     cats,
-    visits: withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed),
+    visits: linked ? withSortedCoins(seed, restored) : restored,
     troubles,
   };
 }

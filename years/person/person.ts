@@ -16,6 +16,8 @@ import { STAKES } from './stakes';
 import { TRADES } from './trades';
 import { wordsOf } from './words';
 
+/** On a portfolio that is kept by hand. */
+type OwnAct = Act & { does: Exclude<Act['does'], 'sort'> };
 type Stored = Exclude<ReturnType<Device['app']['enter']>, string>;
 
 const DEEDS = { ...TRADES, ...MOVES };
@@ -67,12 +69,13 @@ export class Person {
   /** Tells in words what was done. */
   async act(act: Act, device: Device, mayChange: boolean): Promise<string> {
     const { into = 0 } = act;
+    if (act.does === 'sort') return mayChange ? this.portfolios.sort(act, device) : 'leaves it as it is';
     if (!(await this.portfolios.openFor(device, into))) return 'finds one portfolio only';
-    const told = await this.does(act, device, this.portfolios.own[into], mayChange);
+    const told = await this.does(act as OwnAct, device, this.portfolios.own[into], mayChange);
     return into ? `${told}, in the second portfolio` : told;
   }
 
-  private async does(act: Act, device: Device, portfolio: Portfolio, mayChange: boolean): Promise<string> {
+  private async does(act: OwnAct, device: Device, portfolio: Portfolio, mayChange: boolean): Promise<string> {
     const { does, back } = act;
     const knows = device.online && !misleads(this.life.troubles, this.now());
     const scene = { ...this.scene(portfolio, dayAfter(dayOf(this.now()), -back)), knows };

@@ -1,9 +1,10 @@
 /** The portfolios of one person, each with its truth: one at first, then a second one and the sum of both. */
 import { demoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Device } from '../device/device';
-import { Ledger } from '../truth/ledger';
+import { type Entry, Ledger, type Move } from '../truth/ledger';
 import { type ExchangeAccount, PAYING } from '../world/exchange';
-import type { Typed } from './deeds';
+import { one, type Typed } from './deeds';
+import type { Act } from './life';
 
 /** Kept by hand: the first and the second one. */
 export type Own = 0 | 1;
@@ -71,12 +72,18 @@ export class Portfolio {
 function keyOf({ ex, outages }: ExchangeAccount): Parameters<Device['app']['connectAccount']>[1] {
   return { ex, fields: demoKey(ex, outages.key) };
 }
+/** A category that the account doesn't make by itself. */
+const KEPT = 'Надолго';
 const SHOWS_MS = 10_000;
 
 export class Portfolios {
   readonly own: readonly [Portfolio, Portfolio];
   /** The device that has the exchange's key. */
   private keeper: Device | null = null;
+  /** Of the account's categories: what they are called by now. */
+  private readonly names = new Map<string, string>();
+  /** Of the account's coins, those that somebody put elsewhere. */
+  private readonly places = new Map<string, string>();
   /** Once there are several. */
   private ids: Readonly<Partial<Record<Shown, string>>> | null = null;
 
@@ -95,15 +102,41 @@ export class Portfolios {
     if (which === 0 || which === 1) return this.own[which].truth;
     const linked = new Ledger(
       this.today,
-      new Map(this.exchange?.entries().map((entry, place) => [String(place), entry])),
+      new Map(this.exchange?.entries().map((entry, place) => [String(place), this.sorted(entry)])),
     );
     if (which === 'linked') return linked;
     const other = Ledger.sum([second.truth]);
     // The categories that pay are one in the sum, whatever they are called.
     const fund = first.cats.length > 0 ? first.homes.fund : '';
     other.rename(second.homes.fund, fund);
-    linked.rename(PAYING, fund);
+    linked.rename(this.names.get(PAYING) ?? PAYING, fund);
     return Ledger.sum([first.truth, other, linked]);
+  }
+
+  /** A coin of the account takes its whole past along into another category. */
+  private sorted(entry: Entry): Entry {
+    const catOf = ({ asset, cat = '' }: Move): string => this.places.get(asset) ?? this.names.get(cat) ?? cat;
+    return { ...entry, moves: entry.moves.map((move) => ({ ...move, cat: catOf(move) })) };
+  }
+
+  /** Somebody sorts the coins of the account, or calls a category there something else. */
+  async sort({ which, size, priced }: Act, device: Device): Promise<string> {
+    if (!this.ids?.linked || !(await this.open(device, 'linked'))) return 'has no coins of an account to sort';
+    const { app } = device;
+    const coin = one(app.coinsOfAccount(), which);
+    if (!coin) return 'has no coins in the account';
+    const { id, cat } = coin;
+    if (priced) {
+      if (!app.putCoinInto(id, KEPT)) return `leaves ${id} in ${cat}`;
+      this.places.set(id, app.coinsOfAccount().find((other) => other.id === id)?.cat ?? KEPT);
+      return `puts the account's ${id} into ${KEPT}`;
+    }
+    const name = `${cat.split(' ')[0]} ${Math.floor(size * 100)}`;
+    if (!app.renameCategory(cat, name)) return `can't call ${cat} ${name}`;
+    for (const [asset, place] of this.places) if (place === cat) this.places.set(asset, name);
+    const [first = cat] = [...this.names].find(([, now]) => now === cat) ?? [];
+    if (cat !== KEPT) this.names.set(first, name);
+    return `calls the account's ${cat} ${name}`;
   }
 
   all(): readonly Shown[] {

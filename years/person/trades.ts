@@ -25,9 +25,7 @@ export const TRADES = {
     const cat = one(scene.cats, other);
     const price = priceOf(scene, asset);
     const money = held(scene, [coin], size);
-    // Of other money the app takes what lies in one category, and USDT for the rest: whoever names none can't say which.
-    const isThere = money && money.units > 10 && (coin === MONEY || money.cat);
-    const inside = other < 0.8 && isThere ? money : null;
+    const inside = other < 0.8 && money && money.units > 10 ? money : null;
     const qty = digits(((inside ? inside.units * 0.9 : 5000) * (0.05 + 0.9 * size)) / price, 4);
     const fee = feeOf(act, qty, price);
     const cost = qty * price + fee.dollars;

@@ -272,10 +272,11 @@ export class Ledger {
     const story = this.story();
     const holdings = new Holdings();
     const first = story.find(({ moves }) => moves.length > 0);
-    const days = first ? daysBetween(first.day, last) : [];
-    const byDay = new Map(days.map((day) => [day, [] as Entry[]]));
     // Whoever has travelled west holds today what came on a day that hasn't begun there.
-    for (const entry of story) byDay.get(entry.day < last ? entry.day : last)?.push(entry);
+    const dayOf = (entry: Entry): string => (entry.day < last ? entry.day : last);
+    const days = first ? daysBetween(dayOf(first), last) : [];
+    const byDay = new Map(days.map((day) => [day, [] as Entry[]]));
+    for (const entry of story) byDay.get(dayOf(entry))?.push(entry);
     return [...byDay].map(([day, entries]) => {
       const unpriced = {};
       for (const entry of entries) add(unpriced, holdings.after(entry).unpriced ?? {});
