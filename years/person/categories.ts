@@ -1,9 +1,10 @@
 /** What is done to whole categories: one is filled at the fund's expense, and one is given up. */
 import type { Device } from '../device/device';
 import { dayOf } from '../truth/days';
-import { digits, MONEY, one, SAME, type Scene, TYPING_MS } from './deeds';
+import { digits, MONEY, one, OTHER_MONEY, SAME, type Scene, TYPING_MS } from './deeds';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
+import { isSplitUntold } from './splits';
 import { endWithout } from './stakes';
 
 /** Nothing is entered into it: all that lies there was counted. */
@@ -14,21 +15,25 @@ const FEWEST = 3;
 
 export const CATEGORIES = {
   /** Somebody says how much lies there, and the category that pays for purchases has paid for it. */
-  fill: async ({ which, size }, { app, clock }, { truth, cats, homes, done }, { coins, market, now, knows }) => {
+  fill: async (act, { app, clock }, { truth, cats, homes, done }, { assets, coins, market, now, knows }) => {
+    const { which, other, size } = act;
     const day = dayOf(now);
     const known = coins.filter((coin) => app.QZ.engine?.asset(coin));
-    if (!knows || cats.length === 0 || known.length === 0) return 'has nothing to put into the basket';
+    if (!knows || cats.length === 0 || known.length === 0) return 'has nothing to fill a category with';
+    const cat = one([BASKET, ...cats.filter((name) => name !== homes.fund)], other);
+    const held = [...assets, MONEY, ...OTHER_MONEY].map((id) => [id, truth.unitsOn(id, day, cat)] as const);
+    if (held.some(([id, units]) => units && isSplitUntold(truth, id, day))) return `leaves ${cat} as it is`;
     const asset = one(known, which);
     const leaveForm = app.openForm([asset]);
     await clock.pass(TYPING_MS);
     leaveForm();
     const price = market.price(asset, day);
-    const there = truth.unitsOn(asset, day, BASKET);
+    const there = truth.unitsOn(asset, day, cat);
     const most = there + (0.9 * truth.unitsOn(MONEY, day, homes.fund)) / price;
     const units = digits(most * size, 4);
-    if (most * price < 1) return 'has no money for the basket';
-    const stored = app.compose(BASKET, asset, units);
-    if (!stored) return 'finds as much in the basket';
+    if (most * price < 1) return `has no money for ${cat}`;
+    const stored = app.compose(cat, asset, units);
+    if (!stored) return `finds as much in ${cat}`;
     // What each costs is what the app saw, if that was true.
     const prices = Object.fromEntries(
       Object.entries(stored.prices ?? {}).map(([id, told]) => {
@@ -36,11 +41,10 @@ export const CATEGORIES = {
         return [id, Math.abs(told / price - 1) < SAME ? told : price];
       }),
     );
-    const parts = Object.fromEntries(coins.map((coin) => [coin, truth.unitsOn(coin, day, BASKET)]));
-    const filled = { cat: BASKET, units: { ...parts, [asset]: units }, prices, by: homes.fund };
+    const filled = { cat, units: { ...Object.fromEntries(held), [asset]: units }, prices, by: homes.fund };
     truth.entries.set(stored.id, { day, at: now, moves: [], money: 0, filled });
-    done.push({ id: stored.id, typed: { type: 'compose', d: day, asset, cat: BASKET } });
-    return `wants ${units} ${asset} in the basket, for ${price} $ each from ${homes.fund}`;
+    done.push({ id: stored.id, typed: { type: 'compose', d: day, asset, cat } });
+    return `wants ${units} ${asset} in ${cat}, for ${price} $ each from ${homes.fund}`;
   },
   giveUp: ({ which, other, priced }, { app }, portfolio, { market, now, knows }) => {
     const { truth, cats, done } = portfolio;

@@ -80,6 +80,8 @@ export class Person {
     const knows = device.online && !misleads(this.life.troubles, this.now());
     const scene = { ...this.scene(portfolio, dayAfter(dayOf(this.now()), -back)), knows };
     if (does === 'restore') return mayChange ? this.restore(act, device, portfolio) : 'leaves it as it is';
+    // Of two entries of one minute nobody could tell whether somebody had counted with the other one.
+    if (does === 'count' && !mayChange) return 'counts nothing';
     if (isIn(RECORDS, does)) return mayChange ? RECORDS[does](act, device, portfolio, scene) : 'leaves it as it is';
     if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
     const known = knows ? act : withPrice(act);
@@ -123,6 +125,8 @@ export class Person {
 
   private async enter(told: Told, device: Device, portfolio: Portfolio, { day }: Scene): Promise<string> {
     const { asset: traded, toAsset, fund } = told.typed;
+    const asked = { ...told.true, day, at: day < dayOf(this.now()) ? endOf(day) : this.now() };
+    if (!portfolio.truth.isClear(asked)) return `leaves out ${wordsOf({ ...told.typed, d: day })}`;
     const assets = [traded, toAsset, MONEY, fund].flatMap((asset) => (asset && asset !== 'ext' ? asset : []));
     prepare(device, assets, portfolio);
     const leaveForm = device.app.openForm(assets);

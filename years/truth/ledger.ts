@@ -240,13 +240,34 @@ export class Ledger {
     );
   }
 
+  private filledAfter({ day }: Entry): NonNullable<Entry['filled']>[] {
+    return [...this.entries.values()].flatMap((one) => (one.filled && one.day >= day ? one.filled : []));
+  }
+
+  /** Whether it was told what everything costs that an entry gives to a category which was filled later. */
+  private isPriced(entry: Entry): boolean {
+    return this.filledAfter(entry).every(({ cat, prices }) =>
+      entry.moves.every((move) => move.cat !== cat || prices[move.asset]),
+    );
+  }
+
+  /** Whether anybody can tell what comes of an entry: a category that is filled later has to be paid for all the same. */
+  isClear(entry: Entry): boolean {
+    if (this.filledAfter(entry).length === 0) return true;
+    if (!this.isPriced(entry)) return false;
+    this.entries.set('asked about', entry);
+    const owes = this.owes();
+    this.entries.delete('asked about');
+    return !owes;
+  }
+
   /** Puts another entry in the place of one, or none. Nobody can have owned less than nothing: such a past is refused. */
   takes(id: string, instead: Entry | null): boolean {
     const before = this.entries.get(id);
     if (!before) return false;
     if (instead) this.entries.set(id, instead);
     else this.entries.delete(id);
-    if (!this.owes()) return true;
+    if (!this.owes() && (!instead || this.isPriced(instead))) return true;
     this.entries.set(id, before);
     return false;
   }
