@@ -1,7 +1,7 @@
 /** Puts together what this device and the account changed since the copy that both last agreed on. */
 import { FIRST } from '../../diary/registry/registry';
 import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
-import { recordOr } from '../../foundation/untrusted';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 import { mergeDocuments } from './document';
 import { type ListRule, mergeLists } from './rules';
@@ -45,12 +45,15 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
   } as unknown as BackupObject;
 }
 
-/** The copy, and of one without a diary what else a person made there: alerts, favourites, and a demo account for who has none. */
+/**
+ * The copy, and of one without a diary what else a person made there: alerts, favourites, and a demo account for who has none.
+ * What the exchangers said is true for every diary.
+ */
 export function joinedBy(copy: Copy, bare: Copy): Copy {
   const [own, { settings, ...lists }] = [sharedPart(copy), sharedPart(bare)];
-  const { watchlist, paper } = recordOr(settings);
+  const { watchlist, paper, heard } = recordOr(settings);
   const isTraded = lastByHand(recordOr(own['settings'])['paper']) > 0;
-  const more = { ...lists, settings: { watchlist, ...(!isTraded && { paper }) } };
+  const more = { ...lists, settings: { watchlist, ...(isRecord(heard) && { heard }), ...(!isTraded && { paper }) } };
   return { ...copy, db: withShared(copy.db as unknown as Loose, mergeDocuments(null, own, more)) } as unknown as Copy;
 }
 

@@ -110,11 +110,12 @@ test('a device on which things were only chosen takes the account’s diary unas
   }
 });
 
-test('an account in which things were only chosen takes the device’s diary unasked', async () => {
+test('an account in which things were only chosen takes the device’s diary unasked, and keeps what was heard', async () => {
   account.revisions = [];
   const empty = new Device(account);
   await finished(empty.sync.afterSignIn(null));
-  empty.edit(({ settings }) => (settings.lang = 'en'));
+  const heard = { '2026-03-01': { RUB: { rate: 80 } } };
+  empty.edit(({ settings }) => Object.assign(settings, { lang: 'en', heard }));
   await pass(5000);
   expect(account.latest).toBeDefined();
   const third = new Device(account);
@@ -123,6 +124,7 @@ test('an account in which things were only chosen takes the device’s diary una
   await pass(5000);
   await empty.check();
   expect([empty.ops, empty.docs[0]?.settings.lang]).toEqual([['own'], 'ru']);
+  expect(third.docs[0]?.settings.heard).toEqual(heard);
 });
 
 test('two devices that signed in before there was anything put their first entries together unasked', async () => {
