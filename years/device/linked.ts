@@ -30,9 +30,12 @@ export const readAt = (): number => link()?.lastOk ?? 0;
 export const unpricedMoves = (): number[] =>
   engine.get()?.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])) ?? [];
 
-/** By coin, the moment that the app has made up for what left without a record. */
-export const unrecorded = (): Record<string, number> =>
-  Object.fromEntries(engine.get()?.ops.flatMap(({ api, asset, t }) => (api === 'gapout' ? [[asset, t]] : [])) ?? []);
+/** What left without a record, at moments that the app has made up. */
+export const unrecorded = (): { asset: string; units: number; at: number }[] =>
+  engine
+    .get()
+    ?.ops.flatMap(({ api, asset, qty = 0, t }) => (api === 'gapout' && asset ? { asset, units: -qty, at: t } : [])) ??
+  [];
 
 /** The coins of the open portfolio's account, each with its category. */
 export const coinsOfAccount = (): { id: string; cat: string }[] =>

@@ -40,7 +40,7 @@ export const STAKES = {
     const [payout, days] = act.size < 0.5 ? (['D', 1] as const) : (['W', 7] as const);
     const share = (apr / 100 / 365) * days;
     const id = app.saveStake({ asset, qty, apr, start, payout, term: 0, compound: act.priced });
-    const home = homes[act.money ? 'fund' : 'coins'];
+    const home = homes[asset === MONEY || asset === 'FDUSD' ? 'fund' : 'coins'];
     const moves = [{ asset, cat: cats.length > 0 ? home : undefined, units: qty * share }];
     truth.entries.set(id, {
       day: start,

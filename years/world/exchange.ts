@@ -19,6 +19,12 @@ const DAY = 86_400_000;
 /** So far back it tells of. */
 const TELLS: Readonly<Record<Exchange, number>> = { okx: 90 * DAY, binance: 356 * DAY };
 
+interface Left {
+  asset: string;
+  units: number;
+  at: number;
+}
+
 export class ExchangeAccount {
   readonly outages: Outages;
   private readonly account: Account;
@@ -29,8 +35,8 @@ export class ExchangeAccount {
   private readonly prices = new Map<number, number>();
   /** Of those for which the app has no price: what they count for is known once their day's close is. */
   private unpriced: ReadonlySet<number> = new Set();
-  /** By coin, when the app thinks that it left without a record. */
-  private left: Readonly<Record<string, number>> = {};
+  /** What the app thinks that left without a record, and when. */
+  private left: readonly Left[] = [];
   /** The app has read all that had happened by then. */
   private read = 0;
   /** Between two readings of the app: what the exchange didn't tell any more at the later one, `at`. */
@@ -72,7 +78,7 @@ export class ExchangeAccount {
   }
 
   /** The app says that it has read the account at this moment, and of which events it can't tell the price or the moment. */
-  hear(at: number, unpriced: readonly number[], left: Readonly<Record<string, number>>): void {
+  hear(at: number, unpriced: readonly number[], left: readonly Left[]): void {
     const { account, owner, days, prices } = this;
     const to = at - TELLS[this.ex];
     if (to > this.read) this.untold.push({ from: this.read, to, at });
@@ -106,6 +112,10 @@ export class ExchangeAccount {
     return { day, at, moves, money };
   }
 
+  private unpricedEntry({ asset, units, at }: Left): Entry {
+    return { ...this.entry(at, [this.moved(asset, units)]), unpriced: { [asset]: units } };
+  }
+
   private cameOrWent({ ts, kind, code, qty, fee }: Dated<AccountMove>): Entry {
     const units = kind === 'deposit' || kind === 'returned' ? qty : -qty;
     const moves = [this.moved(code, units - fee)];
@@ -126,10 +136,11 @@ export class ExchangeAccount {
       for (const { asset, units } of all.filter(isLost).flatMap(({ moves }) => moves))
         left[asset] = (left[asset] ?? 0) + units;
       if (first === Infinity || Object.keys(left).length === 0) continue;
-      const made = Object.entries(left).map(([asset, units]) => {
-        const went = units < 0 ? (this.left[asset] ?? 0) : 0;
-        const moment = from < went && went <= at ? went : first - MINUTE;
-        return { ...this.entry(moment, [this.moved(asset, units)]), unpriced: { [asset]: units } };
+      const made = Object.entries(left).flatMap(([asset, units]) => {
+        const thought = this.left.filter((one) => one.asset === asset && from < one.at && one.at <= at);
+        const isAll = Math.abs(thought.reduce((rest, one) => rest - one.units, units)) < 1e-6;
+        const parts = isAll && thought.length > 0 ? thought : [{ asset, units, at: first - MINUTE }];
+        return parts.map((one) => this.unpricedEntry(one));
       });
       all = [...made, ...all.filter((one) => !isLost(one))];
     }
