@@ -120,7 +120,9 @@ export class Owner {
       if (qty > 0) account.subscribe({ id: 'USDT001', code: MONEY, qty });
       return;
     }
-    const units = earns ? Number((lent.qty * share * 0.005).toFixed(4)) : 0;
+    const interest = Number((lent.qty * share * 0.005).toFixed(4));
+    // The app doesn't count what is worth less than half a cent.
+    const units = earns && interest > 0.005 ? interest : 0;
     lent.qty += units;
     if (units > 0) this.interest.push({ units, since: ts });
     account.redeem(lent, late.is(0.5) ? lent.qty : lent.qty / 2);
