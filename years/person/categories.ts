@@ -2,6 +2,7 @@
 import type { Device } from '../device/device';
 import { dayOf } from '../truth/days';
 import { digits, MONEY, one, OTHER_MONEY, SAME, type Scene, TYPING_MS } from './deeds';
+import { BOT } from './changes';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
 import { isSplitUntold } from './splits';
@@ -57,7 +58,7 @@ export const CATEGORIES = {
     const written = app.deleteCategory(cat, heir, leaves ? 'drop' : 'move');
     if (!written) return `finds no ${cat}`;
     for (const { asset = '' } of leaves ? written : [])
-      endWithout(portfolio, asset, sum([...others, BASKET].map((name) => truth.unitsOn(asset, day, name))), day);
+      endWithout(portfolio, asset, sum([...others, BASKET, BOT].map((name) => truth.unitsOn(asset, day, name))), day);
     for (const { id, type, asset = '', price = 0 } of written) {
       const qty = truth.unitsOn(asset, day, cat);
       const gone = { asset, cat, units: -qty };
