@@ -14,9 +14,15 @@ function keyOf(entry: unknown): string {
   return field('id')(entry) ?? `${String(t ?? '')}:${String(alert ?? title ?? '')}`;
 }
 
+/** Devices that are apart name alike what a rule said next on each: the first time counts, as the next one has another name. */
+function earlier(one: unknown, other: unknown): unknown {
+  const later = momentOf(one) - momentOf(other);
+  return later === 0 ? fuller(one, other) : later < 0 ? one : other;
+}
+
 /** Read on one device, it is read. */
 const readOnEither = changedSide((_, local, remote) => ({
-  ...recordOr(fuller(local, remote)),
+  ...recordOr(earlier(local, remote)),
   read: Boolean(recordOr(local)['read'] || recordOr(remote)['read']),
 }));
 
@@ -28,22 +34,7 @@ function newIn(log: unknown, ...others: unknown[]): unknown[] {
   return listOr(log).filter((entry) => !known.has(keyOf(entry)));
 }
 
-/**
- * Devices that are apart name alike what a rule said next on each of them, be it days later: then they are two firings, and
- * the later one gets another name, on every device the same.
- */
-function namedApart(log: unknown, other: unknown, base: unknown): unknown[] {
-  const agreed = new Set(listOr(base).map(keyOf));
-  const there = new Map(listOr(other).map((entry) => [keyOf(entry), momentOf(entry)]));
-  return listOr(log).map((entry) => {
-    const key = keyOf(entry);
-    const isOther = !agreed.has(key) && momentOf(entry) - (there.get(key) ?? Infinity) >= AT_ONCE;
-    return isOther ? { ...recordOr(entry), id: `${key}+` } : entry;
-  });
-}
-
-export function firings(base: unknown, here: unknown, there: unknown): unknown[] {
-  const [local, remote] = [namedApart(here, there, base), namedApart(there, here, base)];
+export function firings(base: unknown, local: unknown, remote: unknown): unknown[] {
   const theirs = newIn(remote, base, local);
   const isTheirs = (entry: unknown): boolean =>
     theirs.some((other) => alertOf(entry) === alertOf(other) && Math.abs(momentOf(entry) - momentOf(other)) < AT_ONCE);

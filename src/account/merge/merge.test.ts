@@ -61,11 +61,11 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     { alertLog: [fired('r-1', 'r', 0)] },
     { alertLog: [fired('r-3', 'r', 7 * HOUR), fired('s-2', 's', 1000), fired('r-1', 'r', 0)] },
   ],
-  'what a rule said next on two devices that were apart, and named alike': [
-    { alertLog: [fired('r-0', 'r', 0)] },
-    { alertLog: [fired('r-1', 'r', 9 * HOUR), fired('r-0', 'r', 0)] },
-    { alertLog: [fired('r-1', 'r', 7 * HOUR), fired('r-0', 'r', 0)] },
-    { alertLog: [fired('r-1+', 'r', 9 * HOUR), fired('r-1', 'r', 7 * HOUR), fired('r-0', 'r', 0)] },
+  'what a rule said on one device, and the next day on both': [
+    {},
+    { alertLog: [fired('r-1', 'r', 31 * HOUR)] },
+    { alertLog: [fired('r-2', 'r', 31 * HOUR + 1), fired('r-1', 'r', 7 * HOUR)] },
+    { alertLog: [fired('r-2', 'r', 31 * HOUR + 1), { ...fired('r-1', 'r', 7 * HOUR), read: false }] },
   ],
   'the alerts’ history, newest first': [
     {},
