@@ -244,11 +244,9 @@ export class Ledger {
     return [...this.entries.values()].flatMap((one) => (one.filled && one.day >= day ? one.filled : []));
   }
 
-  /** Whether it was told what everything costs that an entry gives to a category which was filled later. */
+  /** Whether it was told what everything costs that an entry may give to a category which was filled later. */
   private isPriced(entry: Entry): boolean {
-    return this.filledAfter(entry).every(({ cat, prices }) =>
-      entry.moves.every((move) => move.cat !== cat || prices[move.asset]),
-    );
+    return this.filledAfter(entry).every(({ prices }) => entry.moves.every(({ asset }) => prices[asset]));
   }
 
   /** Whether anybody can tell what comes of an entry: a category that is filled later has to be paid for all the same. */
@@ -267,7 +265,7 @@ export class Ledger {
     if (!before) return false;
     if (instead) this.entries.set(id, instead);
     else this.entries.delete(id);
-    if (!this.owes() && (!instead || this.isPriced(instead))) return true;
+    if (!this.owes() && this.isPriced(before) && (!instead || this.isPriced(instead))) return true;
     this.entries.set(id, before);
     return false;
   }
