@@ -3,6 +3,7 @@
  * the stake is over: it may go on outside the portfolio.
  */
 import type { Book } from '../document/book';
+import { kept } from '../document/per-revision';
 import { unitChange } from '../ledger/allocation';
 import { qtyAt } from '../ledger/ledger';
 import type { Day, LedgerEntry, Op, Stake } from '../types';
@@ -10,12 +11,17 @@ import type { Day, LedgerEntry, Op, Stake } from '../types';
 /** So small a part of the deposit is a rest of its rewards, or was forgotten. */
 const REST = 0.01;
 
-/** The operation that left nothing of a stake in the portfolio; null while it is there, and when it never was. */
-export function goneWith(book: Book, { asset, qty, start }: Pick<Stake, 'asset' | 'qty' | 'start'>): Op | null {
+function lastOp(book: Book, { asset, qty, start }: Stake): Op | null {
   const held = (day: Day): number => qtyAt(book, day)[asset] ?? 0;
   const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && unitChange(moves, asset) !== 0;
   const step = book.walk.steps.findLast(({ entries }) => entries.some(isChange));
   const last = step?.entries.findLast(isChange);
   if (!last || last.op.d <= start || held(last.op.d) > qty * REST || held(start) < qty * (1 - REST)) return null;
   return last.op;
+}
+
+/** The operation that left nothing of a stake in the portfolio; null while it is there, and when it never was. */
+export function goneWith(book: Book, stake: Stake): Op | null {
+  // Asked with every tick, and the last operation on a coin may be years ago.
+  return kept(book, `what took ${stake.id} away`, () => lastOp(book, stake));
 }
