@@ -8,6 +8,7 @@ import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
+import { isInOtherUnits } from '../../market/archive/units';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
@@ -20,8 +21,6 @@ import { isInOwnUnits, isSplitPutIn, pricedBefore, unitsOn } from './split-units
 /** Longer than an exchange's holidays. */
 const CLOSURE = 10 * DAY;
 const ASK_AGAIN = 10 * MINUTE;
-/** The smallest split makes five shares of four. */
-const OTHER_UNITS = 1.2;
 
 const ratesFailedAt = new Map<string, Ms>();
 
@@ -195,10 +194,7 @@ export async function closesInOtherUnits(): Promise<() => KnownClose[]> {
   return () => {
     const right = new Map(closes().map((close) => [nameOf(close), close]));
     if (stored.some((close) => !right.has(nameOf(close)))) looked.missedAt = Date.now();
-    const wrong = stored.filter((close) => {
-      const change = (right.get(nameOf(close)) ?? close).p / close.p;
-      return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
-    });
+    const wrong = stored.filter((close) => isInOtherUnits(close.p, (right.get(nameOf(close)) ?? close).p));
     return wrong.flatMap((close) => right.get(nameOf(close)) ?? []);
   };
 }

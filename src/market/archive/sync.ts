@@ -12,6 +12,7 @@ import { calm } from '../asking/foreground';
 import { feedOf, isTradingView, kept, YAHOO_FEED } from './instruments';
 import { failed, pool } from '../asking/pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
+import { isInOtherUnits } from './units';
 import type { Instrument, InstrumentKey, Split } from '../types';
 import { reasonOf } from '../../foundation/helpers';
 
@@ -126,18 +127,15 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
   return jobs;
 }
 
-/** A candle's open never changes, unless its share was split since: then all that is stored counts in old units. */
-const OTHER_UNITS = 1.2;
 /** Since the last day in old units, over a weekend too. */
 const SPLIT_TOLD_WITHIN = 4 * DAY;
 
+/** A candle's open never changes, unless its share was split since: then all that is stored counts in old units. */
 function isSplitSince(inst: Instrument, tf: BaseTimeframe, rows: Rows): boolean {
   const { last } = archive.series(inst.key, tf);
   const [stored] = last == null ? [] : archive.rows(inst.key, tf, last);
   const again = rows.find(([t]) => t === last);
-  if (!stored || !again) return false;
-  const change = stored[1] / again[1];
-  return change > OTHER_UNITS || change < 1 / OTHER_UNITS;
+  return stored !== undefined && again !== undefined && isInOtherUnits(stored[1], again[1]);
 }
 
 function hasNews(known: readonly Split[] | undefined, told: readonly Split[] | undefined): boolean {

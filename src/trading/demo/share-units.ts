@@ -8,13 +8,12 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { archive } from '../../market/archive/device-archive';
 import { TRADINGVIEW } from '../../market/archive/instruments';
+import { isInOtherUnits } from '../../market/archive/units';
 import { align } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Account } from '../account/account';
 import { toastDone } from './toasts';
 
-/** The smallest split makes five shares of four. */
-const JUMP = 1.2;
 /** Longer than an exchange's holidays. */
 const CLOSURE = 10 * DAY;
 /** Shares are split while their exchange is closed, which is longer. */
@@ -39,16 +38,12 @@ export function isDoubted(key: string): boolean {
   return doubts.get(key)?.holdsUp ?? false;
 }
 
-function isNear(price: number, low: number, high = low): boolean {
-  return price < high * JUMP && price > low / JUMP;
-}
-
 /** The last candle says otherwise, or there is none yet. */
 function hasJumped(key: string, price: number): boolean {
   const { last, sync } = archive.series(key, '1D');
   if (last == null) return sync === undefined;
   const close = archive.rows(key, '1D', last).at(-1)?.[4];
-  return close !== undefined && !isNear(price, close);
+  return close !== undefined && isInOtherUnits(price, close);
 }
 
 /** The exchange's candles may know the new units hours before anybody tells the split. It waits for the rest of the day. */
@@ -64,7 +59,7 @@ export function isInOldUnits({ d }: Account, key: string): boolean {
   const made = d.fills.find((fill) => fill.key === key);
   if (!made || archive.series(key, '1D').splits) return false;
   const day = archive.rows(key, '1D', made.at - CLOSURE, made.at + 2 * HOUR).at(-1);
-  return day !== undefined && !isNear(made.price, day[3], day[2]);
+  return day !== undefined && isInOtherUnits(made.price, day[3], day[2]);
 }
 
 async function askForDays(key: string): Promise<void> {
