@@ -178,6 +178,19 @@ describe('the portfolio by the hour', () => {
     ]);
   });
 
+  it.each(['00:00', '14:00'])('sees no income in a split, entered at %s', async (time) => {
+    const doc = history();
+    doc.assets.push(coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL' }));
+    doc.ops.push(
+      op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 1000 }),
+      op('2024-03-05', 'adjust', { asset: 'AAPL', value: 50, times: 10, time }),
+    );
+    doc.days = [closed('2024-03-04', { AAPL: 1000 }), closed('2024-03-05', { AAPL: 100, ETH: 124 })];
+    await start(doc);
+    const { l = 0, h = 0 } = (await series.portfolio('1D')).find(({ d }) => d === '2024-03-05') ?? {};
+    expect([l, h].map(Math.round)).toEqual([6050, 6075]);
+  });
+
   it('values anew only what a change touches, and comes to the same candles', async () => {
     const bought = ['2024-03-05', '2024-03-04', '2024-03-06'].map((day) =>
       op(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }),

@@ -305,22 +305,29 @@ export function qtyForDay(book: Book, day: Day): Amounts | null {
   return keepsDay(book, day) ? qtyAt(book, day) : null;
 }
 
+const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
+
 /**
  * The holdings through a day, and the money that came: before it, then after each of its operations. One whose moment lies on another day
- * was written down later: it counts from the start of its day.
+ * was written down later: it counts from the start of its day. A share is split overnight, so before that day's first
+ * operation it is held in its new units: all its prices of the day are in these.
  */
 export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: number }[] | null {
   const view = book.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
   const start = dayStartMs(day);
   const end = dayEndMs(day);
-  let q = unitsHeldAt(book.walk, addDays(day, -1));
+  const entries = entriesOn(book, day);
+  let q = amounts(unitsHeldAt(book.walk, addDays(day, -1)));
+  for (const { moves } of entries.filter(isSplit)) for (const move of moves) moveInUnits(q, move);
   const points = [{ t: -Infinity, q, flow: 0 }];
-  const timed = entriesOn(book, day).map(({ op, moves, flow }) => ({
-    t: op.t >= start && op.t < end ? op.t : start,
-    moves,
-    flow,
-  }));
+  const timed = entries
+    .filter((entry) => !isSplit(entry))
+    .map(({ op, moves, flow }) => ({
+      t: op.t >= start && op.t < end ? op.t : start,
+      moves,
+      flow,
+    }));
   for (const { t, moves, flow } of timed.toSorted((a, b) => a.t - b.t)) {
     q = amounts(q);
     for (const move of moves) moveInUnits(q, move);
