@@ -8,7 +8,7 @@ import { count, current, entry, followRegistry, list, registry, stamp } from '..
 import { kept } from '../diary/portfolios/kept';
 import { preparing, restorePrepared, restoreSet } from '../diary/portfolios/restore';
 import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './kit/portfolios/rows';
-import { OWN } from '../diary/registry/shared-settings';
+import { OWN } from '../diary/registry/owners';
 import { menu } from './kit/portfolios/menu';
 import { init } from '../diary/portfolios/start';
 import { open, switchTo } from '../diary/portfolios/switch';

@@ -12,7 +12,7 @@ export interface RatesOfNow {
 
 /**
  * One flat record of options; each belongs to the subsystem that uses it. They belong to the app and go along when
- * another portfolio opens, but for those that `registry/shared-settings.ts` names.
+ * another portfolio opens, but for those that `registry/owners.ts` names.
  * What is `unknown` here was written by whichever version had it last: its owner reads it with care.
  */
 export interface Settings extends RatesOfNow {

@@ -26,7 +26,7 @@ async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
       open.pfId = 'p1';
     },
     opened: () => {},
-    ownSettings: [],
+    ownerOf: () => 'portfolio',
     market: ({ live }) => ({ live }),
     takeMarket: (one, market) => void Object.assign(one, market),
     changed,

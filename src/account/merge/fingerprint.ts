@@ -1,5 +1,5 @@
 /** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
-import { ofApp, ofPortfolio, RATES_OF_NOW } from '../../diary/registry/shared-settings';
+import { fieldsOf, ownSettings, partOfApp, RATES_OF_NOW } from '../../diary/registry/owners';
 import type { Settings } from '../../diary/settings';
 import type { ApiLink } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -10,7 +10,7 @@ import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 /** This device's own, or the rates of the moment. */
 const VOLATILE: readonly (keyof Settings)[] = ['server', ...RATES_OF_NOW];
 /** They change with every tick or save. */
-export const STAMPS = ['live', 'updatedAt', 'lastBackup'];
+export const STAMPS = [...fieldsOf('now'), 'lastBackup'];
 
 /** What each reading of an account notes anew, though nothing has happened there. It goes up with the next change. */
 const OF_READING: readonly (keyof ApiLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
@@ -24,8 +24,8 @@ function withoutReading(link: unknown): Loose {
 export function stripped({ id, db }: Entry): Loose {
   const { members, created } = recordOr(db['sum']);
   return {
-    ...without(db, [...STAMPS, 'alerts', 'alertLog']),
-    settings: ofPortfolio(recordOr(db['settings'])),
+    ...without(db, [...STAMPS, ...fieldsOf('app')]),
+    settings: ownSettings(recordOr(db['settings'])),
     assets: listOr(db['assets']).map((asset) => without(asset, ['apiPx'])),
     api: db['api'] ? withoutReading(db['api']) : undefined,
     sum: db['sum'] ? { members, created } : undefined,
@@ -38,7 +38,10 @@ export function byId(copy: Copy): Entry[] {
 }
 
 export function fingerprint(copy: Copy): string {
-  const { settings, alerts, alertLog } = recordOr(copy.db);
-  const shared = without(ofApp(recordOr(settings)), VOLATILE);
-  return digest([byId(copy).map(stripped), shared, alerts ?? [], alertLog ?? []]);
+  const { settings, ...lists } = partOfApp(recordOr(copy.db));
+  return digest([
+    byId(copy).map(stripped),
+    without(settings, VOLATILE),
+    ...Object.values(lists).map((list) => list ?? []),
+  ]);
 }

@@ -1,6 +1,6 @@
 /** Puts together what this device and the account changed since the copy that both last agreed on. */
 import { FIRST } from '../../diary/registry/registry';
-import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
+import { ownSettings, partOfApp } from '../../diary/registry/owners';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 import { mergeDocuments } from './document';
@@ -20,13 +20,10 @@ const PORTFOLIOS: ListRule<Entry> = {
 };
 
 /** The app's settings and the alerts travel with whichever portfolio is open. */
-function sharedPart(side: Side): Loose {
-  const { settings, alerts, alertLog } = recordOr(side?.db);
-  return { settings: settings && ofApp(recordOr(settings)), alerts, alertLog };
-}
+const sharedPart = (side: Side): Loose => partOfApp(recordOr(side?.db));
 
 function withShared(db: Loose, shared: Loose): Loose {
-  const settings = { ...ofPortfolio(recordOr(db['settings'])), ...recordOr(shared['settings']) };
+  const settings = { ...ownSettings(recordOr(db['settings'])), ...recordOr(shared['settings']) };
   return { ...db, ...shared, ...(shared['settings'] !== undefined && { settings }) };
 }
 

@@ -1,6 +1,6 @@
 /** The merge of two devices' settings. */
 import { joinHeard } from '../../diary/rates/heard';
-import { RATES_OF_NOW } from '../../diary/registry/shared-settings';
+import { RATES_OF_NOW } from '../../diary/registry/owners';
 import type { Settings } from '../../diary/settings';
 import type { Heard } from '../../diary/types';
 import { QZ } from '../../foundation/qz';

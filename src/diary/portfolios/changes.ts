@@ -23,7 +23,7 @@ import {
   writeRegistry,
 } from '../registry/registry';
 import { dropRestore } from './restore';
-import { carry } from '../registry/shared-settings';
+import { carry } from '../registry/owners';
 import { refuse, switchTo } from './switch';
 import { memberIds, refresh } from '../sum/open';
 import type { Settings } from '../settings';

@@ -5,7 +5,7 @@ import { isRecord } from '../../foundation/untrusted';
 import { get, set } from '../opening/open';
 import { filed } from '../registry/filed-sum';
 import { stamp } from '../registry/registry';
-import { OWN, RATES_OF_NOW } from '../registry/shared-settings';
+import { ownerOf, RATES_OF_NOW } from '../registry/owners';
 import { openable } from '../sum/build';
 import type { Diary } from '../types';
 import { init } from './start';
@@ -16,7 +16,7 @@ export const kept: DiaryPort = {
   filed,
   stamp,
   opened: init,
-  ownSettings: OWN,
+  ownerOf,
   market: ({ live, settings }) => ({
     live,
     rates: Object.fromEntries(RATES_OF_NOW.map((key) => [key, settings[key]])),

@@ -21,7 +21,7 @@ import {
   sweep,
   writeRegistry,
 } from '../registry/registry';
-import { carry } from '../registry/shared-settings';
+import { carry } from '../registry/owners';
 import { handOnHeard } from '../rates/heard';
 import { putInPlace } from './switch';
 import { filed, isSum } from '../registry/filed-sum';

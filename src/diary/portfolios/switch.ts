@@ -11,7 +11,7 @@ import { withoutOddRecords } from '../opening/odd-records';
 import { get, set } from '../opening/open';
 import { deletePortfolio, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
 import { current, entry, list, setCurrent, writeRegistry } from '../registry/registry';
-import { carry } from '../registry/shared-settings';
+import { carry } from '../registry/owners';
 import { openable } from '../sum/build';
 import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';

@@ -8,6 +8,12 @@ import type { Namespace } from '../qz';
 /** A diary, by type only: what is in it is read through the port, or as JSON. */
 export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
+/**
+ * Whose a part of a diary is: its portfolio's; the app's, which lies in whichever portfolio is open; or the market's and the
+ * clock's, who write it all the time.
+ */
+export type Owner = 'portfolio' | 'app' | 'now';
+
 export interface DiaryPort {
   /** The open diary; null before the first one. */
   get(): Doc | null;
@@ -19,8 +25,8 @@ export interface DiaryPort {
   stamp(doc: Doc): void;
   /** Another portfolio than before stands in the main file. */
   opened(): void;
-  /** Settings that stay with their portfolio; all others are the app's. */
-  ownSettings: readonly string[];
+  /** Whose a field of the document is, or with a second name one of its settings. */
+  ownerOf(field: string, setting?: string): Owner;
   /** What the market writes into it all the time. */
   market(doc: Doc): object;
   /** Takes that on where it is newer than what stands there. `at`: when it was written. */

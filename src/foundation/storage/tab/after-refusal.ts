@@ -5,13 +5,11 @@
 import { DIARY, fileOf, isNote, isPortfolios, MARKET, ownerOf, PORTFOLIOS } from '../keys';
 import { parsed } from '../parsed';
 import { changesBetween } from '../patch';
-import { type DiaryPort, type Doc, idOf } from '../ports';
+import { type DiaryPort, type Doc, idOf, type Owner } from '../ports';
 import { Notes } from './notes';
+import { partOf } from './part-of';
 import type { FilesPort } from './ports';
 
-type Part = Record<string, unknown>;
-
-const same = (a: unknown, b: unknown): boolean => changesBetween(a, b) === null;
 const isOfDiary = (name: string): boolean => name === DIARY || name === MARKET || isNote(name) || isPortfolios(name);
 
 export class AfterRefusal {
@@ -29,12 +27,12 @@ export class AfterRefusal {
     const main = this.withNotes(file, this.disk);
     const isSame = (pf: string): boolean => {
       const [there, now] = [this.closed(pf, this.disk), this.closed(pf, this.here)];
-      return there && now ? same(this.own(there), this.own(now)) : there === now;
+      return there && now ? this.same('portfolio', there, now) : there === now;
     };
     const moved = refused.filter((name) => isPortfolios(name) && name !== PORTFOLIOS).map(ownerOf);
     return (
-      same(this.own(main), this.own(this.diary.filed(open))) &&
-      same(this.shared(main), this.shared(open)) &&
+      this.same('portfolio', main, this.diary.filed(open)) &&
+      this.same('app', main, open) &&
       moved.every((pf) => pf === idOf(open) || isSame(pf))
     );
   }
@@ -48,17 +46,7 @@ export class AfterRefusal {
     return doc && this.withNotes(doc, files);
   }
 
-  private settings({ settings }: Doc, own: boolean): Part {
-    return Object.fromEntries(Object.entries(settings).filter(([key]) => this.diary.ownSettings.includes(key) === own));
-  }
-
-  /** What belongs to the app, whichever portfolio is open. */
-  private shared(doc: Doc): Part {
-    return { alerts: doc.alerts, alertLog: doc.alertLog, settings: this.settings(doc, false) };
-  }
-
-  private own(doc: Doc): Part {
-    const { updatedAt: _, live: __, alerts: ___, alertLog: ____, ...own } = doc;
-    return { ...own, settings: this.settings(doc, true) };
+  private same(owner: Owner, one: Doc, other: Doc): boolean {
+    return partOf(changesBetween(one, other), this.diary, owner) === null;
   }
 }

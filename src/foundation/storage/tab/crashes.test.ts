@@ -20,6 +20,11 @@ function filled(files: Map<string, string>): void {
   files.set('portfolios', JSON.stringify({ list: PORTFOLIOS.map((id) => ({ id })) }));
 }
 
+/** Operations are their portfolio's; the alerts are the app's, and stand in whichever portfolio is open. */
+type List = 'ops' | 'alerts';
+
+const placeOf = ({ doc }: Window, list: List): string | undefined => (list === 'alerts' ? 'app' : doc?.pfId);
+
 /** What was confirmed, and what nobody may see again. */
 class Witness {
   readonly added = new Set<string>();
@@ -36,24 +41,24 @@ class Witness {
     this.waiting.delete(one);
   }
 
-  add(window: Window): Promise<void> {
+  add(window: Window, list: List = 'ops'): Promise<void> {
     const version = ++this.versions;
-    const pf = window.doc?.pfId;
-    const add = ({ ops }: Diary): unknown => ops.push({ id: `op${version}`, version });
-    return this.confirm(window, add, () => this.added.add(`${pf} op${version}`));
+    const place = placeOf(window, list);
+    const add = (doc: Diary): unknown => doc[list].push({ id: `${list}${version}`, version });
+    return this.confirm(window, add, () => this.added.add(`${place} ${list}${version}`));
   }
 
-  change(window: Window, how: 'edit' | 'delete'): Promise<void> {
-    const pf = window.doc?.pfId;
-    const one = window.doc?.ops.at(-1);
-    if (!one || !this.added.has(`${pf} ${one.id}`)) return Promise.resolve();
-    const before = `${pf} ${one.id} ${one.version}`;
+  change(window: Window, how: 'edit' | 'delete', list: List = 'ops'): Promise<void> {
+    const place = placeOf(window, list);
+    const one = window.doc?.[list].at(-1);
+    if (!one || !this.added.has(`${place} ${one.id}`)) return Promise.resolve();
+    const before = `${place} ${one.id} ${one.version}`;
     const change = (doc: Diary): void => {
       if (how === 'edit') one.version = ++this.versions;
-      else doc.ops = doc.ops.filter((other) => other !== one);
+      else doc[list] = doc[list].filter((other) => other !== one);
     };
     // Refused now, it may still be written later.
-    if (how === 'delete') this.added.delete(`${pf} ${one.id}`);
+    if (how === 'delete') this.added.delete(`${place} ${one.id}`);
     return this.confirm(window, change, () => this.outdated.add(before));
   }
 
@@ -62,6 +67,7 @@ class Witness {
     const found = PORTFOLIOS.flatMap(
       (pf) => window.portfolio(pf)?.ops.map(({ id, version }) => `${pf} ${id} ${version}`) ?? `${pf} is gone`,
     );
+    found.push(...(window.doc?.alerts.map(({ id, version }) => `app ${id} ${version}`) ?? []));
     const ids = found.map((text) => text.split(' ', 2).join(' '));
     return [
       ...[...this.added].filter((id) => !ids.includes(id)),
@@ -95,6 +101,8 @@ const BY_PERSON: Record<string, (window: Window, witness: Witness, pick: number)
   add: (window, witness) => witness.add(window),
   edit: (window, witness) => witness.change(window, 'edit'),
   delete: (window, witness) => witness.change(window, 'delete'),
+  warn: (window, witness) => witness.add(window, 'alerts'),
+  unwarn: (window, witness) => witness.change(window, 'delete', 'alerts'),
   switch: (window, _, pick) => window.ready && window.open(PORTFOLIOS[pick] ?? ''),
   hide: (window) => window.ready && window.hide(),
   press: (window) => window.press(),
@@ -206,7 +214,19 @@ const NO_ROOM_FOR_A_SWITCH = [
   step('add', 0, 0),
 ];
 
+/** A tab shows a portfolio whose file was written before the other one deleted an alert and made a new one. */
+const OLD_FILE = [
+  step('warn', 0, 700),
+  step('press', 0, 700),
+  step('switch', 0, 700, 1),
+  step('unwarn', 0, 700),
+  step('warn', 0, 700),
+  step('hide', 0, 700),
+  step('press', 1, 1500),
+];
+
 const HISTORIES = [
+  OLD_FILE,
   THIRD_TAB,
   OVERLAPPING,
   CLOSED_IN_A_SWITCH,

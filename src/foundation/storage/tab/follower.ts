@@ -111,7 +111,7 @@ export class Follower implements Turns, Listener {
     const theirs = parsed<Doc>(text);
     if (theirs && idOf(theirs) !== idOf(doc)) return void this.takePlace(doc, theirs);
     // Without locks the other one goes on leading for a while, and the notes say what its file lacks.
-    const news = lead.hasLocks() ? notes.hearLate(this.found, text, doc) : notes.hearFile(theirs, doc, ['settings']);
+    const news = lead.hasLocks() ? notes.hearLate(this.found, text, doc) : notes.hearFile(theirs, doc, true);
     if (news) this.changed(doc);
     this.found = text;
     saves.save(0);
@@ -133,8 +133,8 @@ export class Follower implements Turns, Listener {
   private follow(doc: Doc, news: Doc | null): void {
     const { diary, main, notes } = this.needs;
     const heard = notes.hearAll(doc);
-    // What a killed tab wrote last may stand in the file only. Rates in the settings change all the time, unnoted.
-    if (notes.hearFile(news, doc, ['settings']) || heard) this.changed(doc);
+    // What a killed tab wrote last may stand in the file only.
+    if (notes.hearFile(news, doc, true) || heard) this.changed(doc);
     // A day is closed with the last prices that this device saw, in whichever tab.
     if (news) diary().takeMarket(doc, diary().market(news), news.updatedAt);
     main.takeMarket(doc);
@@ -153,7 +153,7 @@ export class Follower implements Turns, Listener {
     portfolios.write(fileOf(idOf(other)), JSON.stringify(notes.withNotes(other)));
     const heard = notes.hearAll(doc);
     const own = fileOf(idOf(doc));
-    if (notes.hearFile(parsed<Doc>(shelf.read(own)), doc, ['settings']) || heard) this.changed(doc);
+    if (notes.hearFile(parsed<Doc>(shelf.read(own)), doc) || heard) this.changed(doc);
     if (!saves.saveNow()) return false;
     shelf.delete(own);
     diary().opened();

@@ -71,17 +71,16 @@ export class Known {
     return { ...this.rest, [DAYS]: [] } as unknown as Doc;
   }
 
-  private restOf(doc: Doc, except: readonly string[] = []): Loose {
+  private restOf(doc: Doc): Loose {
     const rest: Loose = { ...doc };
     for (const field of [DAYS, ...OWN]) delete rest[field];
-    for (const field of except) rest[field] = this.rest[field];
     return rest;
   }
 
   /** What is different in this version of the diary; null when nothing is. */
-  changesIn(doc: Doc, except: readonly string[] = []): Patch | null {
-    const entries = entriesOf(changesBetween(this.rest, this.restOf(doc, except)));
-    const days = except.includes(DAYS) ? null : this.dayChanges(Reflect.get(doc, DAYS));
+  changesIn(doc: Doc): Patch | null {
+    const entries = entriesOf(changesBetween(this.rest, this.restOf(doc)));
+    const days = this.dayChanges(Reflect.get(doc, DAYS));
     if (days) entries.push([DAYS, days]);
     return entries.length > 0 ? { entries } : null;
   }

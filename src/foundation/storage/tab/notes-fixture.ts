@@ -12,6 +12,6 @@ function filesIn(texts: Map<string, string>): FilesPort {
 }
 
 /** The notes of a tab that has just started. */
-export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownSettings' | 'filed'>): Notes {
+export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): Notes {
   return new Notes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
 }

@@ -6,7 +6,7 @@ import { notesIn } from './notes-fixture';
 
 const files = new Map<string, string>();
 
-const makeNotes = (): Notes => notesIn(files, { ownSettings: [], filed: (doc) => doc });
+const makeNotes = (): Notes => notesIn(files, { ownerOf: () => 'portfolio', filed: (doc) => doc });
 
 const FILE = JSON.stringify({ settings: { theme: 'dark', paper: { cash: 1000, pos: {}, fills: [] } } });
 

@@ -18,6 +18,7 @@ import { applied, changesBetween, isPatch, type Patch } from '../patch';
 import { type DiaryPort, type Doc, idOf } from '../ports';
 import { LaterAccount, takeAccountWhole } from './demo-account';
 import { Known } from './known';
+import { partOf } from './part-of';
 import type { FilesPort } from './ports';
 
 interface Note {
@@ -29,7 +30,7 @@ interface Note {
 /** What the notes need: the files among which they lie, the diary, and whether there can be only one tab that writes. */
 export interface NotesPorts {
   files: FilesPort;
-  diary(): Pick<DiaryPort, 'ownSettings' | 'filed'>;
+  diary(): Pick<DiaryPort, 'ownerOf' | 'filed'>;
   hasLocks(): boolean;
 }
 
@@ -107,17 +108,9 @@ export class Notes {
     return (this.known ??= new Known(blank(doc)));
   }
 
-  /** The settings, alerts and their history belong to the app: every tab has them, whichever portfolio it shows. */
+  /** What belongs to the app every tab has, whichever portfolio it shows. */
   private appWide(patch: Patch | null): Patch | null {
-    if (patch === null || !('entries' in patch)) return null;
-    const ofPortfolio = new Set<string>(this.ports.diary().ownSettings);
-    const entries = patch.entries.flatMap(([key, change]): typeof patch.entries => {
-      if (key === 'alerts' || key === 'alertLog') return [[key, change]];
-      if (key !== 'settings' || !change || !('entries' in change)) return [];
-      const kept = change.entries.filter(([name]) => !ofPortfolio.has(name));
-      return kept.length > 0 ? [[key, { entries: kept }]] : [];
-    });
-    return entries.length > 0 ? { entries } : null;
+    return partOf(patch, this.ports.diary(), 'app', 'now');
   }
 
   /** What of a note concerns the portfolio. */
@@ -186,12 +179,16 @@ export class Notes {
     return file;
   }
 
-  /** Takes over what another tab changed in the file of the portfolio that is open here. */
-  hearFile(theirs: Doc | null, doc: Doc, except: readonly string[] = []): boolean {
+  /**
+   * Takes over what another tab changed in the file of the portfolio that is open here. Of the app's part only the main
+   * file tells, since that of a closed portfolio holds it as it was then.
+   */
+  hearFile(theirs: Doc | null, doc: Doc, isMain = false): boolean {
     const before = this.knownOf(doc);
     const pf = idOf(doc);
     if (!theirs || idOf(theirs) !== pf || before.pf !== pf || this.isSum(doc)) return false;
-    const patch = before.changesIn(this.withNotes(theirs), except);
+    const owners = isMain ? (['portfolio', 'app'] as const) : (['portfolio'] as const);
+    const patch = partOf(before.changesIn(this.withNotes(theirs)), this.ports.diary(), ...owners);
     if (!patch) return false;
     takeAccountWhole(patch, theirs.settings);
     before.takeOn(doc, patch);
@@ -206,8 +203,7 @@ export class Notes {
     const [before, theirs] = [parsed<Doc>(found), parsed<Doc>(late)];
     const pf = idOf(doc);
     if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || this.isSum(doc)) return false;
-    for (const field of ['updatedAt', 'live', 'settings']) Reflect.set(theirs, field, Reflect.get(before, field));
-    const patch = changesBetween(before, theirs);
+    const patch = partOf(changesBetween(before, theirs), this.ports.diary(), 'portfolio', 'app');
     if (patch) this.knownOf(doc).takeOn(doc, patch);
     return patch !== null;
   }

@@ -1,6 +1,6 @@
 /** A person's window: the storage of one tab, and a diary that is only as rich as the storage has to know. */
 import { parsed } from '../parsed';
-import type { DiaryPort, Doc } from '../ports';
+import type { DiaryPort, Doc, Owner } from '../ports';
 import { type Browser, type Host, Page, SHORT } from './world-fixture';
 import type { HostPort, Ports } from './ports';
 import { Tab } from './tab';
@@ -17,8 +17,8 @@ export interface Diary {
   settings: Record<string, unknown>;
   ops: Entry[];
   days: [];
-  alerts: [];
-  alertLog: [];
+  /** The app's, whichever portfolio is open. */
+  alerts: Entry[];
   live: null;
   long: string;
 }
@@ -28,9 +28,10 @@ const LONG_ONE = { pf: 'p1', letters: 60_000 } as const;
 
 export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
   const long = 'x'.repeat(pfId === LONG_ONE.pf ? LONG_ONE.letters : SHORT);
-  const rest = { days: [], alerts: [], alertLog: [], live: null, long } as const;
-  return { pfId, updatedAt: 0, settings: {}, ops, ...structuredClone(rest) } as Diary;
+  return { pfId, updatedAt: 0, settings: {}, ops, days: [], alerts: [], live: null, long };
 }
+
+const OWNERS: Record<string, Owner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
 
 /** Behind a port a diary is one of the app's. */
 const asDoc = (diary: Diary | null): Doc | null => diary as unknown as Doc | null;
@@ -58,7 +59,7 @@ export class Window {
       filed: (doc) => doc,
       stamp() {},
       opened: () => this.list(),
-      ownSettings: ['name'],
+      ownerOf: (field) => OWNERS[field] ?? 'portfolio',
       market: () => ({}),
       takeMarket() {},
       changed() {},
@@ -153,6 +154,7 @@ export class Window {
     if (!closing || closing.pfId === pf || !this.tab.lead.leads() || !saves.flush()) return false;
     const opening = this.portfolio(pf);
     if (!opening || !portfolios.write(`pf-${closing.pfId}`, JSON.stringify(closing))) return false;
+    opening.alerts = closing.alerts;
     if (!this.putInPlace(opening)) return false;
     this.list();
     portfolios.delete(`pf-${pf}`);
