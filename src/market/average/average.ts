@@ -66,9 +66,20 @@ function median(values: readonly number[]): number {
   return mean(sorted.slice(sorted.length % 2 ? middle : middle - 1, middle + 1));
 }
 
+/** So near to each other that each is also near to their middle, wherever that lies: nearly always, and soon seen. */
+function areNear<T>(items: readonly T[], priceOf: (item: T) => number): boolean {
+  let [lowest, highest] = [Infinity, 0];
+  for (const item of items) {
+    const price = priceOf(item);
+    lowest = Math.min(lowest, price);
+    highest = Math.max(highest, price);
+  }
+  return lowest > 0 && highest / lowest < 1 + TOLERANCE / 2;
+}
+
 /** The items whose prices agree with each other. */
 export function agreeing<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
-  if (items.length < 2) return items;
+  if (items.length < 2 || areNear(items, priceOf)) return items;
   const centre = median(items.map(priceOf));
   const near = items.filter((item) => Math.abs(priceOf(item) / centre - 1) <= TOLERANCE);
   return items.length === 2 && near.length === 1 ? [] : near;
@@ -112,7 +123,7 @@ export function meanCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
   const moments = new Map<number, Candle[]>();
   for (const candles of sameHours(tf, venues)) {
     for (const candle of candles) {
-      if (![candle.o, candle.h, candle.l, candle.c].every(isPrice)) continue;
+      if (!isPrice(candle.o) || !isPrice(candle.h) || !isPrice(candle.l) || !isPrice(candle.c)) continue;
       const group = moments.get(candle.t);
       if (group) group.push(candle);
       else moments.set(candle.t, [candle]);
@@ -122,14 +133,22 @@ export function meanCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
   for (const t of [...moments.keys()].toSorted((a, b) => a - b)) {
     const accepted = agreeing(moments.get(t) ?? [], (candle) => candle.c);
     if (accepted.length === 0) continue;
+    let [o, h, l, c] = [0, 0, 0, 0];
+    for (const candle of accepted) {
+      o += candle.o;
+      h += candle.h;
+      l += candle.l;
+      c += candle.c;
+    }
+    const sources = accepted.length;
     result.push({
       t,
-      o: mean(accepted.map((candle) => candle.o)),
-      h: mean(accepted.map((candle) => candle.h)),
-      l: mean(accepted.map((candle) => candle.l)),
-      c: mean(accepted.map((candle) => candle.c)),
+      o: o / sources,
+      h: h / sources,
+      l: l / sources,
+      c: c / sources,
       v: sumVolumes(accepted),
-      sources: accepted.length,
+      sources,
     });
   }
   return result;
