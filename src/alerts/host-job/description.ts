@@ -75,6 +75,14 @@ function closeOf(id: string, closed: DayView | null): number | null {
   return market ? dayOpen(market) : null;
 }
 
+/**
+ * What the job takes for yesterday's close: with the money that has come or gone today, it sees the change that the app
+ * sees, and no loss in a withdrawal.
+ */
+function dayBegan({ usd, ret }: LiveView): number | null {
+  return usd > 0 ? usd / (1 + ret) : null;
+}
+
 function symbols() {
   const assets = [...(engine.get()?.assets ?? []), ...watchedAssets()];
   const polled = assets.filter((asset) => asset.kind === 'market' && polledSymbol(asset));
@@ -83,7 +91,8 @@ function symbols() {
 
 export function description() {
   const rules = active();
-  const { holdings, cash, adj } = portfolio(engine.liveView(state.prices, dayNow()));
+  const live = engine.liveView(state.prices, dayNow());
+  const { holdings, cash, adj } = portfolio(live);
   const closed = engine.lastClosed();
   const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, closed)]).filter(([, close]) => close);
   return {
@@ -102,7 +111,7 @@ export function description() {
     channel: T('Оповещения'),
     channelMoves: T('Резкие движения рынка'),
     channelUpdates: T('Обновления приложения'),
-    prevUsd: closed?.usd ?? null,
+    prevUsd: dayBegan(live),
     prevD: closed?.d ?? null,
     prevPrices: Object.fromEntries(closes),
     strings: templates(),

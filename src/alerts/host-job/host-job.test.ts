@@ -2,6 +2,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { makeHost } from '../../../tests/standins/host';
 import { coin, op } from '../../diary/fixture';
+import type { NewOp, OpType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
 
@@ -51,7 +52,7 @@ it('the job is told the rules that it can check, and what it can price', async (
       { id: 'ETH', sym: 'ETHUSDT', q: 10 },
     ],
     cash: 602,
-    prevUsd: 70_000,
+    prevUsd: expect.closeTo(70_006),
     prevPrices: { BTCUSDT: 50_000, ETHUSDT: 2000 },
     jump: { my_BTC_h: { mexc: 'BTCUSDT' } },
     desc: { off: 'AAPL ± 5,00% за 4 часа' },
@@ -103,6 +104,34 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   for (const id of Object.keys(app.prices)) delete app.prices[id];
   app.refreshLive();
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
+});
+
+const today = (type: OpType, fields: Partial<NewOp>) => op('2024-03-06', type, { price: 1, ...fields });
+
+it.each([
+  ['nothing but the market', [], 70_000],
+  ['a reward', [today('income', { asset: 'ETH', qty: 1 })], 70_000],
+  ['a deposit', [today('deposit', { asset: 'USDT', qty: 3000 })], 73_000],
+  ['a withdrawal', [today('withdraw', { asset: 'ETH', qty: 5, price: 2200 })], 60_000],
+  ['nearly all of it', [today('withdraw', { asset: 'BTC', qty: 1, price: 55_000 })], 20_000],
+  ['an exchange of one for the other', [today('sell', { asset: 'ETH', qty: 5, price: 2200, fund: 'USDT' })], 70_000],
+])('today changed %s: the job sees the change of the market alone', async (_, ops, began) => {
+  const doc = holding();
+  doc.ops.push(...ops);
+  const { alerts, app, asked, tick } = await startAlerts(doc, android());
+  await tick({ BTC: 55_000, ETH: 2200 });
+  alerts.sync();
+  const { prevUsd } = JSON.parse(String(asked('syncAlerts').at(-1)));
+  expect(prevUsd).toBeCloseTo(began);
+  expect((app.live?.usd ?? 0) / prevUsd - 1).toBeCloseTo(app.live?.ret ?? NaN);
+});
+
+it('a portfolio that began today changes since then', async () => {
+  const doc = holding([], { days: [], ops: [today('deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
+  const { alerts, asked, tick } = await startAlerts(doc, android());
+  await tick();
+  alerts.sync();
+  expect(JSON.parse(String(asked('syncAlerts').at(-1)))).toMatchObject({ prevUsd: 50_000, prevD: null });
 });
 
 it('of a coin that is first held today the job knows what it cost at midnight, as the app does', async () => {
