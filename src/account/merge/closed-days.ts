@@ -1,6 +1,6 @@
 /** A day that two devices have closed, each with what it knew: the better figures of both make one record. */
 import { bestOf, knownPrice } from '../../diary/days/known';
-import { quotedIn } from '../../diary/days/quote-money';
+import { quotedIn } from '../../diary/document/quote-money';
 import type { Asset, DayRecord } from '../../diary/types';
 import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';

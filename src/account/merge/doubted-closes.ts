@@ -3,9 +3,9 @@
  * heard the exchangers; no day tells the difference. So a copy says whether its writer knows better. Of one that says nothing,
  * the shares' closes and such rates that are new here are doubted: they are looked up once more.
  */
-import { isTv } from '../../diary/days/exchange-holdings';
+import { isTv } from '../../diary/document/assets';
 import { doubt, doubtRate, isFinal, knownPrice, knownRate } from '../../diary/days/known';
-import { inWhole } from '../../diary/days/quote-money';
+import { inWhole } from '../../diary/document/quote-money';
 import { fiatCfg, fiatCodes } from '../../diary/document/currencies';
 import type { Settings } from '../../diary/settings';
 import type { Asset, DayRecord } from '../../diary/types';

@@ -2,7 +2,7 @@
 import type { Known } from '../../diary/days/known';
 import { atRateOfDay } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
-import { quotedIn } from '../../diary/days/quote-money';
+import { quotedIn } from '../../diary/document/quote-money';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';

@@ -1,5 +1,6 @@
 /** Closed days get better: when hours, candles or rates have come, the closes that they lack are looked for. */
-import { isTv, onExchange } from '../../diary/days/exchange-holdings';
+import { isTv } from '../../diary/document/assets';
+import { onExchange } from '../../diary/days/exchange-holdings';
 import type { MissingClose } from '../../diary/days/closing';
 import type { KnownClose } from '../../diary/days/known';
 import { engine } from '../../diary/engine';

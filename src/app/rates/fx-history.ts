@@ -4,7 +4,7 @@
  */
 import { isReport } from '../../diary/days/day-views';
 import { improveRate, knownRate } from '../../diary/days/known';
-import { quotedIn } from '../../diary/days/quote-money';
+import { quotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';

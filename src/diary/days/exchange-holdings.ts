@@ -1,5 +1,6 @@
 /** On which exchanges an asset lies, and by which source it is quoted. */
 import { DUST, unitChange } from '../ledger/allocation';
+import { isTv } from '../document/assets';
 import type { Book } from '../document/book';
 import { isExchange, marketKey } from '../rates/market-now';
 import { stakes } from '../staking/stakes';
@@ -10,11 +11,6 @@ export interface ExchangeHolding {
   /** Null: nobody said where it lies. */
   ex: string | null;
   q: number;
-}
-
-/** Priced by TradingView. */
-export function isTv(asset: Asset | null): boolean {
-  return asset?.source === 'tv' && Boolean(asset.tv);
 }
 
 /** Priced by an exchange. */

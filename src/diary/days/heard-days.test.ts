@@ -3,7 +3,7 @@ import { closed, coin, diary } from '../fixture';
 import { handOnHeard, joinHeard, keepHeard } from '../rates/heard';
 import type { Diary } from '../types';
 import { hearFromDays, tellDays, untoldDays } from './heard-days';
-import { quotedIn } from './quote-money';
+import { quotedIn } from '../document/quote-money';
 
 const TODAY = '2024-03-10';
 const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });

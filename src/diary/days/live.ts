@@ -4,7 +4,7 @@ import type { DocIndex } from '../document/doc-index';
 import { dayReturn, passedThrough } from '../ledger/day-return';
 import { startsAnew } from './day-views';
 import { flowsSince } from '../ledger/ledger';
-import { isTv } from './exchange-holdings';
+import { isTv } from '../document/assets';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps, worthOfDay } from '../rates/rates';
 import { fxNow, rateBuy, ratesNow } from '../rates/now';

@@ -8,7 +8,7 @@ import type { Amounts, Day } from '../types';
 import { missingDays } from './closing';
 import { tellDays, untoldDays } from './heard-days';
 import { improve, knownRate } from './known';
-import { quotedIn } from './quote-money';
+import { quotedIn } from '../document/quote-money';
 
 /** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
 export const ROUBLE_RATE = '__RUB';

@@ -41,6 +41,11 @@ export function isStable(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> | null | u
   return asset != null && (asset.kind === 'cash' || STABLE.has(asset.ticker || asset.id));
 }
 
+/** Priced by TradingView. */
+export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
+  return asset?.source === 'tv' && Boolean(asset.tv);
+}
+
 export function isStablecoin(asset: Asset | null | undefined): boolean {
   return asset != null && STABLECOIN_TICKERS.has((asset.ticker || asset.id).toUpperCase());
 }

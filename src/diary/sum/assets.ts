@@ -1,5 +1,5 @@
 import { isStablecoin } from '../document/assets';
-import { isTv } from '../days/exchange-holdings';
+import { isTv } from '../document/assets';
 import type { Member } from './member';
 import type { Asset } from '../types';
 

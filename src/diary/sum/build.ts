@@ -2,7 +2,7 @@
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
 import { tellDays, untoldDays } from '../days/heard-days';
-import { quotedIn } from '../days/quote-money';
+import { quotedIn } from '../document/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
 import { isSum, underived } from '../registry/filed-sum';
 import { joinInflowEdits, joinSubPlans, opsOf, stakesOf } from './journal';

@@ -1,6 +1,6 @@
 /** Everything that the crypto exchanges don't quote, from TradingView's public services. */
 import { engine } from '../../diary/engine';
-import { currencyOf, inWhole } from '../../diary/days/quote-money';
+import { currencyOf, inWhole } from '../../diary/document/quote-money';
 import { QZ } from '../../foundation/qz';
 import { history, TF } from './history';
 import { marketOf, notFound, quotes } from './quotes';

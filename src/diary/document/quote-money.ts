@@ -1,5 +1,5 @@
 /** The money that shares are quoted in. */
-import { isTv } from './exchange-holdings';
+import { isTv } from './assets';
 import type { Diary } from '../types';
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
