@@ -225,8 +225,23 @@ const OLD_FILE = [
   step('press', 1, 1500),
 ];
 
+/** Over plain http a new tab leads with the file as it was before an alert came and another portfolio took its place. */
+const ALERT_IN_A_SWITCH = [step('close', 0, 0), step('warn', 1, 0), step('switch', 1, 0, 1), step('open', 0, 0)];
+
+/** The same with an alert that goes. */
+const ALERT_GONE_IN_A_SWITCH = [
+  step('switch', 1, 0, 1),
+  step('warn', 0, 0),
+  step('add', 0, 700),
+  step('unwarn', 1, 0),
+  step('switch', 1, 0),
+  step('press', 0, 0),
+];
+
 const HISTORIES = [
   OLD_FILE,
+  ALERT_IN_A_SWITCH,
+  ALERT_GONE_IN_A_SWITCH,
   THIRD_TAB,
   OVERLAPPING,
   CLOSED_IN_A_SWITCH,

@@ -151,9 +151,13 @@ export class Follower implements Turns, Listener {
       return false;
     }
     portfolios.write(fileOf(idOf(other)), JSON.stringify(notes.withNotes(other)));
-    const heard = notes.hearAll(doc);
     const own = fileOf(idOf(doc));
-    if (notes.hearFile(parsed<Doc>(shelf.read(own)), doc) || heard) this.changed(doc);
+    const heard = [
+      notes.hearAll(doc),
+      notes.hearFile(other, doc, true),
+      notes.hearFile(parsed<Doc>(shelf.read(own)), doc),
+    ];
+    if (heard.includes(true)) this.changed(doc);
     if (!saves.saveNow()) return false;
     shelf.delete(own);
     diary().opened();

@@ -15,7 +15,7 @@ import type { Change } from '../database';
 import { fileOf, isNote, NOTE } from '../keys';
 import { parsed } from '../parsed';
 import { applied, changesBetween, isPatch, type Patch } from '../patch';
-import { type DiaryPort, type Doc, idOf } from '../ports';
+import { type DiaryPort, type Doc, idOf, type Owner } from '../ports';
 import { LaterAccount, takeAccountWhole } from './demo-account';
 import { Known } from './known';
 import { partOf } from './part-of';
@@ -180,14 +180,15 @@ export class Notes {
   }
 
   /**
-   * Takes over what another tab changed in the file of the portfolio that is open here. Of the app's part only the main
-   * file tells, since that of a closed portfolio holds it as it was then.
+   * Takes over what another tab changed in a file: of the portfolio that is open here, if it is its own, and of the app's
+   * part, if it is the main one. A closed portfolio's holds that as it was when it closed.
    */
   hearFile(theirs: Doc | null, doc: Doc, isMain = false): boolean {
     const before = this.knownOf(doc);
     const pf = idOf(doc);
-    if (!theirs || idOf(theirs) !== pf || before.pf !== pf || this.isSum(doc)) return false;
-    const owners = isMain ? (['portfolio', 'app'] as const) : (['portfolio'] as const);
+    if (!theirs || before.pf !== pf) return false;
+    const owners: Owner[] = isMain ? ['app'] : [];
+    if (idOf(theirs) === pf && !this.isSum(doc)) owners.push('portfolio');
     const patch = partOf(before.changesIn(this.withNotes(theirs)), this.ports.diary(), ...owners);
     if (!patch) return false;
     takeAccountWhole(patch, theirs.settings);
@@ -243,8 +244,11 @@ export class Notes {
    * the last one, the notes beside it say what it lacks.
    */
   heldBy(open: Doc): string[] {
-    const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
-    return this.keysOf(idOf(open), null).filter((key) => this.made.has(key) && isHeardByAll(key));
+    return this.keysOf(idOf(open), null).filter((key) => this.made.has(key) && this.isHeardByAll(key));
+  }
+
+  private isHeardByAll(key: string): boolean {
+    return this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
   }
 
   /** Those of the main file's portfolio: all others have a file of their own. */
@@ -279,7 +283,8 @@ export class Notes {
    */
   taken(pf: string, open: Doc): Change[] {
     return this.keysOf(pf).map((key) => {
-      const note = pf === idOf(open) ? null : noteOf(this.ports.files.read(key), open);
+      const isHeld = pf === idOf(open) && this.isHeardByAll(key);
+      const note = isHeld ? null : noteOf(this.ports.files.read(key), open);
       const shared = note && this.appWide(note.patch);
       return [key, shared && textOf({ pf: idOf(open), patch: shared })];
     });
