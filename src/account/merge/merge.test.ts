@@ -17,6 +17,7 @@ const ids = (...names: string[]) => names.map((id) => ({ id }));
 const gone = (name: string, t: number) => ({ name, d: '2026-03-02', t });
 const plans = (text: string): Part => ({ subPlans: JSON.parse(text) });
 const set = (settings: Part): Part => ({ settings });
+const quote = (sym: string, src = 'tv') => ({ src, sym, name: 'Same' });
 const rang = (id: string, firedDay: string, lastFired: number) => ({ id, firedDay, lastFired });
 const made = (color: string, plan: number) => [{ name: 'Y', plan, color }];
 const fired = (id: string, alert: string, t: number) => ({ id, alert, t });
@@ -126,6 +127,39 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     set({ watchlist: { groups: [{ id: 'g', name: 'A', items: ids('1', '2', '3') }] } }),
     set({ watchlist: { groups: [{ id: 'g', name: 'B', items: ids('1', '4') }, ...ids('h')] } }),
     set({ watchlist: { groups: [{ id: 'g', name: 'B', items: ids('1', '3', '4') }, ...ids('h')] } }),
+  ],
+  'quotes and currencies that each has added, and none that one has deleted': [
+    set({ quotes: [quote('A'), quote('B')], curList: ['USD', 'RUB', 'BTC'] }),
+    set({ quotes: [quote('A'), quote('C')], curList: ['USD', 'BTC', 'EUR'] }),
+    set({ quotes: [quote('D'), quote('B'), quote('A'), quote('A', 'mexc')], curList: ['BTC', 'USD', 'RUB', 'KZT'] }),
+    set({
+      quotes: [quote('A'), quote('C'), quote('D'), quote('A', 'mexc')],
+      curList: ['USD', 'BTC', 'EUR', 'KZT'],
+    }),
+  ],
+  'lists without a rule entry by entry, but whole where each place has a meaning': [
+    { sum: { members: ['a', 'b'] }, new: [{ id: 1 }, { id: 2, v: 1 }], bare: [{ v: 1 }], pair: [1, 2], twice: ['a'] },
+    {
+      sum: { members: ['a', 'c'] },
+      new: [{ id: 2, v: 1 }, { id: 3 }],
+      bare: [{ v: 2 }],
+      pair: [1, 3],
+      twice: ['a', 'a'],
+    },
+    {
+      sum: { members: ['a', 'b', 'd'] },
+      new: [{ id: 1 }, { id: 2, v: 2 }],
+      bare: [{ v: 1 }, { v: 3 }],
+      pair: [2, 2],
+      twice: ['b'],
+    },
+    {
+      sum: { members: ['a', 'c', 'd'] },
+      new: [{ id: 2, v: 2 }, { id: 3 }],
+      bare: [{ v: 2 }, { v: 3 }],
+      pair: [1, 3],
+      twice: ['a', 'a'],
+    },
   ],
   'corrections of the inflow by id': [
     {},

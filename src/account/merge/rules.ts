@@ -61,15 +61,6 @@ export function mergeKeys(base: unknown, local: unknown, remote: unknown, ruleOf
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }
 
-/** Records that both changed are merged key by key, so many levels down. */
-export function nested(depth: number): Rule {
-  if (depth === 0) return whole;
-  const inner = orDeleted(nested(depth - 1));
-  return changedSide((base, local, remote) =>
-    isRecord(local) && isRecord(remote) ? mergeKeys(base, local, remote, () => inner) : local,
-  );
-}
-
 export interface ListRule<Item> {
   keyOf(item: Item): string | undefined;
   /** For a record that both sides hold. */
@@ -124,6 +115,35 @@ export function listBy(keyOf: ListRule<unknown>['keyOf'], more: Partial<ListRule
 }
 
 export const listById = listBy(field('id'));
+
+/** What the entries of any list may be known by. A text, or a record without a name, is known by all that it says. */
+const KEYS: readonly ListRule<unknown>['keyOf'][] = [field('id'), field('name'), digest];
+
+/** None for numbers and for lists in which something stands twice: there each place has a meaning of its own. */
+function keyIn(...lists: unknown[][]): ListRule<unknown>['keyOf'] | undefined {
+  const isKnown = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
+  const tellsApart = (keyOf: ListRule<unknown>['keyOf']): boolean =>
+    lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
+  return lists.flat().every(isKnown) ? KEYS.find(tellsApart) : undefined;
+}
+
+/** Lists that both changed are merged entry by entry. */
+export function byEntry(known?: ListRule<unknown>['keyOf']): Rule {
+  return changedSide((base, local, remote) => {
+    if (!Array.isArray(local) || !Array.isArray(remote)) return local;
+    const keyOf = known ?? keyIn(listOr(base), local, remote);
+    return keyOf ? listBy(keyOf)(base, local, remote) : local;
+  });
+}
+
+/** For whatever has no rule of its own. Records that both changed are merged key by key, so many levels down. */
+export function nested(depth: number): Rule {
+  if (depth === 0) return whole;
+  const inner = orDeleted(nested(depth - 1));
+  return changedSide((base, local, remote) =>
+    isRecord(local) && isRecord(remote) ? mergeKeys(base, local, remote, () => inner) : byEntry()(base, local, remote),
+  );
+}
 
 /** A record whose one list is merged by a rule of its own, and its other keys by `rest`. */
 export function holding(name: string, list: Rule, rest: Rule = whole): Rule {
