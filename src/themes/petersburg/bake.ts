@@ -1,6 +1,6 @@
 /** Paints what stands still. A bake reads its order and its pictures, and nothing else. */
 import type { Album, Pictures } from '../scene/album';
-import { rgba } from '../stage/brush';
+import { type Pen, rgba } from '../stage/brush';
 import { createSurface, type Surface } from '../stage/surfaces';
 import { paintSun } from './life/sun';
 import { reflect } from './life/water';
@@ -10,7 +10,7 @@ import { cutCanal } from './pictured/canal';
 import { lightVeil, paintCity, tint } from './pictured/city';
 import { cam3 } from './pictured/fit';
 import { placeLeaves } from './pictured/leaves';
-import { coverSpires } from './pictured/mist';
+import { coverWithSky, endSpires } from './pictured/mist';
 import type { Scene } from './scene';
 import type { DrawnCity } from './seam';
 import { drawnCity, leafLight, needs, sourceOf } from './supply';
@@ -35,7 +35,7 @@ function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
   const view = painter.drawView(pen, order);
   pen.restore();
   const scene: Scene = { ...order, back, horizon: view.horizon, drawn: { ...view, painter } };
-  coverSpires(pen, order, view.horizon);
+  coverWithSky(pen, order, view.horizon);
   if (order.light) {
     pen.fillStyle = rgba(...lightVeil(order.lit));
     pen.fillRect(0, 0, order.width, order.height);
@@ -47,14 +47,22 @@ function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
 function bakePictured(order: Order, trays: Trays, album: Album, pictures: Pictures | null): Scene {
   const { back, city, canal } = trays;
   const { wall, width, height, lines, covered } = order;
-  const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river, covered);
+  const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river, order);
   const horizon = horizonOf(wall, cam);
   paintBackdrop(back.ctx, order, horizon, cam);
+  if (covered) coverWithSky(back.ctx, order, horizon);
   if (!pictures) return { ...order, back, horizon };
   city.resize(width, height);
   paintCity(city.ctx, order, cam, pictures);
+
+  function dressLeaf(pen: Pen, x: number, y: number): void {
+    tint(pen, order);
+    pen.translate(-x, -y);
+    endSpires(pen, order);
+  }
+
   const flows = wall === 'spas' && !order.small && cutCanal(trays, horizon);
-  const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order), (pen) => tint(pen, order)) : null;
+  const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order), dressLeaf) : null;
   return { ...order, back, horizon, pictured: { cam, city, canal: flows ? canal : null, leaves } };
 }
 

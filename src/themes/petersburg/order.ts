@@ -10,7 +10,8 @@ export interface Order extends Setting {
   solar: number;
   /** Which of the two daytime pictures. */
   variant: 'day' | 'dull';
-  /** Where the page's title ends. */
+  /** Where the page begins, under the workspace's tabs, and where its title ends. */
+  top: number;
   head: number;
   /** Panes begin there, so that the place has only the band beside the title. */
   covered: boolean;
@@ -21,7 +22,7 @@ export interface Order extends Setting {
 
 type Given = Pick<
   Order,
-  'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples' | 'head' | 'covered'
+  'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples' | 'top' | 'head' | 'covered'
 >;
 
 const toStep = (value: number, steps: number): number => Math.round(value * steps) / steps;

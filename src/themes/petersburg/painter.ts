@@ -58,8 +58,7 @@ export class PetersburgPainter implements MoodPainter {
   private bakes = 0;
   /** The moment at which the ground of the open text is read again. */
   private readAt = 0;
-  /** Where the page's title ends. */
-  private head = 0;
+  private header = { top: 0, head: 0 };
   private opening: ReturnType<typeof createSplash> | undefined;
   /** Of the splash, from 0 to 1. */
   private progress = 0;
@@ -220,7 +219,9 @@ export class PetersburgPainter implements MoodPainter {
   hurry(): void {
     this.wallpaper.oven.hurry();
     this.readAt = 0;
-    this.head = Math.round(document.querySelector('#view')?.getBoundingClientRect().top ?? 0);
+    const { top = 0, bottom = 0 } = document.querySelector('.topbar')?.getBoundingClientRect() ?? {};
+    // A chart's tab hides it.
+    if (bottom > top) this.header = { top: Math.round(top), head: Math.round(bottom) };
   }
 
   gull(): void {
@@ -268,7 +269,7 @@ export class PetersburgPainter implements MoodPainter {
       graffiti: wall === 'yard' && this.cue.cfg().graffiti,
       ripples: this.power >= 1.5,
       small: false,
-      head: this.head,
+      ...this.header,
       covered: width >= WIDE && !this.outlook.openSky(),
     };
     const lines = linesOf(height, this.hero.bottom());

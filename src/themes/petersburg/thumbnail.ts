@@ -22,7 +22,7 @@ export async function paintThumbnail(
   const [width, height] = [1.5 * canvas.width, 1.5 * canvas.height];
   const lines = { river: Math.round(0.58 * height), bridge: Math.round(0.5 * height) };
   const order = orderOf(
-    { ...given, width, height, lines, small: true, ripples: false, covered: false, head: 0 },
+    { ...given, width, height, lines, small: true, ripples: false, covered: false, top: 0, head: 0 },
     time,
     levels,
   );

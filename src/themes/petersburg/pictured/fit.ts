@@ -30,7 +30,7 @@ interface Fit {
   anchor?: Point;
   down?: number;
   centre?: number;
-  /** A point that stays so many pixels under the upper edge. */
+  /** A point that stays so many pixels under the page's upper edge. */
   top?: readonly [Point, margin: number];
   /** Besides both sides. */
   cover?: readonly ('top' | 'bottom')[];
@@ -47,7 +47,7 @@ const FIT: Record<Wall, Fit> = {
 
 /**
  * What one knows a place by. Where panes cover the rest, it stands in the band beside the page's title: this point so many
- * pixels under the upper edge. The avenue moves aside for it, so that its clock tower clears the title.
+ * pixels under the page's upper edge. The avenue moves aside for it, so that its clock tower clears the title.
  */
 const SIGN: Partial<Record<Wall, { point: Point; under: number; gx: number }>> = {
   neva: { point: FAR_BANK, under: 56, gx: 0.62 },
@@ -62,8 +62,14 @@ const SHORTEST_FOCUS = 140;
 /** The focal length at which so many tangent units take so many pixels. */
 const toFill = (pixels: number, tangents: number): number => pixels / Math.max(0.05, tangents);
 
-/** With `covered` only the band beside the page's title is free. */
-export function cam3(wall: Wall, width: number, height: number, line: number, covered = false): Camera {
+/** The page begins at `top`. With `covered` only the band beside its title is free. */
+export function cam3(
+  wall: Wall,
+  width: number,
+  height: number,
+  line: number,
+  { top: pageTop = 0, covered = false } = {},
+): Camera {
   const picture = SPB3D[wall];
   const { anchor, top: peak, fw = Infinity, fh = Infinity, down = 0, centre = 0, cover = [] } = FIT[wall];
   const [left, top, right, bottom] = picture.view;
@@ -73,11 +79,11 @@ export function cam3(wall: Wall, width: number, height: number, line: number, co
   const gx = width * (sign ?? FIT[wall]).gx;
   const held = sign?.point ?? anchor;
   const ty = held ? below(held) : 0;
-  const y = sign?.under ?? (anchor ? line + down : centre * height);
+  const y = sign ? pageTop + sign.under : anchor ? line + down : centre * height;
 
   const f = Math.max(
     // As much of the place as fits beside the title.
-    sign ? 0 : Math.min(fw * width, fh * height, peak ? toFill(y - peak[1], ty - below(peak[0])) : Infinity),
+    sign ? 0 : Math.min(fw * width, fh * height, peak ? toFill(y - pageTop - peak[1], ty - below(peak[0])) : Infinity),
     anchor ? SHORTEST_FOCUS : 0,
     toFill(gx, -left),
     toFill(width - gx, right),

@@ -24,22 +24,25 @@ const RAISED = (68 * Math.PI) / 180;
 const FAR = 10_000;
 const SHARPEST = 1.5;
 
-function tinted(image: HTMLImageElement, width: number, height: number, tint: (pen: Pen) => void): HTMLCanvasElement {
+/** Gives a leaf that lies at this place of the window what the bridge itself has: the hour's colours, and the mist. */
+type Dress = (pen: Pen, x: number, y: number) => void;
+
+function dressed(image: HTMLImageElement, [x, y, width, height]: Leaf['box'], dress: Dress): HTMLCanvasElement {
   const { canvas, ctx } = createSurface(width, height, SHARPEST);
   ctx.drawImage(image, 0, 0, width, height);
-  tint(ctx);
+  dress(ctx, x, y);
   return canvas;
 }
 
-/** Never one leaf alone. `tint` gives them the hour's colours, which the bridge itself has. */
-export function placeLeaves({ P, img }: Camera, album: Album, light: string, tint?: (pen: Pen) => void): Leaves | null {
+/** Never one leaf alone. */
+export function placeLeaves({ P, img }: Camera, album: Album, light: string, dress?: Dress): Leaves | null {
   const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): Leaf[] => {
     const image = album.get(`bridge-${name}-${light}`);
     const [x0, y0, x1, y1] = SPB3D.bridge.leaves[name];
     const side = index ? 1 : -1;
     const box = [img.x + x0 * img.s, img.y + y0 * img.s, (x1 - x0) * img.s, (y1 - y0) * img.s] as const;
     if (!image) return [];
-    const picture = tint ? tinted(image, box[2], box[3], tint) : image;
+    const picture = dress ? dressed(image, box, dress) : image;
     return [{ picture, side, box, pivot: P([23 * side, 9.2, -70]), tip: P([0.6 * side, 10.9, -57.5]) }];
   });
   return both.length === 2 ? { both, waterline: P([0, 0, -70])[1] } : null;

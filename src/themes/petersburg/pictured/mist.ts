@@ -1,6 +1,6 @@
 /** The river's spires end in mist under the page's title: they would run through its letters. */
 import { downward } from '../../scene/colours';
-import { type Pen, picture } from '../../stage/brush';
+import { type Pen, type Picture, picture } from '../../stage/brush';
 import type { Order } from '../order';
 import { onTheNeva } from '../walls';
 import { paintSky } from './backdrop';
@@ -8,49 +8,43 @@ import { paintSky } from './backdrop';
 /** In pixels: how far below the title they begin to fade. */
 const DEPTH = 44;
 /** Where the longest title has ended, beside the side bar. */
-const PAST_TITLE = 630;
-/** As a share of the width: the bridge's first leaf, a picture of its own, to which no mist reaches. */
-const FIRST_LEAF = 0.435;
+const PAST_TITLE = 560;
+/** As a share of the window beside the title: so slowly does the mist lift there that nobody sees where it ends. */
+const LIFTING = 0.45;
+/** Slow at both ends. */
+const EASED = [0, 0.1, 0.25, 0.5, 0.75, 0.9, 1].map((at) => [at, at * at * (3 - 2 * at)] as const);
 
-function drawMist(pen: Pen, { width, head }: Order, mode: GlobalCompositeOperation): void {
-  pen.globalCompositeOperation = mode;
-  pen.fillStyle = downward(pen, head, head + DEPTH, [0, '#000'], [1, 'transparent']);
-  pen.fillRect(0, 0, width + 1, head + DEPTH);
-  pen.globalCompositeOperation = 'source-over';
+/** Opaque where the mist is thick. On a covered page the place begins beside the title, which stands in the open sky. */
+function mist({ width, head, covered }: Order): Picture {
+  return picture(width, head + DEPTH, (pen) => {
+    pen.fillStyle = downward(pen, head, head + DEPTH, [0, '#000'], [1, 'transparent']);
+    pen.fillRect(0, 0, width + 1, head + DEPTH);
+    if (!covered) return;
+    const aside = pen.createLinearGradient(PAST_TITLE, 0, PAST_TITLE + LIFTING * (width - PAST_TITLE), 0);
+    for (const [at, lifted] of EASED) aside.addColorStop(at, `rgba(0, 0, 0, ${1 - lifted})`);
+    pen.globalCompositeOperation = 'destination-in';
+    pen.fillStyle = aside;
+    pen.fillRect(0, 0, width + 1, head + DEPTH);
+  });
 }
 
 const reachesTitle = ({ wall, head }: Order): boolean => onTheNeva(wall) && head > 0;
 
-/** In the band of a covered page the river begins beside the title, which stands in the open sky. */
-function clearTitle(pen: Pen, order: Order): void {
-  const leaf = FIRST_LEAF * order.width;
-  const end = order.wall === 'bridge' ? leaf : Math.max(leaf, PAST_TITLE);
-  const sky = picture(end, order.head + DEPTH, (brush) => {
-    paintSky(brush, order, order.sky, order.head);
-    brush.globalCompositeOperation = 'destination-in';
-    const aside = brush.createLinearGradient(0, 0, end, 0);
-    aside.addColorStop(0.9, '#000');
-    aside.addColorStop(1, 'transparent');
-    brush.fillStyle = aside;
-    brush.fillRect(0, 0, end, order.head + DEPTH);
-    drawMist(brush, order, 'destination-in');
-  });
-  pen.drawImage(sky, 0, 0);
-}
-
-/** On a city's own layer, which then lets the sky through. */
+/** On a layer of the city, which then lets the sky through. */
 export function endSpires(pen: Pen, order: Order): void {
   if (!reachesTitle(order)) return;
-  if (order.covered) clearTitle(pen, order);
-  else drawMist(pen, order, 'destination-out');
+  pen.globalCompositeOperation = 'destination-out';
+  pen.drawImage(mist(order), 0, 0);
+  pen.globalCompositeOperation = 'source-over';
 }
 
-/** A drawn city is one with its sky, and gets more of it laid over its spires. */
-export function coverSpires(pen: Pen, order: Order, horizon: number): void {
+/** The sky itself, over what would run through the title: the spires of a drawn city, or the river of a covered page. */
+export function coverWithSky(pen: Pen, order: Order, horizon: number): void {
   if (!reachesTitle(order)) return;
   const sky = picture(order.width, order.head + DEPTH, (brush) => {
     paintSky(brush, order, order.sky, horizon);
-    drawMist(brush, order, 'destination-in');
+    brush.globalCompositeOperation = 'destination-in';
+    brush.drawImage(mist(order), 0, 0);
   });
   pen.drawImage(sky, 0, 0);
 }

@@ -29,7 +29,7 @@ test('no window shows a picture’s side edge, nor the lower edge of a street', 
   const gaps = WALLS.flatMap(([wall]) =>
     sizes.flatMap(([width, height]) =>
       [false, true].flatMap((covered) => {
-        const { x, y, w, h } = cam3(wall, width, height, linesOf(height, 380).river, covered).img;
+        const { x, y, w, h } = cam3(wall, width, height, linesOf(height, 380).river, { top: 40, covered }).img;
         const floor = wall === 'neva' || wall === 'bridge' ? 0 : height - y - h;
         return round(Math.max(x, width - x - w, floor)) > 0 ? `${wall} ${width}` : [];
       }),
@@ -49,8 +49,8 @@ test.each<[Wall, string, Point]>([
     [1440, 900],
     [1920, 1080],
   ] as const) {
-    const [x, y] = cam3(wall, width, height, 374, true).P(point);
-    expect([x / width > 0.45, x / width < 0.78, y > 0, y < 60]).toEqual([true, true, true, true]);
+    const [x, y] = cam3(wall, width, height, 374, { top: 40, covered: true }).P(point);
+    expect([x / width > 0.45, x / width < 0.78, y > 40, y < 100]).toEqual([true, true, true, true]);
   }
 });
 
