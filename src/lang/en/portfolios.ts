@@ -42,6 +42,8 @@ export default {
   'Удалить портфель «{n}»?': 'Delete portfolio “{n}”?',
   'Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.':
     'Its assets, history and operations will be deleted from this device. The other portfolios won’t change.',
+  'Его активы, история и операции будут удалены из аккаунта и со всех ваших устройств. Остальные портфели не изменятся.':
+    'Its assets, history and operations will be deleted from your account and all your devices. The other portfolios won’t change.',
   'Он сейчас открыт — после удаления откроется «{n}».': 'It is open now — after it is deleted, “{n}” opens.',
   'Удалятся и оповещения о его стоимости: {n}.': 'Alerts on its value will be deleted too: {n}.',
   'Портфель удалён': 'Portfolio deleted',

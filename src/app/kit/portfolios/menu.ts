@@ -42,7 +42,11 @@ async function takeAway(id: string, next: string | null, after?: () => void): Pr
 async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: () => void): Promise<void> {
   const other = list().find((one) => one.id !== id);
   const next = id === current() && other ? T(other.name) : null;
-  const text = T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
+  const text = QZ.cloud?.enabled()
+    ? T(
+        'Его активы, история и операции будут удалены из аккаунта и со всех ваших устройств. Остальные портфели не изменятся.',
+      )
+    : T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
   const count = QZ.alerts?.ofPortfolio(id).length ?? 0;
   const alerts = count > 0 ? ` ${T('Удалятся и оповещения о его стоимости: {n}.', { n: count })}` : '';
   const opens = next === null ? '' : ` ${T('Он сейчас открыт — после удаления откроется «{n}».', { n: next })}`;
