@@ -119,12 +119,13 @@ export const listById = listBy(field('id'));
 /** What the entries of any list may be known by. A text, or a record without a name, is known by all that it says. */
 const KEYS: readonly ListRule<unknown>['keyOf'][] = [field('id'), field('name'), digest];
 
+const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
+
 /** None for numbers and for lists in which something stands twice: there each place has a meaning of its own. */
 function keyIn(...lists: unknown[][]): ListRule<unknown>['keyOf'] | undefined {
-  const isKnown = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
   const tellsApart = (keyOf: ListRule<unknown>['keyOf']): boolean =>
     lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
-  return lists.flat().every(isKnown) ? KEYS.find(tellsApart) : undefined;
+  return lists.flat().every(isNamed) ? KEYS.find(tellsApart) : undefined;
 }
 
 /** Lists that both changed are merged entry by entry. */
