@@ -23,7 +23,7 @@ import { heartbeat, watchAvailable, watchOn } from './host-job/watch';
 import { chartOf } from './rules/chart-of';
 import { activeRules, list, rules, ofPortfolio } from './rules/list';
 import { active, expand, myMoves } from './rules/my-moves';
-import { indexList, watchedAssets } from './rules/subjects';
+import { indexList, watchedAssets, watchedShares } from './rules/subjects';
 import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
 import { alertForms } from './sheets/alerts-sheet';
 import { drawForm } from './sheets/draw-form';
@@ -31,7 +31,19 @@ import { check, evaluate } from './ticks/evaluate';
 import { liqTick, startLiq } from './ticks/liquidations';
 import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/markets';
 
-const reading = { ofPortfolio, list, rules, activeRules, myMoves, expand, active, watchedAssets, indexList, chartOf };
+const reading = {
+  ofPortfolio,
+  list,
+  rules,
+  activeRules,
+  myMoves,
+  expand,
+  active,
+  watchedAssets,
+  watchedShares,
+  indexList,
+  chartOf,
+};
 const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
 const changing = { saveRule, switchRule, remove, setMyMoves, stormPreset, hasStorm, addStorm };
 const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt: linesAt, drawForm };

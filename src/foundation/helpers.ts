@@ -3,6 +3,11 @@ export function uid(): string {
   return Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 }
 
+/** When the record of such an id was made; 0 for an id of another kind. */
+export function madeAt(id: string): number {
+  return /^[a-z0-9]{14}$/.test(id) ? parseInt(id.slice(0, 8), 36) : 0;
+}
+
 /** What went wrong, in its own words. */
 export function reasonOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);

@@ -12,6 +12,8 @@ import { candles } from './candles';
 
 /** Longer than an exchange's holidays. */
 export const CLOSURE = 10 * DAY;
+/** Shares are split while their exchange is closed, which is longer: whoever has acted since counts in today's units. */
+export const OVERNIGHT = 12 * HOUR;
 /** By these shares are split most. A fall by a quarter is too common to be taken for one. */
 const RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 /** Of a ratio, what a share may gain or lose overnight. */
@@ -51,6 +53,9 @@ export async function askForDays(key: string): Promise<void> {
 export class Doubts {
   private readonly known = new Map<string, Doubt>();
 
+  /** `longest`: so long it waits for a split that nobody tells. */
+  constructor(private readonly longest = Infinity) {}
+
   holdUp(key: string): boolean {
     return this.known.get(key)?.holdsUp ?? false;
   }
@@ -67,7 +72,7 @@ export class Doubts {
       return false;
     }
     const { since, askedAt } = this.known.get(key) ?? { since: Date.now(), askedAt: null };
-    const found: Doubt = { since, askedAt, holdsUp: waits || !longAgo(since, PATIENCE) };
+    const found: Doubt = { since, askedAt, holdsUp: !longAgo(since, waits ? this.longest : PATIENCE) };
     this.known.set(key, found);
     if (longAgo(askedAt, ASK_AGAIN)) {
       found.askedAt = Date.now();

@@ -122,6 +122,15 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     set({ chartDraw: { BTC: ids('1', '4'), ETH: ids('2', '5') } }),
     set({ chartDraw: { BTC: ids('1', '3', '4'), ETH: ids('5') } }),
   ],
+  'what was deleted goes, though a share’s split has changed its price elsewhere': [
+    { alerts: [{ id: 'r', value: 650 }], ...set({ chartDraw: { TV: [{ id: '1', a: { v: 650 } }] } }) },
+    {
+      alerts: [{ id: 'r', value: 65, asSet: 650, setAt: 1 }],
+      ...set({ chartDraw: { TV: [{ id: '1', a: { v: 65 }, asSet: { a: { v: 650 } }, setAt: 1 }] } }),
+    },
+    { alerts: [], ...set({ chartDraw: {} }) },
+    { alerts: [], ...set({ chartDraw: {} }) },
+  ],
   'favourites by id, in their groups': [
     set({ watchlist: { groups: [{ id: 'g', name: 'A', items: ids('1', '2') }] } }),
     set({ watchlist: { groups: [{ id: 'g', name: 'A', items: ids('1', '2', '3') }] } }),

@@ -7,6 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
 import {
+  byEntry,
   changedSide,
   field,
   holding,
@@ -19,7 +20,7 @@ import {
   personFirst,
   type Rule,
 } from './rules';
-import { lastByHand } from './user-data';
+import { drawingData, lastByHand } from './user-data';
 
 /** Its cash, positions and orders belong together and are never mixed: of two persons' the one used last goes on. */
 const lastUsed: Rule = (base, local, remote) => {
@@ -28,14 +29,19 @@ const lastUsed: Rule = (base, local, remote) => {
 };
 const demoAccount = personFirst(lastByHand, lastUsed).both;
 
+const drawn = listBy(field('id'), personFirst(drawingData));
+
 /** An instrument's key goes with its last drawing, so a missing list is an empty one. */
 const drawingsOfOne = changedSide((base, local, remote) => {
-  const drawings = listById(base, local, remote);
+  const drawings = drawn(base, local, remote);
   return drawings.length > 0 ? drawings : undefined;
 });
 const drawings = changedSide((base, local, remote) => mergeKeys(base, local, remote, () => drawingsOfOne));
 
 const favourites = holding('groups', listBy(field('id'), { both: holding('items', listById) }));
+
+/** One instrument may stand there from several sources. */
+const quotes = byEntry((quote) => `${String(recordOr(quote)['src'])}:${String(recordOr(quote)['sym'])}`);
 
 const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
   ['server', mine],
@@ -45,6 +51,7 @@ const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
   ['paper', orDeleted(demoAccount)],
   ['chartDraw', orDeleted(drawings)],
   ['watchlist', orDeleted(favourites)],
+  ['quotes', orDeleted(quotes)],
 ]);
 const usual = orDeleted(nested(2));
 

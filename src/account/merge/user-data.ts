@@ -30,12 +30,22 @@ export function stakeData(stake: unknown): Loose {
     : { ...own, ...journal };
 }
 
-/** A rule that fires notes when, and one that is to fire once goes off. Switched on again, it has forgotten the day. */
+/**
+ * A rule that fires notes when, and one that is to fire once goes off. Switched on again, it has forgotten the day. Its
+ * price follows a share's split.
+ */
 export function alertData(rule: unknown): Loose {
-  const { enabled, firedDay, repeat } = recordOr(rule);
+  const { enabled, firedDay, repeat, value, asSet = value } = recordOr(rule);
   const wentOff = !enabled && repeat === 'once' && Boolean(firedDay);
-  return { ...without(rule, ['lastFired', 'firedDay', 'fired']), enabled: wentOff || enabled };
+  const own = without(rule, ['lastFired', 'firedDay', 'fired', 'setAt', 'asSet']);
+  return { ...own, enabled: wentOff || enabled, value: asSet };
 }
+
+/** So do a drawing's prices. */
+export const drawingData = (drawing: unknown): Loose => ({
+  ...without(drawing, ['setAt', 'asSet']),
+  ...recordOr(recordOr(drawing)['asSet']),
+});
 
 /**
  * When a person, or a bot for them, last did something in the demo account; what a price fills, stops or liquidates there

@@ -39,7 +39,7 @@ function ofDay(holds: Condition): Condition {
 
 const price: Condition = (rule, facts) => {
   const p = facts.price(rule);
-  if (!p || !reached(rule, p)) return null;
+  if (!p || !reached(rule, p) || facts.mayBeSplit(rule)) return null;
   return { title: T('{t}: цена {p} $', { t: tickerOf(rule), p: fmtPrice(p) }), body: condition(rule) };
 };
 

@@ -24,6 +24,7 @@ const FACTS: Facts = {
   marketDay: () => -0.04,
   move: moved(100, 103, 103),
   lines: () => null,
+  mayBeSplit: () => false,
   plan: () => [
     { name: 'Free', share: 0.3, plan: 0, dev: 0.3 },
     { name: 'Gold', share: 0.1, plan: 0.25, dev: -0.15 },

@@ -38,7 +38,8 @@ export function decide(rules: readonly Rule[], last: Memory, facts: Facts): { fi
   const crossed = (rule: Rule): Notice | null => {
     const lines = facts.lines(rule);
     const before = last.sides.get(rule.id);
-    const { sides, notice } = lines ? crossing(rule, lines, before) : { sides: before, notice: null };
+    const found = lines ? crossing(rule, lines, before) : { sides: before, notice: null };
+    const { sides, notice } = found.notice && facts.mayBeSplit(rule) ? { sides: before, notice: null } : found;
     if (sides) memory.sides.set(rule.id, sides);
     return notice;
   };

@@ -5,7 +5,7 @@ import { assetOf, openPortfolio } from '../rules/subjects';
 import { linesOf } from './lines';
 import { move } from './move';
 import { awaitsClose, isSettled } from './portfolio';
-import { currentPrice, marketDay } from './prices';
+import { currentPrice, marketDay, mayBeSplit } from './prices';
 import type { Facts } from './types';
 
 export function factsOf(live: LiveView | null): Facts {
@@ -20,6 +20,7 @@ export function factsOf(live: LiveView | null): Facts {
     marketDay: (rule) => marketDay(assetOf(rule)),
     move: (rule) => move(rule, live),
     lines: (rule) => linesOf(rule, now),
+    mayBeSplit,
     plan: (view) => engine.allocation(view).rows,
   };
 }

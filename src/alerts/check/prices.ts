@@ -1,10 +1,16 @@
 /** Which prices tell of now. The screens show one for hours after it has stopped coming; an alert must not go by it. */
 import { assetPrice } from '../../app/live/map-prices';
 import { state } from '../../app/state';
+import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset, Ms, PriceEntry } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { livePrice } from '../../market/archive/price-changes';
+import { candles } from '../../market/candles';
+import { Doubts, OVERNIGHT } from '../../market/share-units';
+import { shareOf } from '../rules/subjects';
 
 const FRESH = 5 * MINUTE;
 
@@ -21,6 +27,17 @@ export function priceEntry(asset: Asset): PriceEntry | null {
 export function currentPrice(asset: Asset | null): number | null {
   const entry = asset && priceEntry(asset);
   return entry?.p && !entry.late && (entry.src === 'api' || isFresh(entry.ts)) ? entry.p : null;
+}
+
+/** A share may also have lost half of its worth overnight: an alert that comes the next day is none. */
+const doubts = new Doubts(HOUR);
+
+/** Of a share whose price has jumped the archive tells within minutes whether it was split. */
+export function mayBeSplit(rule: Rule): boolean {
+  const share = longAgo(rule.setAt, OVERNIGHT) ? shareOf(rule) : null;
+  const inst = share ? candles.instrument(TRADINGVIEW, share) : null;
+  const price = inst && livePrice(inst);
+  return Boolean(inst && price && doubts.isDoubted(inst.key, price));
 }
 
 /** How far the market has come today, for an asset that the portfolio doesn't hold. */

@@ -42,6 +42,8 @@ export interface Facts {
   marketDay(rule: Rule): number | null;
   move(rule: Rule): Move | null;
   lines(rule: Rule): Lines | null;
+  /** The share's price has jumped, and may count in other units than the rule. */
+  mayBeSplit(rule: Rule): boolean;
   plan(live: LiveView): readonly PlanRow[];
 }
 

@@ -10,7 +10,7 @@ import { askIfNotAllowed } from '../firing/permission';
 import { forgetUnwatched } from '../host-job/marks';
 import { sync } from '../host-job/sync';
 import { list, ofPortfolio, ruleOf, takeOut } from '../rules/list';
-import { assetOf, keptOf, openPortfolio } from '../rules/subjects';
+import { assetOf, keptOf, openPortfolio, shareOf } from '../rules/subjects';
 import type { Ms } from '../../diary/types';
 
 export interface Saving {
@@ -48,6 +48,11 @@ function portfolioOf(rule: Rule): string | undefined {
   return pf.list().some(({ id }) => id === rule.pf) ? rule.pf : openPortfolio();
 }
 
+/** Only a later split of the share changes it. */
+function priceSet(rule: Rule): Pick<Rule, 'setAt' | 'asSet'> {
+  return { setAt: shareOf(rule) ? Date.now() : undefined, asSet: undefined };
+}
+
 /** It has told the person just what the form still asks for: saved as it was, it mustn't tell it again. */
 function firedMeanwhile(stored: Rule, fields: RuleFields, { opened }: Saving): boolean {
   if (!opened || (stored.lastFired ?? 0) < opened.at) return false;
@@ -69,7 +74,7 @@ export function saveRule(id: string | null | undefined, fields: RuleFields, how:
   if (rule.asset !== fields.asset) write(rule, keptOf(null));
   write(rule, fields);
   if (rule.asset) write(rule, keptOf(assetOf(rule)));
-  write(rule, { pf: portfolioOf(rule) });
+  write(rule, { pf: portfolioOf(rule), ...priceSet(rule) });
   if (toldNow) rule.enabled = rule.repeat !== 'once';
   else if (stored && !how.keepSwitch) switchOn(rule);
   void handOn(how.done === undefined ? T('Оповещение сохранено') : how.done);

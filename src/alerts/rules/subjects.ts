@@ -4,6 +4,7 @@ import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { idOf } from '../../foundation/storage/ports';
+import { TRADINGVIEW } from '../../market/archive/instruments';
 import type { QuoteItem } from '../../market/types';
 import { list } from './list';
 
@@ -71,4 +72,19 @@ export function isOfAnother({ type, pf }: Rule, open = openPortfolio()): boolean
 export function splitKey(key: string | null | undefined): { src: string; sym: string } | null {
   const colon = key?.indexOf(':') ?? -1;
   return key && colon > 0 ? { src: key.slice(0, colon), sym: key.slice(colon + 1) } : null;
+}
+
+/** The TradingView ticker whose price a rule names or is drawn on: a split changes that. */
+export function shareOf(rule: Rule): string | null {
+  if (rule.type === 'draw') {
+    const { src, sym } = splitKey(rule.key) ?? {};
+    return (src === TRADINGVIEW && sym) || null;
+  }
+  const asset = rule.type === 'price' ? assetOf(rule) : null;
+  return (asset && engine.isTv(asset) && asset.tv) || null;
+}
+
+/** The archive keeps their days, which tell of splits. */
+export function watchedShares(): string[] {
+  return list().flatMap((rule) => (rule.enabled && shareOf(rule)) || []);
 }

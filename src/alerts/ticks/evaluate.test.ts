@@ -249,7 +249,7 @@ describe('a drawing', () => {
   });
 
   it('on a share rises by the candle, not through the days without any', async () => {
-    const doc = withShare([rule('r', { type: 'draw', key: 'tv:NASDAQ:AAPL', draw: 'd' })]);
+    const doc = withShare([rule('r', { type: 'draw', key: 'tv:NASDAQ:AAPL', draw: 'd', setAt: NOON })]);
     const days = [-40, -39, -30, -29, -2, -1, 0].map((ago) => NOON - 12 * HOUR + ago * DAY);
     const ray = { id: 'd', type: 'ray', a: { t: days[0], v: 100 }, b: { t: days[2], v: 120 } };
     doc.settings.chartDraw = { 'tv:NASDAQ:AAPL': [ray] };
@@ -257,6 +257,46 @@ describe('a drawing', () => {
     vi.spyOn(candles, 'rows').mockReturnValue(days.map((t) => [t, 1, 1, 1, 1]));
     for (market.share of [159, 161]) await app.tvTick().then(() => tick());
     expect(alerts.log().map(({ body }) => body)).toEqual(['▲ снизу вверх · линия 160,00']);
+  });
+});
+
+describe('a share that costs far less in the morning', () => {
+  const key = 'tv:NASDAQ:AAPL';
+  const setAt = NOON - 9 * DAY;
+  const rules = () => [
+    rule('price', { type: 'price', asset: 'AAPL', cond: 'below', value: 190, setAt }),
+    rule('line', { type: 'draw', key, draw: 'd', title: 'AAPL', name: 'Луч', setAt }),
+  ];
+  const fallen = ['AAPL: цена 110,00 $', 'AAPL: цена 110,00 пересекла «Луч»'];
+
+  it.each([
+    ['was split: its levels follow', 20, [[Date.UTC(2024, 2, 6), 10] as const], [], [19, 19]],
+    ['has fallen: that is told', 110, [], fallen, [190, 190]],
+  ])('%s', async (_, share, splits, told, levels) => {
+    const doc = withShare(rules());
+    const level = { id: 'd', type: 'hline', a: { t: setAt, v: 190 }, setAt };
+    doc.settings.chartDraw = { [key]: [level] };
+    const { tick, alerts, app, market, candles } = await startAlerts(doc);
+    const { archive } = await import('../../market/archive/device-archive');
+    const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
+    const quoted = async (price: number) => {
+      market.share = price;
+      await app.tvTick();
+      return tick();
+    };
+    const known = (ago: number, p: number) => {
+      archive.merge(key, '1D', [[Date.UTC(2024, 2, 6 - ago), p, p, p, p, 1]]);
+      Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: ago ? [] : splits });
+    };
+    known(1, 200);
+    expect([await quoted(200), await quoted(share)]).toEqual([[], []]);
+    expect(sync).toHaveBeenCalledWith({ only: key, force: true });
+    known(0, share);
+    expect(await quoted(share)).toEqual(told);
+    const drawn = (doc.settings.chartDraw as Record<string, (typeof level)[]>)[key];
+    expect([alerts.list()[0]?.value, drawn?.[0]?.a.v]).toEqual(levels);
+    // Below the levels in their new units.
+    expect(await quoted(18)).toHaveLength(told.length ? 0 : 2);
   });
 });
 

@@ -9,6 +9,7 @@ import { decide } from '../check/decide';
 import { factsOf } from '../check/facts';
 import { memory } from '../check/memory';
 import { pruneDraw, watchDraw } from '../edits/drawings';
+import { followSplits } from '../edits/split-levels';
 import { fire, noteFired } from '../firing/fire';
 import { sync } from '../host-job/sync';
 import { active } from '../rules/my-moves';
@@ -26,7 +27,7 @@ export function evaluate(live: LiveView | null): void {
   if (!store.leads()) return memory.sides.clear();
   if (state.online !== true || !mayActByItself()) return;
 
-  const pruned = pruneDraw();
+  const moved = [pruneDraw(), followSplits()].includes(true);
   const facts = factsOf(live);
   const { firings, memory: next } = decide(active(), memory, facts);
   Object.assign(memory, next);
@@ -34,7 +35,7 @@ export function evaluate(live: LiveView | null): void {
     fire(rule, title, body);
     noteFired(rule, facts.now);
   }
-  if (!pruned && firings.length === 0) return;
+  if (!moved && firings.length === 0) return;
   save();
   sync();
 }

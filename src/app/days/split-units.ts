@@ -5,11 +5,12 @@
 import { knownPrice } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Day, Op } from '../../diary/types';
+import { unitsSince } from '../../market/archive/units';
 import type { Split } from '../../market/types';
 
 /** How many of today's units one unit of a day is. */
 export function unitsOn(splits: readonly Split[], day: Day): number {
-  return splits.reduce((units, [t, ratio]) => (t > Date.parse(day) ? units * ratio : units), 1);
+  return unitsSince(splits, Date.parse(day));
 }
 
 interface Priced {

@@ -62,6 +62,9 @@ export interface Rule extends RuleFields, Partial<Pick<Asset, 'ticker' | 'source
   firedDay?: Day | null;
   /** The portfolio whose value it watches. */
   pf?: string;
+  /** When a share's price was set, and what it was before a split has changed it. */
+  setAt?: Ms;
+  asSet?: number;
   /** Of "myMoves": when each rule that it stands for fired last. */
   fired?: Record<string, Ms>;
   /** Of such a rule, which is never stored. */

@@ -77,14 +77,18 @@ export function instruments(): Instrument[] {
   return [...byKey.values()];
 }
 
-/** Beside these, the shares that are only traded in demo: without their splits a position would seem to lose its worth. */
+/**
+ * Beside these, the shares that are only traded in demo or that an alert watches: without their splits a position would
+ * seem to lose its worth, and a price to have crossed a level.
+ */
 export function kept(): Instrument[] {
   const shown = instruments();
   const known = new Set(shown.map(({ key }) => key));
-  const traded = (QZ.paper?.shares() ?? []).map((sym) =>
+  const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
+  const others = [...watched].map((sym) =>
     keyed({ src: TRADINGVIEW, sym, name: sym, yf: yahooSymbol(sym), alt: [], daysOnly: true }),
   );
-  return [...shown, ...traded.filter(({ key }) => !known.has(key))];
+  return [...shown, ...others.filter(({ key }) => !known.has(key))];
 }
 
 /** The record of a source and its symbol, with all that the archive knows of it. */

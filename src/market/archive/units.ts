@@ -1,3 +1,9 @@
+/** A share's split: so many units came of one, worth as much together. Its candles are all in today's units. */
+import { HOUR } from '../../foundation/time/durations';
+import type { Split } from '../types';
+
+/** Before midnight in Greenwich, between the last trade in New York and the first one in Sydney. */
+const EVE = 2 * HOUR;
 /** The smallest split makes five shares of four. */
 const OTHER_UNITS = 1.2;
 
@@ -7,4 +13,14 @@ const OTHER_UNITS = 1.2;
  */
 export function isInOtherUnits(price: number, low: number, high = low): boolean {
   return price > high * OTHER_UNITS || price < low / OTHER_UNITS;
+}
+
+/** What was said of the share before this moment counts in old units. */
+export function momentOfSplit([day]: Split): number {
+  return day - EVE;
+}
+
+/** How many of today's units one unit of a moment is. */
+export function unitsSince(splits: readonly Split[], at: number): number {
+  return splits.reduce((units, split) => (momentOfSplit(split) > at ? units * split[1] : units), 1);
 }

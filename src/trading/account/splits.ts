@@ -1,15 +1,12 @@
 /** A share was split: of each unit came several, worth as much together. Nobody has won or lost by that. */
 import { sum } from '../../foundation/lists';
-import { HOUR } from '../../foundation/time/durations';
+import { momentOfSplit } from '../../market/archive/units';
+import type { Split } from '../../market/types';
 import { round8, significant, signOf } from './record';
 import type { Order, PaperRecord, SplitNote } from './types';
 
-/** Before midnight in Greenwich, between the last trade in New York and the first one in Sydney. */
-const EVE = 2 * HOUR;
-
-/** `day`: the first one in new units, as its midnight in UTC. */
-export function splitNote(key: string, [day, ratio]: readonly [day: number, ratio: number]): SplitNote {
-  return { key, at: day - EVE, ratio };
+export function splitNote(key: string, split: Split): SplitNote {
+  return { key, at: momentOfSplit(split), ratio: split[1] };
 }
 
 function isNoted(d: PaperRecord, { key, at }: SplitNote): boolean {

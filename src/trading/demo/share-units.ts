@@ -6,12 +6,9 @@ import { archive } from '../../market/archive/device-archive';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { isInOtherUnits } from '../../market/archive/units';
 import { candles } from '../../market/candles';
-import { askForDays, CLOSURE, Doubts } from '../../market/share-units';
+import { askForDays, CLOSURE, Doubts, OVERNIGHT } from '../../market/share-units';
 import type { Account } from '../account/account';
 import { toastDone } from './toasts';
-
-/** Shares are split while their exchange is closed, which is longer. */
-const OVERNIGHT = 12 * HOUR;
 
 const doubts = new Doubts();
 

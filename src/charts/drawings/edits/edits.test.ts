@@ -102,7 +102,7 @@ test('a copy steps aside from its original, stands in place on another instrumen
   const original = add(board, { ...TREND, lock: true });
   duplicate(board, original.id);
   expect(board.selected()).toEqual({ type: 'trend', id: board.sel, a: spot(12, 80), b: spot(22, 180) });
-  expect(paste(newBoard('tv:SPX'), original)).toEqual({ ...TREND, id: expect.not.stringMatching(original.id) });
+  expect(paste(newBoard('mexc:SOLUSDT'), original)).toEqual({ ...TREND, id: expect.not.stringMatching(original.id) });
 });
 
 test('a look is remembered for its own tool', () => {

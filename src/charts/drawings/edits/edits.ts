@@ -6,13 +6,19 @@ import { haptic } from '../../../foundation/ui/elements';
 import { askText } from '../../../foundation/ui/sheets/dialogs';
 import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/settings';
+import { TRADINGVIEW } from '../../../market/archive/instruments';
 import { keepLook, lastLook } from '../store/last-looks';
 import { checked } from '../store/patches';
 import { drawings } from '../store/store';
-import { cleanText, type Drawing, type Patch, type Sketch } from '../tools/drawing';
+import { cleanText, type Drawing, type Patch, pointsOf, type Sketch } from '../tools/drawing';
 import { LOOK_FIELDS } from '../tools/look';
 import { shifted } from '../tools/tools';
 import type { Board } from './board';
+
+/** Its prices are those of now: only a later split changes them. */
+function placed({ key }: Board, { asSet: _, setAt: __, ...drawing }: Drawing): Drawing {
+  return key.startsWith(`${TRADINGVIEW}:`) ? { ...drawing, setAt: Date.now() } : drawing;
+}
 
 function keep(board: Board, drawing: Drawing): Drawing {
   board.history.change([{ id: drawing.id, drawing }]);
@@ -21,7 +27,7 @@ function keep(board: Board, drawing: Drawing): Drawing {
 }
 
 export function add(board: Board, sketch: Sketch): Drawing {
-  const drawing = keep(board, { ...sketch, ...lastLook(sketch.type), id: uid() });
+  const drawing = keep(board, placed(board, { ...sketch, ...lastLook(sketch.type), id: uid() }));
   haptic();
   if (flag('keep')) board.select(null);
   else {
@@ -77,7 +83,7 @@ export function paste(board: Board, original: Drawing | null): Drawing | null {
   const { lock: _, ...copy } = deepCopy(original);
   const view = board.find(original.id) && board.view();
   const aside = view && shifted(copy, 2, -0.04 * (view.layout.hi - view.layout.lo), view);
-  const pasted = keep(board, { ...copy, ...aside, id: uid() });
+  const pasted = keep(board, placed(board, { ...copy, ...aside, id: uid() }));
   board.select(pasted.id);
   return pasted;
 }
@@ -92,7 +98,7 @@ export function restyle(board: Board, id: string, patch: Patch): void {
   if (!old) return;
   const drawing = { ...old, ...patch };
   if (LOOK_FIELDS.some((field) => patch[field] !== undefined)) keepLook(drawing);
-  keep(board, drawing);
+  keep(board, Object.keys(pointsOf(patch)).length > 0 ? placed(board, drawing) : drawing);
 }
 
 /** False, and no change, when any of the patch is wrong. */

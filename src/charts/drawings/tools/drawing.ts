@@ -54,6 +54,9 @@ export interface Sketch extends Patch {
 
 export interface Drawing extends Sketch {
   id: string;
+  /** When it was put there, and where that was before a share's split has changed its prices. */
+  setAt?: number;
+  asSet?: Points;
 }
 
 export const MAX_PATH = 90;
@@ -73,6 +76,10 @@ export function isPath(value: unknown): value is Spot[] {
 /** Its first and its last point; one and the same where it has only one. */
 export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [a: Spot, b: Spot] {
   return type === 'brush' ? [pts[0] ?? NOWHERE, pts.at(-1) ?? NOWHERE] : [a, b];
+}
+
+export function pointsOf({ a, b, pts, off }: Points): Points {
+  return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }
 
 export function lastMoment({ a, b, pts = [] }: Points): number {
