@@ -15,6 +15,7 @@ import { tellOfStrangeProxy } from './requests/proxies';
 import { giveUpUnread } from './requests/unread';
 import { wantLengths } from './requests/lengths';
 import { limitUsualBodies } from './requests/usual-bodies';
+import { knowWhoWaits } from './requests/work';
 import { heldToPace } from './requests/windows';
 import { limitWrites } from './requests/writes';
 import { community, COMMUNITY_FEATURES } from './community';
@@ -137,6 +138,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   readJsonWithCare(server);
   giveUpStalled(server);
   limitUsualBodies(server);
+  knowWhoWaits(server);
 
   await server.register(
     async (api) => {

@@ -1,11 +1,13 @@
 import { longAgo } from '../src/foundation/time/age';
-import type { Pace } from './database/pace';
-import type { Asker, Turns } from './requests/turns';
+import type { Turns } from './requests/turns';
+import { Shared, Unwanted, workFor, workNow } from './requests/work';
 
 /** Without a moment while it is on its way. */
 interface Held<T> {
   at?: number;
   value: Promise<T>;
+  /** While it is on its way. */
+  work?: Shared | undefined;
   weight: number;
 }
 
@@ -20,7 +22,10 @@ function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
   return at === undefined || !longAgo(at, maxAge);
 }
 
-/** Answers that may be given again for a moment. Whoever asks while one is on its way waits for the same. */
+/**
+ * Answers that may be given again for a moment. Whoever asks while one is on its way waits for the same, and has it go on
+ * when the first one hangs up.
+ */
 export class Recent<T> {
   private readonly held = new Map<string, Held<T>>();
   private weight = 0;
@@ -33,13 +38,23 @@ export class Recent<T> {
 
   get(key: string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key);
-    if (found && isFresh(found, maxAge)) return found.value;
-    const entry: Held<T> = { value: make(), weight: 1 };
+    if (found && isFresh(found, maxAge)) {
+      if (!found.work) return found.value;
+      found.work.join();
+      return found.value.catch((error: unknown) => {
+        // It was given up just before.
+        if (error instanceof Unwanted && workNow().isWanted) return this.get(key, make, maxAge);
+        throw error;
+      });
+    }
+    const work = new Shared();
+    const entry: Held<T> = { value: workFor(work, make), work, weight: 1 };
     this.forget(key);
     this.held.set(key, entry);
     this.weight += entry.weight;
     entry.value.then(
       (value) => {
+        entry.work = undefined;
         if (this.held.get(key) !== entry) return;
         entry.at = Date.now();
         const { good = () => true, weight = () => 1 } = this.worth;
@@ -59,16 +74,10 @@ export class Recent<T> {
    * What costs much is made in its asker's turn, unless it is known already. Only there it joins another's, whose line
    * may be long.
    */
-  async inTurn(
-    turns: Turns,
-    asker: Asker,
-    key: string,
-    make: (pause: Pace) => Promise<T>,
-    maxAge = this.keepMs,
-  ): Promise<T> {
+  async inTurn(turns: Turns, key: string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key);
     if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
-    return turns.take(asker, (pause) => this.get(key, () => make(pause), maxAge));
+    return turns.take(() => this.get(key, make, maxAge));
   }
 
   private forget(key: string): void {

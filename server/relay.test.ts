@@ -1,5 +1,6 @@
 import Fastify from 'fastify';
 import { describe, expect, test } from 'vitest';
+import { knowWhoWaits } from './requests/work';
 import { relay } from './relay';
 import type { SourceAnswer, SourceRequest } from './outside/source';
 
@@ -124,6 +125,7 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
 test('one guest neither takes all lines to an exchange nor all that it allows this server', async () => {
   const open: (() => void)[] = [];
   const server = Fastify({ trustProxy: true });
+  knowWhoWaits(server);
   const source = async (): Promise<SourceAnswer> => {
     await new Promise<void>((answer) => open.push(answer));
     return { status: 200, type: 'application/json', body: Buffer.alloc(300_000) };

@@ -83,6 +83,7 @@ export function relay(
       method: ['GET', 'POST'],
       url: '/relay',
       exposeHeadRoute: false,
+      config: { onlyAsks: true },
       handler: async (request, reply) => {
         const { u: url, fresh } = request.query;
         const headers = headersFor(request);
@@ -96,12 +97,9 @@ export function relay(
         turns.set(host, line);
         const asking =
           request.method === 'POST'
-            ? line.take(reply, () =>
-                ask(request.ip, { method: 'POST', url, headers, body: String(request.body ?? '') }),
-              )
+            ? line.take(() => ask(request.ip, { method: 'POST', url, headers, body: String(request.body ?? '') }))
             : recent.inTurn(
                 line,
-                reply,
                 JSON.stringify([url, headers]),
                 () => ask(request.ip, { method: 'GET', url, headers }),
                 fresh ? 0 : undefined,

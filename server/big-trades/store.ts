@@ -57,7 +57,8 @@ export class TradeStore {
       )
       .raw();
     const pause = pace();
-    for (let last: readonly unknown[] | undefined = [from, '', 0, 0]; last; await pause()) {
+    for (let last: readonly unknown[] | undefined = [from, '', 0, 0]; last;) {
+      await pause();
       const part: BigTrade[] = following.all(coin, ...last, to);
       yield part;
       last = part[READ_AT_ONCE - 1]?.slice(0, 4);

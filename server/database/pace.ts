@@ -1,8 +1,13 @@
+import { Line } from '../requests/line';
+import { Unwanted, workNow } from '../requests/work';
+
 const TURN_MS = 3;
 /** What the others get between two such turns, if they have so much to do. */
 const OTHERS_MS = 15;
 /** In a shorter turn of the event loop nobody was served. */
 const IDLE_MS = 0.1;
+/** Long work that one address may have in line. */
+const MOST_WAITING = 40;
 
 /** The server has one thread. Long work goes in small steps, and awaits this between them to let others be served. */
 export type Pace = () => Promise<void>;
@@ -10,7 +15,7 @@ export type Pace = () => Promise<void>;
 /** When long work began in this turn of the event loop. */
 let began: number | undefined;
 let resting = false;
-const waiting: (() => void)[] = [];
+const line = new Line(MOST_WAITING);
 
 function workedMs(): number {
   if (began === undefined) {
@@ -22,7 +27,7 @@ function workedMs(): number {
 
 function nextTurn(): void {
   began = undefined;
-  if (resting || waiting.length === 0) return;
+  if (resting || line.isEmpty) return;
   resting = true;
   rest(performance.now());
 }
@@ -38,15 +43,19 @@ function rest(since: number, last = since): void {
     if (now - since < OTHERS_MS && now - last > IDLE_MS) return rest(since, now);
     resting = false;
     workedMs();
-    waiting.shift()?.();
+    line.next();
   });
 }
 
-/** Called when the work begins. It fails once nobody waits for the work any more. */
-export function pace(wanted?: AbortSignal): Pace {
+/**
+ * Called when the work begins. Of one address a single job goes on at a time, and one that nobody waits for any more
+ * fails at its next pause.
+ */
+export function pace(): Pace {
   workedMs();
+  const work = workNow();
   return async () => {
-    if (workedMs() >= TURN_MS) await new Promise<void>((goOn) => waiting.push(goOn));
-    wanted?.throwIfAborted();
+    if (workedMs() >= TURN_MS || line.olderThan(work) > 0) await line.stand(work);
+    else if (!work.isWanted) throw new Unwanted();
   };
 }

@@ -3,6 +3,7 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import { backOff } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
 import type { Source } from '../outside/source';
+import { forEverybody } from '../requests/work';
 import { Asking, NO_ANSWER, reasonOf } from './asking';
 import { load, save } from './store';
 
@@ -52,7 +53,7 @@ export class Keeper<Data> {
     const waited = Math.abs(Date.now() - (failAt ?? okAt));
     const retryMs = backOff(RETRY_MS, Math.max(0, this.refusals - 1), LONGEST_MS);
     if (waited >= (failAt ? retryMs : this.gathered.everyMs)) {
-      this.reading ??= this.read()
+      this.reading ??= forEverybody(() => this.read())
         .then((kept) => this.keep(kept))
         .catch(console.error)
         .finally(() => (this.reading = null));

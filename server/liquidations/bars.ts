@@ -16,9 +16,9 @@ interface Bar {
   n: number;
 }
 
-export async function bars(record: LiquidationRecord, filter: Filter, length: number, pause = pace()): Promise<Bar[]> {
+export async function bars(record: LiquidationRecord, filter: Filter, length: number): Promise<Bar[]> {
   const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - BUCKETS * length);
-  const search = new Search(record.db, { ...filter, from }, pause);
+  const search = new Search(record.db, { ...filter, from });
   const barsIn = search.select<Bar>(
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',

@@ -1,6 +1,5 @@
 /** A page of single liquidations: newest first, or from a cursor on, oldest first. */
 import { HOUR } from '../../src/foundation/time/durations';
-import { pace } from '../database/pace';
 import type { Filter, Liquidation } from './liquidation';
 import type { LiquidationRecord } from './record/record';
 import { Search, SLICE } from './record/search';
@@ -20,7 +19,7 @@ export interface Paging {
   count?: string;
 }
 
-export async function feed(record: LiquidationRecord, filter: Filter, paging: Paging, pause = pace()) {
+export async function feed(record: LiquidationRecord, filter: Filter, paging: Paging) {
   const { after, offset = 0 } = paging;
   const last = record.last();
   const next = after === undefined ? undefined : record.timeAfter(after);
@@ -31,7 +30,7 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   const newestFirst = after === undefined;
   const limit = Math.min(PAGE, paging.limit ?? PAGE);
   const counting = paging.count === '1';
-  const search = new Search(record.db, filter, pause);
+  const search = new Search(record.db, filter);
   const countIn = search.select<{ n: number }>('count(*) AS n');
   const rowsIn = search.select<Liquidation>(
     'id, at, sym, side, usd, price, ex, pair',

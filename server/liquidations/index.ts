@@ -3,9 +3,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { Recent } from '../recent';
-import type { Pace } from '../database/pace';
 import { Amount, asked, Coin, Moment } from '../requests/query';
-import { Turns } from '../requests/turns';
 import { bars, written } from './bars';
 import { COUNTED_AT_MOST, feed } from './feed';
 import type { Filter } from './liquidation';
@@ -65,41 +63,37 @@ function sharedSpan(filters: Filters): Filters {
 export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
   const { record } = recorder;
   const summaries = new Recent<Awaited<ReturnType<typeof summary>>>(SUMMARY_MS, SUMMARIES);
-  const turns = new Turns();
-  /** For summaries by size: nothing else waits for those. */
-  const [bySize, longTurns] = [new Recent<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES), new Turns()];
+  const bySize = new Recent<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES);
   return async (api) => {
     api.addHook('onListen', async () => void recorder.start());
     api.addHook('preHandler', () => recorder.ready());
     api.addHook('onClose', () => recorder.stop());
 
-    api.get('/liq', asked(FEED), async ({ query }, reply) =>
-      turns.take(reply, (pause) => feed(record, filterOf(query), query, pause)),
-    );
+    api.get('/liq', asked(FEED), async ({ query }) => feed(record, filterOf(query), query));
 
-    api.get('/liq/summary', asked(SUMMARY), async ({ query }, reply) => {
+    api.get('/liq/summary', asked(SUMMARY), async ({ query }) => {
       const { h = 24, step = 0, ...filters } = query;
       const filter = filters.min ? sharedSpan(filters) : filters;
-      const make = (pause: Pace) => {
+      const make = () => {
         const { to = Date.now(), from = to - h * HOUR } = filter;
-        return summary(record, filterOf({ ...filter, from, to }), { step, pause });
+        return summary(record, filterOf({ ...filter, from, to }), { step });
       };
       const key = JSON.stringify([h, step, filter]);
       const isLong = filter.from !== undefined || h * HOUR > WEEK;
       const figures = filter.min
-        ? await bySize.inTurn(longTurns, reply, key, make, isLong ? LONG_MS : SUMMARY_MS)
-        : await summaries.inTurn(turns, reply, key, make);
+        ? await bySize.get(key, make, isLong ? LONG_MS : SUMMARY_MS)
+        : await summaries.get(key, make);
       return { ...figures, status: recorder.status(), since: record.since(), keepDays: KEEP_DAYS };
     });
 
     api.get('/liq/bars', asked(BARS), async ({ query }, reply) => {
-      const found = await turns.take(reply, (pause) => bars(record, filterOf(query), query.tf ?? MINUTE, pause));
+      const found = await bars(record, filterOf(query), query.tf ?? MINUTE);
       return reply.type('application/json; charset=utf-8').send(Readable.from(written(found, record.singlesSince())));
     });
 
-    api.get('/liq/syms', async (_request, reply) => {
-      const { top } = await summaries.inTurn(turns, reply, 'coins', (pause) =>
-        summary(record, filterOf({ from: Date.now() - LATELY_MS }), { top: Infinity, pause }),
+    api.get('/liq/syms', async () => {
+      const { top } = await summaries.get('coins', () =>
+        summary(record, filterOf({ from: Date.now() - LATELY_MS }), { top: Infinity }),
       );
       return { syms: top.map(({ sym }) => sym) };
     });

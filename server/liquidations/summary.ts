@@ -1,6 +1,5 @@
 /** How much was closed in a span: in all, by exchange, by coin, and in columns of time. */
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
-import { type Pace, pace } from '../database/pace';
 import type { Filter } from './liquidation';
 import { startOf } from './record/periods';
 import type { LiquidationRecord } from './record/record';
@@ -56,12 +55,12 @@ function rowsOf(columns: ReadonlyMap<number, Tally<string>>) {
   return { buckets, bx: bx.flat() };
 }
 
-async function gathered(record: LiquidationRecord, filter: Filter, pause: Pace, step: number | undefined) {
+async function gathered(record: LiquidationRecord, filter: Filter, step: number | undefined) {
   const all: Sides = { long: 0, short: 0, n: 0 };
   const [byEx, byCoin] = [new Tally<string>(), new Tally<string>()];
   const columns = new Map<number, Tally<string>>();
   let largest: Cell | undefined;
-  for await (const { cells, coins } of sums(record, filter, pause, step)) {
+  for await (const { cells, coins } of sums(record, filter, step)) {
     for (const cell of cells) {
       add(all, cell);
       add(byEx.of(cell.ex), cell);
@@ -83,11 +82,11 @@ async function gathered(record: LiquidationRecord, filter: Filter, pause: Pace, 
 }
 
 /** `top` holds the largest coins, so many of them. */
-export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP, pause = pace() } = {}) {
+export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP } = {}) {
   const chart = step ? columnsFor(filter, step) : undefined;
   const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
   const { all, byEx, byCoin, columns, largest } = await record.unmoved(() =>
-    gathered(record, { ...filter, ...span }, pause, chart?.step),
+    gathered(record, { ...filter, ...span }, chart?.step),
   );
   const ranked = [...byCoin].map(([sym, sum]) => ({ sym, ...figures(sum) })).toSorted((a, b) => b.usd - a.usd);
   return {

@@ -6,7 +6,7 @@ import type { Candles, Timeframe } from '../../src/market/types';
 import { venueCandles } from '../../src/market/exchanges/venue-candles';
 import { Recent } from '../recent';
 import { Refusal } from '../requests/refusal';
-import { type Asker, Turns } from '../requests/turns';
+import { Turns } from '../requests/turns';
 import type { Venue, Venues } from './venues';
 
 export interface Wanted {
@@ -31,17 +31,16 @@ export class CandleLists {
   constructor(private readonly venues: Venues) {}
 
   /** `age`: how old a stored list may be. Whoever says so can wait. */
-  average(asker: Asker, pair: string, wanted: Wanted, age?: number): Promise<Candles> {
-    return this.get(asker, `aggregate:${pair}`, wanted, age, (range) => this.makeAverage(pair, range));
+  average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
+    return this.get(`aggregate:${pair}`, wanted, age, (range) => this.makeAverage(pair, range));
   }
 
-  mexc(asker: Asker, symbol: string, wanted: Wanted): Promise<Candles> {
-    return this.get(asker, symbol, wanted, undefined, (range) => this.ofVenue({ ex: 'mexc', sym: symbol }, range));
+  mexc(symbol: string, wanted: Wanted): Promise<Candles> {
+    return this.get(symbol, wanted, undefined, (range) => this.ofVenue({ ex: 'mexc', sym: symbol }, range));
   }
 
   /** Whole candles are made, so that requests a moment apart share them. */
   private async get(
-    asker: Asker,
     market: string,
     { tf, from, to }: Wanted,
     age: number | undefined,
@@ -52,7 +51,6 @@ export class CandleLists {
     const key = `${market}/${tf}/${range.from}/${range.to}`;
     const candles = await this.recent.inTurn(
       age === undefined ? this.awaited : this.background,
-      asker,
       key,
       () => make(range),
       Math.min(age ?? FRESH_MS, OLDEST_MS),

@@ -107,16 +107,16 @@ export function marketData(source: Source): Abilities & { routes: FastifyPluginA
         return { quotes: await averages(venues, pairs) };
       });
 
-      api.get('/avg/candles', asked(OF_AVERAGE), async ({ query }, reply) => {
+      api.get('/avg/candles', asked(OF_AVERAGE), async ({ query }) => {
         const pair = aggregateSymbol(null, query.s);
         if (!pair || pair !== query.s) throw new Refusal(400, 'bad_symbol', 'This pair has no average');
-        const list = await orSource(candles.average(reply, pair, wanted(query, AVERAGE_CANDLES), query.age));
+        const list = await orSource(candles.average(pair, wanted(query, AVERAGE_CANDLES), query.age));
         return { candles: list.map((candle) => [...row(candle), candle.sources ?? 1]) };
       });
 
-      api.get('/candles', asked(OF_MEXC), async ({ query }, reply) => {
+      api.get('/candles', asked(OF_MEXC), async ({ query }) => {
         const limit = Math.min(MEXC_CANDLES, query.limit ?? DEFAULT_CANDLES);
-        const list = await orSource(candles.mexc(reply, query.s, wanted(query, limit)));
+        const list = await orSource(candles.mexc(query.s, wanted(query, limit)));
         if (list.partial) throw new Refusal(502, 'source', 'The exchange did not answer in full');
         return { candles: list.map(row) };
       });

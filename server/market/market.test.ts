@@ -5,6 +5,7 @@ import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
 import type { Source } from '../outside/source';
+import { knowWhoWaits } from '../requests/work';
 import { marketData } from './index';
 
 const market = simulatedMarket();
@@ -131,6 +132,7 @@ test('one guest takes a quarter of the places for candles, and others are served
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
+  knowWhoWaits(api);
   void api.register(marketData(source).routes);
   let end = Math.floor(Date.now() / MINUTE) * MINUTE;
   const get = (guest: string) => {

@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
+import { hasHungUp } from './work';
 import { Flood, Refusal, said } from './refusal';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 
@@ -22,7 +23,7 @@ const BROKEN_OFF = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortEr
 
 /** Somebody hung up: that is no failure of the server's, and nobody is left to hear of it. */
 function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boolean {
-  return raw.destroyed && (BROKEN_OFF.has(code) || BROKEN_OFF.has(name));
+  return hasHungUp(raw) && (BROKEN_OFF.has(code) || BROKEN_OFF.has(name));
 }
 
 export function answerFailures(server: FastifyInstance): void {

@@ -1,26 +1,29 @@
-import { EventEmitter } from 'node:events';
+import type { ServerResponse } from 'node:http';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { Recent } from '../recent';
-import { type Asker, Turns } from './turns';
+import { siteOf } from './caller';
+import { Turns } from './turns';
+import { Answer, workFor } from './work';
 
-const asker = (ip: string): Asker => ({
-  request: { ip },
-  raw: Object.assign(new EventEmitter(), { destroyed: false }),
-});
+/** Does a job for somebody at this address, who hangs up by `destroyed`. */
+function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
+  return workFor(new Answer(siteOf(ip), { req: { socket: {} }, ...raw } as ServerResponse), job);
+}
 
 test('a caller with many jobs delays the others by one, even when one fails, and may not line up for ever', async () => {
-  const turns = new Turns();
+  const turns = new Turns({ atOnce: 1, ofOne: 1 });
   const done: string[] = [];
   let atOnce = 0;
   const take = (ip: string) =>
-    turns.take(asker(ip), async () => {
-      expect(++atOnce).toBe(1);
-      await setImmediate();
-      atOnce--;
-      done.push(ip);
-      if (done.length === 1) throw new Error('broken');
-    });
+    as(ip, () =>
+      turns.take(async () => {
+        expect(++atOnce).toBe(1);
+        await setImmediate();
+        atOnce--;
+        done.push(ip);
+        if (done.length === 1) throw new Error('broken');
+      }),
+    );
   const greedy = Array.from({ length: 21 }, () => take('greedy'));
   await expect(take('greedy')).rejects.toThrow(/waiting/);
   const guest = take('guest');
@@ -33,36 +36,14 @@ test('of many places one guest gets his share, whatever he calls himself, and th
   const turns = new Turns({ atOnce: 4, ofOne: 2 });
   const begun: string[] = [];
   const take = (ip: string) =>
-    void turns.take(asker(ip), async () => {
-      begun.push(ip);
-      await new Promise(() => {});
-    });
+    void as(ip, () =>
+      turns.take(async () => {
+        begun.push(ip);
+        await new Promise(() => {});
+      }),
+    );
   const greedy = ['2001:db8:1:1::1', '2001:db8:1:2::1', '2001:db8:1:3::1'];
   for (const ip of [...greedy, '10.0.0.2', '10.0.0.3', '10.0.0.4']) take(ip);
+  await setImmediate();
   expect(begun).toEqual([...greedy.slice(0, 2), '10.0.0.2', '10.0.0.3']);
-});
-
-test('whoever hangs up leaves the line or ends the work, and whoever wants the same still gets it', async () => {
-  const turns = new Turns();
-  const recent = new Recent<string>(1000, 10);
-  let steps = 0;
-  const ask = (who: Asker, key: string) =>
-    recent.inTurn(turns, who, key, async (pause) => {
-      for (let i = 0; i < 5; i++) {
-        steps++;
-        await setImmediate();
-        await pause();
-      }
-      return key;
-    });
-  const [gone, waiting, guest, late] = ['a', 'b', 'c', 'd'].map(asker) as [Asker, Asker, Asker, Asker];
-  const answers = Promise.allSettled([ask(gone, 'sum'), ask(waiting, 'other'), ask(guest, 'sum'), ask(late, 'sum')]);
-  for (const { raw } of [gone, waiting]) raw.emit('close');
-  expect(await answers).toMatchObject([
-    { status: 'rejected' },
-    { status: 'rejected' },
-    { value: 'sum' },
-    { value: 'sum' },
-  ]);
-  expect(steps).toBe(6);
 });

@@ -33,8 +33,8 @@ export async function postsPage(
   desk: Desk,
   { cursor, about, ...selection }: Selection & { cursor?: string },
   viewer: Viewer,
-  pause = pace(),
 ): Promise<Page<FeedItem>> {
+  const pause = pace();
   const coin = about ? coinOf(about) : null;
   // Important posts are few, and have an index of their own.
   const question = coin && !selection.important ? questionAbout(selection.feed, coin) : undefined;

@@ -3,9 +3,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { NewsArticle } from '../../../src/community/rules/records';
-import type { Pace } from '../../database/pace';
 import { asked } from '../../requests/query';
-import { Turns } from '../../requests/turns';
 import type { Desk } from '../desk';
 import { itemOf } from './answers';
 import { PostsCursor, postsPage, RepliesCursor, repliesPage } from './pages';
@@ -16,13 +14,11 @@ const Words = Type.Optional(Type.String({ maxLength: 400 }));
 export function reading(desk: Desk): FastifyPluginAsyncTypebox {
   const viewer = (request: FastifyRequest) => desk.people.visitor(request)?.account;
   const post = (request: FastifyRequest) => recordAt(desk.records, placeOf(request));
-  const searches = new Turns();
   return async (api) => {
-    api.get('/voice/:feed', asked({ cursor: PostsCursor, about: Words, filter: Words }), async (request, reply) => {
+    api.get('/voice/:feed', asked({ cursor: PostsCursor, about: Words, filter: Words }), async (request) => {
       const { cursor, about, filter } = request.query;
       const selection = { feed: feedAt(placeOf(request)), cursor, about, important: filter === 'important' };
-      const page = (pause?: Pace) => postsPage(desk, selection, viewer(request), pause);
-      return about ? searches.take(reply, page) : page();
+      return postsPage(desk, selection, viewer(request));
     });
 
     api.get(POST, async (request) => itemOf(desk, post(request), viewer(request)));

@@ -1,7 +1,7 @@
 /** A search of the single liquidations, in slices so small that none holds the server up, however many are stored. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import type { Pace } from '../../database/pace';
+import { pace } from '../../database/pace';
 import type { Filter } from '../liquidation';
 import { startOf } from './periods';
 
@@ -46,7 +46,6 @@ export class Search {
   constructor(
     private readonly db: Database,
     private readonly filter: Filter,
-    private readonly pause: Pace,
   ) {
     this.list = listFor(filter);
     this.values = valuesOf(filter);
@@ -66,12 +65,13 @@ export class Search {
          ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT 1 OFFSET ${SLICE - 1}`,
       )
       .pluck();
+    const pause = pace();
     while (low <= high) {
+      await pause();
       const end = farEnd.get({ ...this.values, low, high }) ?? (newestFirst ? low : high);
       yield newestFirst ? { low: end, high } : { low, high: end };
       if (newestFirst) high = end - 1;
       else low = end + 1;
-      await this.pause();
     }
   }
 

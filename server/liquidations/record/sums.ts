@@ -1,7 +1,7 @@
 /** Sums over a span: from the kept totals wherever they fit, and from the single liquidations for the rest. */
 import { HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import type { Pace } from '../../database/pace';
+import { pace } from '../../database/pace';
 import type { Filter, Side } from '../liquidation';
 import { type Period, periods, startOf } from './periods';
 import type { LiquidationRecord } from './record';
@@ -35,9 +35,9 @@ export interface Piece {
 
 const SIDES = "total(usd * (side = 'long')) AS long, total(usd * (side = 'short')) AS short";
 
-async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pace, walk: Walk): AsyncGenerator<Piece> {
+async function* ofSingles(db: Database, filter: Filter, step: number, walk: Walk): AsyncGenerator<Piece> {
   if (filter.from > filter.to) return;
-  const search = new Search(db, filter, pause);
+  const search = new Search(db, filter);
   const cells = search.select<Cell>(
     `at / ${step} * ${step} AS t, ex, side, sum(usd) AS usd, count(*) AS n,
      max(usd) AS topUsd, id AS topId, at AS topAt, sym AS topSym`,
@@ -54,13 +54,14 @@ function coinsOfPeriod(filter: Filter): string {
     : `SELECT sym, long, short, n FROM liquidation_coins WHERE ${period}`;
 }
 
-async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, number], step: number, pause: Pace) {
+async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, number], step: number) {
   const values = valuesOf(filter);
   async function* rows<Row>(sql: string, wanted: readonly Period[]): AsyncGenerator<Row[]> {
     const statement = db.prepare<object, Row>(sql);
+    const pause = pace();
     for (const period of wanted) {
-      yield statement.all({ ...values, ...period });
       await pause();
+      yield statement.all({ ...values, ...period });
     }
   }
   const cellsOfPeriod = `
@@ -71,28 +72,23 @@ async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, 
 }
 
 /** No cell lies across a multiple of `step`. */
-export async function* sums(
-  record: LiquidationRecord,
-  filter: Filter,
-  pause: Pace,
-  step = WEEK,
-): AsyncGenerator<Piece> {
+export async function* sums(record: LiquidationRecord, filter: Filter, step = WEEK): AsyncGenerator<Piece> {
   const { db } = record;
   const since = record.since();
   if (since === undefined) return;
   // What is recorded meanwhile belongs to the next answer, whole.
   const before = record.last() + 1;
   // Totals don't know the sizes that they are made of.
-  if (filter.min > 0) return yield* ofSingles(db, filter, step, pause, { before });
+  if (filter.min > 0) return yield* ofSingles(db, filter, step, { before });
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
   // An hour that has only its totals left counts whole.
   const singlesSince = record.singlesSince() ?? Infinity;
   const first = startOf(from < singlesSince ? from : from + HOUR - 1, HOUR);
   const last = startOf(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
-  if (first >= last) return yield* ofSingles(db, filter, step, pause, { before });
-  yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, pause, { before });
-  yield* ofTotals(db, filter, [first, last], step, pause);
-  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, pause, { before, after: record.totalled() });
-  yield* ofSingles(db, { ...filter, from: last }, step, pause, { before });
+  if (first >= last) return yield* ofSingles(db, filter, step, { before });
+  yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, { before });
+  yield* ofTotals(db, filter, [first, last], step);
+  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, { before, after: record.totalled() });
+  yield* ofSingles(db, { ...filter, from: last }, step, { before });
 }

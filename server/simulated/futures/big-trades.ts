@@ -34,8 +34,8 @@ export const simulatedTrades: TradeRecord = {
     if (!future) return;
     const pause = pace();
     for (let start = Math.max(Math.floor(from / HOUR) * HOUR, since()); start <= to; start += HOUR) {
-      yield tradesOf(future, start).filter(([t]) => t >= from && t <= to);
       await pause();
+      yield tradesOf(future, start).filter(([t]) => t >= from && t <= to);
     }
   },
 };

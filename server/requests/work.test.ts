@@ -1,0 +1,96 @@
+import { Agent, request } from 'node:http';
+import { connect } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import Fastify from 'fastify';
+import { expect, onTestFinished, test } from 'vitest';
+import { pace } from '../database/pace';
+import { Recent } from '../recent';
+import { forEverybody, knowWhoWaits } from './work';
+
+const STEPS = 40;
+
+/** Each path does long work, and `steps` tells how far it has come. */
+async function busyServer() {
+  const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
+  onTestFinished(() => server.close());
+  knowWhoWaits(server);
+  const steps = new Map<string, number>();
+  const work = async (name: string) => {
+    const pause = pace();
+    for (let step = 1; step <= STEPS; step++) {
+      await pause();
+      steps.set(name, step);
+      for (const began = performance.now(); performance.now() - began < 4;);
+    }
+    return name;
+  };
+  const recent = new Recent<string>(1000, 10);
+  server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
+  server.post('/written', () => work('written'));
+  server.get('/gathered', () => forEverybody(() => work('gathered')));
+  server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
+    recent.get(name, () => work(name)),
+  );
+  const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));
+  const agent = new Agent({ keepAlive: true });
+  onTestFinished(() => agent.destroy());
+  return {
+    port: Number(port),
+    steps,
+    ask(path: string, method = 'GET', from = '10.0.0.1') {
+      const headers = { 'x-forwarded-for': from };
+      const asking = request({ port, path, method, agent, headers, host: '127.0.0.1' });
+      const answer = new Promise<string>((done) => {
+        asking.on('response', (came) => void came.setEncoding('utf8').once('data', done));
+        asking.on('error', () => done('hung up'));
+      });
+      asking.end();
+      const begun = () => expect.poll(() => steps.get(path.split('/').at(-1) ?? '')).toBeGreaterThan(0);
+      return { answer, begun, hangUp: () => void asking.destroy() };
+    },
+  };
+}
+
+test('long work ends when its asker hangs up; what is written or gathered for all comes to its end', async () => {
+  const { ask, steps } = await busyServer();
+  for (const [path, method] of [['/alone/one'], ['/written', 'POST'], ['/gathered']] as const) {
+    const { begun, hangUp } = ask(path, method);
+    await begun();
+    hangUp();
+  }
+  await expect.poll(() => [steps.get('written'), steps.get('gathered')]).toEqual([STEPS, STEPS]);
+  expect(steps.get('one')).toBeLessThan(STEPS / 2);
+});
+
+test('a shared answer goes on when the first who asked hangs up, and ends with the last', async () => {
+  const { ask, steps } = await busyServer();
+  const [first, second] = [ask('/shared/sum'), ask('/shared/sum', 'GET', '10.0.0.2')];
+  await first.begun();
+  first.hangUp();
+  expect(await second.answer).toBe('sum');
+  const both = [ask('/shared/other'), ask('/shared/other', 'GET', '10.0.0.2')];
+  await both[0]?.begun();
+  for (const { hangUp } of both) hangUp();
+  expect(await ask('/alone/later').answer).toBe('later');
+  expect(steps.get('other')).toBeLessThan(STEPS / 2);
+});
+
+test('of one address a single job goes on at a time, while another guest has his turns', async () => {
+  const { ask, steps } = await busyServer();
+  const greedy = Array.from({ length: 20 }, (_, place) => ask(`/alone/${place}`));
+  await sleep(20);
+  expect(await ask('/alone/guest', 'GET', '10.0.0.2').answer).toBe('guest');
+  const begun = Array.from({ length: 20 }, (_, place) => steps.get(`${place}`) ?? 0).filter((count) => count > 0);
+  expect(begun.length).toBeLessThan(5);
+  for (const { hangUp } of greedy) hangUp();
+});
+
+test('of several requests on one line none goes on once it is closed', async () => {
+  const { port, steps } = await busyServer();
+  const line = connect(port, '127.0.0.1');
+  line.write(['a', 'b', 'c'].map((name) => `GET /alone/${name} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
+  await expect.poll(() => steps.get('a')).toBeGreaterThan(1);
+  line.destroy();
+  await sleep(300);
+  expect(Math.max(...steps.values())).toBeLessThan(STEPS / 2);
+});
