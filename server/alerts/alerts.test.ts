@@ -45,6 +45,25 @@ test.each<[string, Parameters<typeof firings>[0], (number | null)[], number[]]>(
   expect(await firings(rule, prices)).toEqual(looks);
 });
 
+test('rules that are sent anew to fire again keep no more than their account’s latest events', async () => {
+  const db = openDatabase(':memory:');
+  db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0), ('b', 'b@mail.example', 0)");
+  const watch = new Watch(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
+  watch.replace('b', [ABOVE]);
+  for (let look = 0; look < 6; look++) {
+    const anew = Array.from({ length: 120 }, (_, place) => ({ ...ABOVE, id: `${look} ${place}` }));
+    watch.replace('a', anew);
+    await watch.look();
+  }
+  const kept = db
+    .prepare('SELECT account, count(*) AS count, max(id) AS last FROM alert_events GROUP BY account')
+    .all();
+  expect(kept).toEqual([
+    { account: 'a', count: 500, last: 721 },
+    { account: 'b', count: 1, last: expect.any(Number) },
+  ]);
+});
+
 test('a device is told that the server checks rules, and its list is taken', async () => {
   const server = await testServer();
   const device = server.as(await server.newAccount());

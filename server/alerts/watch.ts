@@ -6,6 +6,8 @@ import { type Prepared, prepared } from '../database/prepared';
 import { LONGEST_WINDOW, type Market, mayFire, type Notice, noticeOf, type Rule } from './rules';
 
 const PAGE = 200;
+/** Of one account: rules that fire all the time would else fill the disk by themselves. */
+const KEPT = 500;
 
 /** By the exchange's own symbols. Fails when the exchange is silent. */
 export type Prices = () => Promise<readonly { sym: string; p: number | null }[]>;
@@ -78,11 +80,14 @@ export class Watch {
     const rows = this.sql<Row>('SELECT rowid, account, rule, fired_at AS firedAt, held FROM alert_rules WHERE sym = ?');
     const note = this.sql('UPDATE alert_rules SET fired_at = ?, held = ? WHERE rowid = ?');
     const tell = this.sql('INSERT INTO alert_events (account, rule, t, title, body) VALUES (?, ?, ?, ?, ?)');
+    const newest = 'SELECT id FROM alert_events WHERE account = @account ORDER BY id DESC LIMIT 1 OFFSET @kept';
+    const drop = this.sql(`DELETE FROM alert_events WHERE account = @account AND id <= (${newest})`);
     for (const { rowid, account, rule: text, firedAt, held } of rows.all(sym)) {
       const rule = JSON.parse(text) as Rule;
       const notice = noticeOf(rule, market);
       if (notice && mayFire(rule, firedAt, held === 1, now)) {
         tell.run(account, rule.id, now, notice.title, notice.body);
+        drop.run({ account, kept: KEPT });
         note.run(now, 1, rowid);
       } else if (!notice && held) note.run(firedAt, 0, rowid);
     }
