@@ -73,7 +73,7 @@ async function daysClosed(page: Page): Promise<void> {
   await holdMarket(page);
 }
 
-test('entries travel, both sides’ are merged whichever portfolio is open, and a wiped device takes nothing away', async () => {
+test('entries travel, both sides’ are merged whichever portfolio is open, and only what was deleted goes from both', async () => {
   const account = await newAccount(place());
   const desk = await device(account);
   await deposit(desk, 'a');
@@ -106,6 +106,12 @@ test('entries travel, both sides’ are merged whichever portfolio is open, and 
   await press(phone, 'Использовать данные аккаунта');
   await said(phone, 'Данные восстановлены из аккаунта');
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
+
+  await phone.evaluate(() => QZ.pf.menu(QZ.pf.list().find(({ name }) => name === 'Второй')?.id ?? ''));
+  await press(phone, 'Удалить');
+  await tells(phone, 'будут удалены из аккаунта и со всех ваших устройств');
+  await press(phone, 'Удалить');
+  for (const page of [phone, desk]) await holds(page, 'a,b');
 });
 
 test('of two diaries the person chooses one; signing out leaves no copy in the clear', async () => {
