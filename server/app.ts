@@ -1,6 +1,7 @@
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { accountFeatures, accountPaths } from './accounts';
+import { limitGrowth } from './accounts/growth';
 import { openOffice } from './accounts/office';
 import { alerts } from './alerts';
 import { apiLinks } from './api-links';
@@ -145,6 +146,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
       const service = conditions(settings.dataDir, office.people);
       api.addHook('onRequest', service.guard);
       limitWrites(api, office);
+      limitGrowth(api, office);
       judgeLargeBodies(api, office);
       await api.register(service.routes);
 

@@ -35,6 +35,11 @@ export class Copies {
     return this.versions(account)[0] ?? null;
   }
 
+  /** The one that goes when the next one comes. */
+  leaving(account: string): Meta | undefined {
+    return this.versions(account)[KEPT - 1];
+  }
+
   /** The latest without `rev`. One that is no longer kept is a conflict: the device then looks at what there is now. */
   find(account: string, rev = this.latest(account)?.rev ?? 0): Meta & { parts: number } {
     const copy = this.sql<Meta & { parts: number }>(
@@ -76,7 +81,7 @@ export class Copies {
       const at = Date.now();
       const meta = { rev: Math.max(at, this.lastGiven(account) + 1), at, size };
       this.sql('UPDATE accounts SET last_rev = ? WHERE id = ?').run(meta.rev, account);
-      const leaving = this.versions(account)[KEPT - 1]?.rev ?? 0;
+      const leaving = this.leaving(account)?.rev ?? 0;
       this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, leaving);
       this.sql('INSERT INTO copies VALUES (@account, @rev, @at, @size, @parts)').run({ ...meta, account, parts });
       this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);

@@ -43,7 +43,8 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
   return async (api) => {
     api.removeContentTypeParser('application/json');
     api.addContentTypeParser('application/json', readUpload);
-    api.put('/sync/backup', { ...sent(UPLOAD), bodyLimit: LARGEST }, async (request) => {
+    const config = { replaces: (account: string) => copies.leaving(account)?.size ?? 0 };
+    api.put('/sync/backup', { ...sent(UPLOAD), bodyLimit: LARGEST, config }, async (request) => {
       const { id } = people.signedIn(request).account;
       const { data, baseRev } = request.body;
       uploads.check(id);

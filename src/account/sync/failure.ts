@@ -9,7 +9,7 @@ const MOST_MERGES = 3;
 const MERGE_IN = 150;
 const TOO_SOON = 3100;
 /** The same try would end the same way, and each moves the whole diary. */
-const LASTING = new Set<unknown>(['too_large', 'no_space', 'decrypt', 'recovery_failed', 'not_applied']);
+const LASTING = new Set<unknown>(['too_large', 'no_space', 'too_many', 'decrypt', 'recovery_failed', 'not_applied']);
 /** A sign-out or a choice follows elsewhere. */
 const SILENT = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
