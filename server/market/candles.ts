@@ -1,34 +1,31 @@
 import { meanQuotes } from '../../src/market/average/average';
-import { NAMES } from '../../src/market/exchanges/exchanges';
 import { candlesOfVenues, lightVenues } from '../../src/market/average/mean-of-venues';
 import { align, lengthOf } from '../../src/market/bars/timeframes';
-import type { Candles, Timeframe } from '../../src/market/types';
-import { venueCandles } from '../../src/market/exchanges/venue-candles';
+import type { Candles } from '../../src/market/types';
+import { pace } from '../database/pace';
 import { Recent } from '../recent';
 import { Refusal } from '../requests/refusal';
 import { Turns } from '../requests/turns';
-import type { Venue, Venues } from './venues';
-
-export interface Wanted {
-  tf: Timeframe;
-  from: number;
-  to: number;
-}
+import { CandlePages, type Wanted } from './pages';
+import type { Venues } from './venues';
 
 const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
-const HELD = 400;
+const CANDLES_HELD = 200_000;
 /** Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. */
 const AWAITED = { atOnce: 16, ofOne: 4 };
 const BACKGROUND = { atOnce: 8, ofOne: 2 };
 
 /** Candles of the average and of single exchanges; each list is kept for a moment. */
 export class CandleLists {
-  private readonly recent = new Recent<Candles>(OLDEST_MS, HELD);
+  private readonly recent = new Recent<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
   private readonly awaited = new Turns(AWAITED);
   private readonly background = new Turns(BACKGROUND);
+  private readonly pages: CandlePages;
 
-  constructor(private readonly venues: Venues) {}
+  constructor(private readonly venues: Venues) {
+    this.pages = new CandlePages(venues.adapters);
+  }
 
   /** `age`: how old a stored list may be. Whoever says so can wait. */
   average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
@@ -36,7 +33,7 @@ export class CandleLists {
   }
 
   mexc(symbol: string, wanted: Wanted): Promise<Candles> {
-    return this.get(symbol, wanted, undefined, (range) => this.ofVenue({ ex: 'mexc', sym: symbol }, range));
+    return this.get(symbol, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
   }
 
   /** Whole candles are made, so that requests a moment apart share them. */
@@ -60,12 +57,10 @@ export class CandleLists {
     return inside;
   }
 
-  private ofVenue({ ex, sym }: Venue, { tf, from, to }: Wanted): Promise<Candles> {
-    return venueCandles(this.venues.adapters[ex], NAMES[ex] ?? ex, sym, tf, from, to);
-  }
-
   private async makeAverage(pair: string, range: Wanted): Promise<Candles> {
+    const letOthersIn = pace();
     const lists = [...(await this.venues.all())];
+    await letOthersIn();
     const listed = lists.flatMap(([ex, list]) => {
       const found = list?.get(pair);
       return found ? [{ ex, sym: found.sym, p: found.p }] : [];
@@ -81,7 +76,7 @@ export class CandleLists {
     const { excluded } = meanQuotes(sound);
     const agreeing = sound.filter(({ ex }) => !excluded.includes(ex));
     const chosen = lightVenues(agreeing.length > 0 ? agreeing : sound, range.tf, range, adapters);
-    const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.ofVenue(venue, range));
+    const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.pages.read(venue, range));
     // A gap means that nothing was traded, and clients remember it for good.
     if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');
     return candles;

@@ -12,7 +12,8 @@ import { Refusal } from '../requests/refusal';
 import type { Source } from '../outside/source';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { askOver } from './ask';
-import { CandleLists, type Wanted } from './candles';
+import { CandleLists } from './candles';
+import type { Wanted } from './pages';
 import { averages } from './quotes';
 import { Venues } from './venues';
 

@@ -8,7 +8,7 @@ import type { Source } from '../outside/source';
 import { knowWhoWaits } from '../requests/work';
 import { marketData } from './index';
 
-const market = simulatedMarket();
+const market = simulatedMarket(() => Date.now());
 
 afterEach(() => void vi.useRealTimers());
 
@@ -160,6 +160,23 @@ test('candles of the average lie within the span, each from several venues', asy
     expect(l).toBeLessThanOrEqual(Math.min(o, c));
     expect(sources).toBeGreaterThan(5);
   }
+});
+
+test('the exchanges are asked for the past once, wherever a chart begins, and for what has changed since', async () => {
+  // Where the pages of all exchanges end.
+  const pageEnd = Math.floor(Date.now() / (3000 * MINUTE)) * 3000 * MINUTE;
+  const shared = server();
+  const candles = async (to: number, from = to - 2400 * MINUTE, { get } = shared) =>
+    (await get(`/avg/candles?s=BTCUSDT&tf=1m&from=${from}&to=${to}`)).json().candles;
+  vi.useFakeTimers({ now: pageEnd - MINUTE / 2, toFake: ['Date'] });
+  await candles(pageEnd);
+  const asked = shared.asked.length;
+  const [first] = await candles(pageEnd - 5 * MINUTE);
+  expect([shared.asked.length, first[0]]).toEqual([asked, pageEnd - 2405 * MINUTE]);
+
+  vi.setSystemTime(pageEnd + 3 * MINUTE);
+  const [from, to] = [pageEnd - 1600 * MINUTE, pageEnd + 3 * MINUTE];
+  expect(await candles(to, from)).toEqual(await candles(to, from, server()));
 });
 
 test.each([
