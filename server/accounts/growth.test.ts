@@ -49,11 +49,12 @@ async function smallServer() {
   return { newAccount, kept };
 }
 
+const site = (turn: number): string => `2001:db9:7:${turn.toString(16)}::1`;
+
 test('however many accounts a stranger makes, they store no more than one allowance, and older ones find room', async () => {
   const { newAccount, kept } = await smallServer();
   const [old, young] = [newAccount(), newAccount()];
   later(WEEK);
-  const site = (turn: number) => `2001:db9:7:${turn.toString(16)}::1`;
   const answers: string[] = [];
   for (let turn = 0; turn < 30; turn++) answers.push(await newAccount().upload(site(turn)));
   expect(answers.filter((answer) => answer === 'stored')).toHaveLength(13);
