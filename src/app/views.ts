@@ -1,6 +1,7 @@
 /** The screens: each one's script registers it here under its id when it is loaded. */
 import type { LiveView } from '../diary/types';
 import { QZ } from '../foundation/qz';
+import type { PageId } from './pages/pages';
 
 export interface View {
   /** Draws the whole page into the emptied host and puts the page's handlers on it. */
@@ -19,5 +20,8 @@ export interface View {
   destroy(): void;
 }
 
-export const views = Object.create(null) as Record<string, View | undefined>;
+/** Any name may be looked up, but only a page that has its title and its place can be registered. */
+type Views = Partial<Record<PageId, View>> & Readonly<Record<string, View | undefined>>;
+
+export const views = Object.create(null) as Views;
 QZ.views = views;

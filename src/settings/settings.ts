@@ -21,5 +21,5 @@ import { quotes } from './pages/quotes';
 const PAGES: Readonly<Record<GroupId, SettingsPage>> = { account, look, money, quotes, portfolio, security, about };
 
 views['settings'] = viewOf(home);
-for (const { id } of GROUPS) views[`set-${id}`] = viewOf(PAGES[id]);
+for (const { id } of GROUPS) views[`set-${id}` as const] = viewOf(PAGES[id]);
 QZ.settingsGroups = GROUPS;

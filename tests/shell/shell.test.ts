@@ -7,7 +7,7 @@ import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
 
-const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'];
+const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'] as const;
 
 /** The frame with plain pages of its own, so that it is tried whatever the screens do. */
 async function frame(look: Look = {}): Promise<Page> {
@@ -29,7 +29,7 @@ async function frame(look: Look = {}): Promise<Page> {
       QZ.app.renderShell();
       QZ.app.go('overview');
     },
-    [...TABS, 'opsall', 'settings', 'set-look', 'themes', 'markets', 'voice'],
+    [...TABS, 'opsall', 'settings', 'set-look', 'themes', 'markets', 'voice'] as const,
   );
   return page;
 }

@@ -11,7 +11,7 @@ import { popSet } from '../../foundation/ui/menus/floating';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-const PAGES = ['overview', 'assets', 'operations', 'opsall', 'settings', 'set-look', 'themes', 'voice'];
+const PAGES = ['overview', 'assets', 'operations', 'opsall', 'settings', 'set-look', 'themes', 'voice'] as const;
 
 /** Names what closed last. */
 let closed: string[] = [];

@@ -29,7 +29,7 @@ function change(id: string, open: boolean): void {
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"><main id="view"></main></div><div id="toast-root"></div>';
   closed.clear();
-  for (const id of ['overview', 'markets', 'themes']) {
+  for (const id of ['overview', 'markets', 'themes'] as const) {
     views[id] = { render: () => drawn.push(id), update() {}, destroy() {} };
   }
   QZ.cond = {

@@ -1,4 +1,4 @@
-/** The vocabulary of pages: their kinds, their parents and their names. */
+/** The vocabulary of pages: where each lies, and its name. */
 
 /** The main tabs in swipe order: [id, label, icon]. */
 export const NAV: readonly (readonly [id: string, label: string, icon: string])[] = [
@@ -9,69 +9,66 @@ export const NAV: readonly (readonly [id: string, label: string, icon: string])[
   ['operations', 'Операции', 'operations'],
 ];
 
-/** Pages outside the tabs; the way back leads to the last main tab. */
-export const PLACES: readonly string[] = ['settings', 'markets', 'library', 'bot'];
+type Heading = readonly [title: string, subtitle: string];
 
-/** Places of their own, without the tab bar. */
-export const ENVS: readonly string[] = ['voice'];
+/**
+ * A main tab; outside the tabs, from where the way back leads to the last of them; a place of its own without the tab bar;
+ * or under the page that it names.
+ */
+type Place = 'tab' | 'outside' | 'own' | PageId;
 
-/** A sub-page and the page it belongs to. */
-const SUB = new Map<string, string>([
-  ['opsall', 'operations'],
-  ...['account', 'look', 'money', 'quotes', 'portfolio', 'security', 'about'].map(
-    (page) => [`set-${page}`, 'settings'] as const,
-  ),
-  ['themes', 'set-look'],
-  ...['mcap', 'fng', 'difficulty', 'etf', 'liq'].map((page) => [`mk-${page}`, 'markets'] as const),
-  ['lib-read', 'library'],
-  ['lib-edit', 'library'],
-]);
+const PAGES = {
+  overview: ['tab', 'Jovimar', 'Ваш капитал. Ваш контроль. Ваше будущее.'],
+  portfolio: ['tab', 'Портфель', 'Распределение активов, план и отклонения'],
+  assets: ['tab', 'Активы', 'Динамика всех активов · живые котировки'],
+  analytics: ['tab', 'Аналитика', 'Графики за выбранный период'],
+  operations: ['tab', 'Операции', 'Покупки, продажи и движение средств'],
+  opsall: ['operations', 'Все операции', 'Поиск, фильтры и группировка'],
+  settings: ['outside', 'Настройки', 'Оформление, курс, котировки, портфель'],
+  'set-account': ['settings', 'Аккаунт', 'Почта, синхронизация, устройства'],
+  'set-look': ['settings', 'Оформление', 'Тема, язык, масштаб'],
+  'set-money': ['settings', 'Валюта и курс', 'Валюты отображения и их курсы'],
+  'set-quotes': ['settings', 'Котировки и связь', 'Частота, маршрут, свечи'],
+  'set-portfolio': ['settings', 'Портфель', 'Название, категории, активы'],
+  'set-security': ['settings', 'Безопасность', 'Код, отпечаток, аутентификатор, сеансы'],
+  'set-about': ['settings', 'О приложении', 'Версия, обновления, поддержка'],
+  themes: ['set-look', 'Кастомные темы', 'Оформление, настроение и анимация'],
+  voice: ['own', 'Ruzer', 'Новости, сообщество и идеи'],
+  markets: ['outside', 'Рынки', 'Макроэкономика и данные рынка'],
+  'mk-mcap': ['markets', 'Капитализация рынка', 'Все криптовалюты и доля Bitcoin'],
+  'mk-fng': ['markets', 'Индекс страха и жадности', 'Настроение рынка от 0 до 100'],
+  'mk-difficulty': ['markets', 'Сложность сети Bitcoin', 'Майнинг: сложность, хешрейт, прогноз'],
+  'mk-etf': ['markets', 'Bitcoin-ETF', 'Притоки в спотовые фонды США'],
+  'mk-liq': ['markets', 'Ликвидации', 'Шесть крупных бирж в реальном времени'],
+  library: ['outside', 'Библиотека', 'Статьи команды Jovimar'],
+  'lib-read': ['library', 'Библиотека', 'Статья'],
+  'lib-edit': ['library', 'Статья', 'Редактор'],
+  bot: ['outside', 'Торговый бот', 'Бета · симулятор стратегии на истории'],
+} as const satisfies Record<string, readonly [place: string, ...heading: Heading]>;
+
+/** A screen registers under one of these. */
+export type PageId = keyof typeof PAGES;
+
+const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> = new Map(Object.entries(PAGES));
+
+const at = (place: Place): readonly string[] => [...pages].flatMap(([id, [its]]) => (its === place ? id : []));
+
+export const PLACES = at('outside');
+export const ENVS = at('own');
 
 export function parentView(id: string): string | null {
-  return SUB.get(id) ?? null;
+  const [place = ''] = pages.get(id) ?? [];
+  return pages.has(place) ? place : null;
 }
 
 /** The page at the top, whose tab or side item is lit. */
 export function topOf(id: string): string {
-  let top = id;
-  for (let step = 0; step < 5; step++) top = SUB.get(top) ?? top;
-  return top;
+  const parent = parentView(id);
+  return parent === null ? id : topOf(parent);
 }
-
-type Heading = readonly [title: string, subtitle: string];
-const OVERVIEW: Heading = ['Jovimar', 'Ваш капитал. Ваш контроль. Ваше будущее.'];
-
-const TITLES = new Map<string, Heading>(
-  Object.entries({
-    portfolio: ['Портфель', 'Распределение активов, план и отклонения'],
-    assets: ['Активы', 'Динамика всех активов · живые котировки'],
-    analytics: ['Аналитика', 'Графики за выбранный период'],
-    operations: ['Операции', 'Покупки, продажи и движение средств'],
-    opsall: ['Все операции', 'Поиск, фильтры и группировка'],
-    settings: ['Настройки', 'Оформление, курс, котировки, портфель'],
-    'set-account': ['Аккаунт', 'Почта, синхронизация, устройства'],
-    'set-look': ['Оформление', 'Тема, язык, масштаб'],
-    'set-money': ['Валюта и курс', 'Валюты отображения и их курсы'],
-    'set-quotes': ['Котировки и связь', 'Частота, маршрут, свечи'],
-    'set-portfolio': ['Портфель', 'Название, категории, активы'],
-    'set-security': ['Безопасность', 'Код, отпечаток, аутентификатор, сеансы'],
-    'set-about': ['О приложении', 'Версия, обновления, поддержка'],
-    themes: ['Кастомные темы', 'Оформление, настроение и анимация'],
-    voice: ['Ruzer', 'Новости, сообщество и идеи'],
-    markets: ['Рынки', 'Макроэкономика и данные рынка'],
-    'mk-mcap': ['Капитализация рынка', 'Все криптовалюты и доля Bitcoin'],
-    'mk-fng': ['Индекс страха и жадности', 'Настроение рынка от 0 до 100'],
-    'mk-difficulty': ['Сложность сети Bitcoin', 'Майнинг: сложность, хешрейт, прогноз'],
-    'mk-etf': ['Bitcoin-ETF', 'Притоки в спотовые фонды США'],
-    'mk-liq': ['Ликвидации', 'Шесть крупных бирж в реальном времени'],
-    library: ['Библиотека', 'Статьи команды Jovimar'],
-    'lib-read': ['Библиотека', 'Статья'],
-    'lib-edit': ['Статья', 'Редактор'],
-    bot: ['Торговый бот', 'Бета · симулятор стратегии на истории'],
-  }),
-);
 
 /** Title and subtitle, as phrases to translate. */
 export function headingOf(id: string): Heading {
-  return TITLES.get(id) ?? OVERVIEW;
+  const [, ...heading] = pages.get(id) ?? PAGES.overview;
+  return heading;
 }

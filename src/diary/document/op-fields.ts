@@ -1,10 +1,16 @@
-/** What the fields of an operation name. Whoever renames, deletes or joins assets and categories asks here. */
+/**
+ * What the fields of an operation hold. Whoever renames, deletes or joins assets and categories asks here what names them,
+ * and an edit what it replaces.
+ */
 import type { Op } from '../types';
 
 /** `units` and `prices` stand by asset. */
 type Named = 'asset' | 'category' | 'units' | 'prices';
 
-const NAMED = {
+/** Any other field is the form's, which also clears it, or the app's, and stays whatever a person edits. */
+type Held = Named | 'form' | 'app';
+
+const HELD = {
   asset: 'asset',
   toAsset: 'asset',
   fund: 'asset',
@@ -16,54 +22,58 @@ const NAMED = {
   parts: 'units',
   prices: 'prices',
 
-  id: null,
-  d: null,
-  t: null,
-  time: null,
-  type: null,
-  note: null,
-  ex: null,
-  imported: null,
-  auto: null,
-  gen: null,
-  pf: null,
-  api: null,
-  run: null,
+  id: 'app',
+  d: 'form',
+  t: 'form',
+  time: 'form',
+  type: 'form',
+  note: 'form',
+  ex: 'form',
+  imported: 'app',
+  auto: 'app',
+  gen: 'app',
+  pf: 'app',
+  api: 'app',
+  run: 'app',
   // Made in the names of the sum that alone has it.
-  did: null,
-  qty: null,
-  price: null,
-  cost: null,
-  fee: null,
-  feeIn: null,
-  fundPrice: null,
-  cur: null,
-  rub: null,
-  rubRate: null,
-  rubFee: null,
-  toQty: null,
-  rest: null,
-  value: null,
-  stablePrice: null,
-  income: null,
-  keepValue: null,
-  source: null,
-  m180: null,
-  asFlow: null,
-  times: null,
-  stake: null,
-} as const satisfies Record<keyof Op, Named | null>;
+  did: 'app',
+  qty: 'form',
+  price: 'form',
+  cost: 'app',
+  fee: 'form',
+  feeIn: 'form',
+  fundPrice: 'form',
+  cur: 'form',
+  rub: 'form',
+  rubRate: 'form',
+  rubFee: 'form',
+  toQty: 'form',
+  rest: 'app',
+  value: 'form',
+  stablePrice: 'form',
+  income: 'form',
+  keepValue: 'app',
+  source: 'form',
+  m180: 'app',
+  asFlow: 'form',
+  times: 'form',
+  stake: 'app',
+} as const satisfies Record<keyof Op, Held>;
 
-type Naming<K extends Named> = {
-  [Field in keyof typeof NAMED]: (typeof NAMED)[Field] extends K ? Field : never;
-}[keyof typeof NAMED];
+type Holding<K extends Held> = {
+  [Field in keyof typeof HELD]: (typeof HELD)[Field] extends K ? Field : never;
+}[keyof typeof HELD];
 
-function naming<K extends Named>(kind: K): readonly Naming<K>[] {
-  return Object.entries(NAMED).flatMap(([field, named]) => (named === kind ? [field as Naming<K>] : []));
+function holding<K extends Held>(...kinds: K[]): readonly Holding<K>[] {
+  return Object.entries(HELD).flatMap(([field, held]) =>
+    (kinds as Held[]).includes(held) ? [field as Holding<K>] : [],
+  );
 }
 
 /** `fund` may also say "ext": money from outside. */
-export const ASSET_FIELDS = naming('asset');
-export const CATEGORY_FIELDS = naming('category');
-export const UNIT_FIELDS = naming('units');
-export const PRICE_FIELDS = naming('prices');
+export const ASSET_FIELDS = holding('asset');
+export const CATEGORY_FIELDS = holding('category');
+export const UNIT_FIELDS = holding('units');
+export const PRICE_FIELDS = holding('prices');
+/** All that a form writes or clears. */
+export const FORM_FIELDS = holding('asset', 'category', 'units', 'prices', 'form');

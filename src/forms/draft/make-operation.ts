@@ -1,41 +1,21 @@
 /** From what a form shows to the operation that the diary stores, or to the first problem. */
 import { engine } from '../../diary/engine';
-import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
+import { FORM_FIELDS } from '../../diary/document/op-fields';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
-import type { NewOp, Op, OpType } from '../../diary/types';
+import type { NewOp, OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { firstProblem, type Problem } from './check';
-import { above, AMOUNTS, assetOf, type Draft, type Ground, heldIn, isToday, isUnchanged } from './draft';
+import { above, assetOf, type Draft, type Ground, heldIn, isToday, isUnchanged } from './draft';
 import { fillIn } from './fill-in';
 import { pricesOf } from './market-price';
 import { fiatOf } from './national-money';
 import { fundPx, paidInCoins } from './payment';
 import { withFinalAmounts } from './final-amounts';
 
-/** The keys that a form writes. Whatever else a stored operation has stays with it. */
-const WRITTEN: ReadonlySet<string> = new Set([
-  ...AMOUNTS,
-  ...ASSET_FIELDS,
-  ...CATEGORY_FIELDS,
-  ...UNIT_FIELDS,
-  ...PRICE_FIELDS,
-  'type',
-  'd',
-  't',
-  'time',
-  'note',
-  'ex',
-  'feeIn',
-  'fundPrice',
-  'cur',
-  'asFlow',
-  'times',
-  'income',
-  'stablePrice',
-  'source',
-]);
+/** Whatever else a stored operation has stays with it. */
+const WRITTEN: ReadonlySet<string> = new Set(FORM_FIELDS);
 
-type Keys = Partial<Record<keyof Op, unknown>>;
+type Keys = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
 function isCash(ground: Ground, id: string | undefined): boolean {
   return isBuiltin(id) || assetOf(ground, id)?.kind === 'cash';

@@ -1,6 +1,7 @@
 /** A page from its drawing until it is left: its timers, charts and presses end with it. */
 import { views } from '../../../app/views';
 import { app } from '../../../app/app';
+import type { PageId } from '../../../app/pages/pages';
 import { create } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
@@ -67,7 +68,7 @@ export class Visit {
 }
 
 /** A page of the market: it has its own data and doesn't follow the live tick. */
-export function marketView(id: string, open: (visit: Visit) => void): void {
+export function marketView(id: PageId, open: (visit: Visit) => void): void {
   let visit: Visit | null = null;
   views[id] = {
     render: (host) => open((visit = new Visit(host))),
