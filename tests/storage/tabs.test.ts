@@ -22,6 +22,14 @@ const note = (page: Page, text: string): Promise<void> =>
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: text });
     QZ.store.save();
   }, text);
+/** It takes the place of all alerts, and the file takes it in. */
+const warn = (page: Page, id: string): Promise<unknown> =>
+  page.evaluate(async (id) => {
+    const doc = QZ.engine.get();
+    if (doc) doc.alerts = [{ id }];
+    QZ.store.saveNow();
+    await QZ.store.written();
+  }, id);
 const notes = (page: Page): Promise<string[]> =>
   page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
 /** The entries of a portfolio as the disk holds them: in the main file, or in its own, and in the notes written since. */
@@ -140,8 +148,9 @@ async function anotherPortfolio(page: Page): Promise<string> {
   return (await page.evaluate(() => QZ.pf.create('Second'))) ?? '';
 }
 
-test('two tabs may show two portfolios: each entry lands in its own, settings in both', async () => {
+test('two tabs may show two portfolios: each entry lands in its own, settings and alerts in both', async () => {
   const one = await open();
+  await warn(one, 'old');
   await note(one, 'main 1');
   const two = await anotherTab(one);
   const second = await anotherPortfolio(two);
@@ -151,6 +160,8 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
     if (doc) doc.settings.upColor = 'green';
     QZ.store.save();
   });
+  // The file that the first portfolio got when it was left still has the old one.
+  await warn(two, 'new');
 
   await one.keyboard.press('Shift');
   await note(one, 'main 2');
@@ -159,6 +170,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   await expect.poll(() => inFile(one, second)).toEqual(['second 1', 'second 2']);
   expect(await notes(one)).toEqual(['main 1', 'main 2']);
   expect(await one.evaluate(() => QZ.engine.get()?.settings.upColor)).toBe('green');
+  for (const tab of [one, two]) expect(await tab.evaluate(() => QZ.engine.get()?.alerts)).toEqual([{ id: 'new' }]);
 
   await one.close();
   await two.keyboard.press('Shift');

@@ -5,14 +5,12 @@
 import { isRecord, listOr, recordOr } from '../../untrusted';
 import { DayDigests, digest } from './day-digests';
 import { applied, changesBetween, type Patch } from '../patch';
-import { idOf, type Doc } from '../ports';
+import { type DiaryPort, type Doc, idOf } from '../ports';
 
 type Loose = Record<string, unknown>;
 type Entry = [key: string, patch: Patch | null];
 
 const DAYS = 'days';
-/** Every tab keeps these by itself. */
-const OWN = ['updatedAt', 'live'];
 /** Of a day that must be told anew. */
 const UNKNOWN = Number.NaN;
 
@@ -53,7 +51,11 @@ export class Known {
    * `fresh`: it was read just now. Opening it leaves the closed days as they are, so they can wait a moment, or until
    * `knowDays`.
    */
-  constructor(doc: Doc, fresh = false) {
+  constructor(
+    doc: Doc,
+    private readonly diary: Pick<DiaryPort, 'ownerOf'>,
+    fresh = false,
+  ) {
     this.pf = idOf(doc);
     this.rest = copied(this.restOf(doc));
     this.digests = this.compared = new DayDigests(Reflect.get(doc, DAYS));
@@ -71,10 +73,10 @@ export class Known {
     return { ...this.rest, [DAYS]: [] } as unknown as Doc;
   }
 
+  /** What the market and the clock write every tab keeps by itself. */
   private restOf(doc: Doc): Loose {
-    const rest: Loose = { ...doc };
-    for (const field of [DAYS, ...OWN]) delete rest[field];
-    return rest;
+    const isKept = (field: string): boolean => field !== DAYS && this.diary.ownerOf(field) !== 'now';
+    return Object.fromEntries(Object.entries(doc).filter(([field]) => isKept(field)));
   }
 
   /** What is different in this version of the diary; null when nothing is. */

@@ -1,4 +1,4 @@
-import type { DiaryPort } from '../ports';
+import type { DiaryPort, Owner } from '../ports';
 import { Notes } from './notes';
 import type { FilesPort } from './ports';
 
@@ -10,6 +10,11 @@ function filesIn(texts: Map<string, string>): FilesPort {
     names: () => [...texts.keys()],
   };
 }
+
+const OWNERS: Record<string, Owner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
+
+/** Of a diary as a test has it. */
+export const ownerOf = (field: string): Owner => OWNERS[field] ?? 'portfolio';
 
 /** The notes of a tab that has just started. */
 export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): Notes {

@@ -2,11 +2,11 @@ import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Doc } from '../ports';
 import type { Notes } from './notes';
-import { notesIn } from './notes-fixture';
+import { notesIn, ownerOf } from './notes-fixture';
 
 const files = new Map<string, string>();
 
-const makeNotes = (): Notes => notesIn(files, { ownerOf: () => 'portfolio', filed: (doc) => doc });
+const makeNotes = (): Notes => notesIn(files, { ownerOf, filed: (doc) => doc });
 
 const FILE = JSON.stringify({ settings: { theme: 'dark', paper: { cash: 1000, pos: {}, fills: [] } } });
 

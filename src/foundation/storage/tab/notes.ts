@@ -105,7 +105,7 @@ export class Notes {
 
   /** What the next change is measured by: the portfolio that was open at the last one. */
   private knownOf(doc: Doc): Known {
-    return (this.known ??= new Known(blank(doc)));
+    return (this.known ??= new Known(blank(doc), this.ports.diary()));
   }
 
   /** What belongs to the app every tab has, whichever portfolio it shows. */
@@ -154,7 +154,7 @@ export class Notes {
       applied(doc, patch);
       doc.updatedAt = Math.max(doc.updatedAt || 0, momentOf(key));
     }
-    this.known = new Known(doc, true);
+    this.known = new Known(doc, this.ports.diary(), true);
   }
 
   /**
@@ -217,7 +217,7 @@ export class Notes {
     const difference = before.changesIn(doc);
     // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
     const patch = switched ? this.appWide(difference) : difference;
-    if (switched) this.known = new Known(doc);
+    if (switched) this.known = new Known(doc, this.ports.diary());
     if (!patch) return true;
     takeAccountWhole(patch, doc.settings);
     const key = this.nextKey();

@@ -1,7 +1,8 @@
 /** A person's window: the storage of one tab, and a diary that is only as rich as the storage has to know. */
 import { parsed } from '../parsed';
-import type { DiaryPort, Doc, Owner } from '../ports';
+import type { DiaryPort, Doc } from '../ports';
 import { type Browser, type Host, Page, SHORT } from './world-fixture';
+import { ownerOf } from './notes-fixture';
 import type { HostPort, Ports } from './ports';
 import { Tab } from './tab';
 
@@ -31,8 +32,6 @@ export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
   return { pfId, updatedAt: 0, settings: {}, ops, days: [], alerts: [], live: null, long };
 }
 
-const OWNERS: Record<string, Owner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
-
 /** Behind a port a diary is one of the app's. */
 const asDoc = (diary: Diary | null): Doc | null => diary as unknown as Doc | null;
 
@@ -59,7 +58,7 @@ export class Window {
       filed: (doc) => doc,
       stamp() {},
       opened: () => this.list(),
-      ownerOf: (field) => OWNERS[field] ?? 'portfolio',
+      ownerOf,
       market: () => ({}),
       takeMarket() {},
       changed() {},
