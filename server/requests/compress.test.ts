@@ -1,8 +1,13 @@
 import { Readable } from 'node:stream';
-import { gunzipSync } from 'node:zlib';
+import { gunzipSync, gzip } from 'node:zlib';
 import Fastify from 'fastify';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { compressAnswers } from './compress';
+
+vi.mock(import('node:zlib'), async (original) => {
+  const zlib = await original();
+  return { ...zlib, gzip: vi.fn(zlib.gzip) as unknown as typeof zlib.gzip };
+});
 
 const LIST = Array.from({ length: 500 }, (_, i) => ({ sym: `COIN${i}`, p: i }));
 
@@ -25,4 +30,23 @@ test.each([
   expect(answer.headers['content-encoding']).toBe(encoding);
   const body = encoding ? gunzipSync(answer.rawPayload) : answer.rawPayload;
   expect(JSON.parse(body.toString())).toEqual(url === '/short' ? LIST.slice(0, 3) : LIST);
+});
+
+test('what many get alike is packed once, as a text and as bytes', async () => {
+  const server = Fastify();
+  compressAnswers(server);
+  const bytes = Buffer.from(JSON.stringify(LIST));
+  let first = 'a';
+  server.get('/text', () => [first, ...LIST]);
+  server.get('/bytes', (_request, reply) => reply.type('application/json').send(bytes));
+  vi.mocked(gzip).mockClear();
+  const get = async (url: string) => {
+    const { rawPayload } = await server.inject({ url, headers: { 'accept-encoding': 'gzip' } });
+    return JSON.parse(gunzipSync(rawPayload).toString()) as unknown[];
+  };
+  for (const url of ['/text', '/bytes']) await Promise.all([get(url), get(url)]).then(() => get(url));
+  expect(gzip).toHaveBeenCalledTimes(2);
+  // Another text of the same length.
+  first = 'b';
+  expect((await get('/text'))[0]).toBe('b');
 });

@@ -3,15 +3,35 @@ import { pipeline, Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { createGzip, gzip } from 'node:zlib';
 import type { FastifyInstance } from 'fastify';
+import { SECOND } from '../../src/foundation/time/durations';
+import { Recent } from '../recent';
 
 const LEAST_BYTES = 1024;
 /** Little more time than the fastest, and a fifth smaller. */
 const LEVEL = 4;
+const KEPT_MS = 10 * SECOND;
+const KEPT_BYTES = 4 * 1024 * 1024;
 
-const packed = promisify(gzip);
+const pack = promisify(gzip);
+
+/**
+ * What many get alike is packed once, whichever path it comes from: else those who open the app at the same moment wait
+ * for each other's lists. A text is known by what it says; bytes that many get are the very same ones.
+ */
+function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
+  const texts = new Recent<Buffer>(KEPT_MS, KEPT_BYTES, { weight: ({ length }) => length });
+  const bytes = new WeakMap<Buffer, Promise<Buffer>>();
+  return (answer) => {
+    if (typeof answer === 'string') return texts.get(answer, () => pack(answer, { level: LEVEL }));
+    const packed = bytes.get(answer) ?? pack(answer, { level: LEVEL });
+    bytes.set(answer, packed);
+    return packed;
+  };
+}
 
 /** Only JSON: a stream of events has to arrive as it is written, and the page's files are packed already. */
 export function compressAnswers(server: FastifyInstance): void {
+  const packed = packOnce();
   server.addHook('onSend', async (request, reply, payload) => {
     const inParts = payload instanceof Readable;
     const isLong =
@@ -22,6 +42,6 @@ export function compressAnswers(server: FastifyInstance): void {
     if (!/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload;
     reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length');
     // A failure on the way cuts the answer off.
-    return inParts ? pipeline(payload, createGzip({ level: LEVEL }), () => {}) : packed(payload, { level: LEVEL });
+    return inParts ? pipeline(payload, createGzip({ level: LEVEL }), () => {}) : packed(payload);
   });
 }
