@@ -4,10 +4,7 @@ import Fastify from 'fastify';
 import { expect, test, vi } from 'vitest';
 import { compressAnswers } from './compress';
 
-vi.mock(import('node:zlib'), async (original) => {
-  const zlib = await original();
-  return { ...zlib, gzip: vi.fn(zlib.gzip) as unknown as typeof zlib.gzip };
-});
+vi.mock(import('node:zlib'), { spy: true });
 
 const LIST = Array.from({ length: 500 }, (_, i) => ({ sym: `COIN${i}`, p: i }));
 
