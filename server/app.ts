@@ -150,7 +150,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
       judgeLargeBodies(api, office);
       await api.register(service.routes);
 
-      const averages = marketData(source);
+      const averages = marketData(source, settings);
       api.addHook('onReady', async () => void averages.abilities());
       const played = settings.simulated ? PLAYED : {};
       await api.register(health(averages, { ...accountFeatures(office), ...COMMUNITY_FEATURES, ...played }));

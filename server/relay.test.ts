@@ -1,8 +1,12 @@
 import Fastify from 'fastify';
-import { describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { MINUTE } from '../src/foundation/time/durations';
 import { knowWhoWaits } from './requests/work';
+import { answerFailures } from './requests/failures';
 import { relay } from './relay';
-import type { SourceAnswer, SourceRequest } from './outside/source';
+import type { Source, SourceAnswer, SourceRequest } from './outside/source';
+
+afterEach(() => void vi.useRealTimers());
 
 const TICKER = 'https://api.mexc.com/api/v3/ticker/price?symbol=BTCUSDT';
 
@@ -122,28 +126,68 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
   expect(bad.asked).toHaveLength(2);
 });
 
-test('one guest neither takes all lines to an exchange nor all that it allows this server', async () => {
-  const open: (() => void)[] = [];
+function guestsAt(source: Source) {
   const server = Fastify({ trustProxy: true });
   knowWhoWaits(server);
-  const source = async (): Promise<SourceAnswer> => {
-    await new Promise<void>((answer) => open.push(answer));
-    return { status: 200, type: 'application/json', body: Buffer.alloc(300_000) };
-  };
-  void server.register(relay(source, {}, { aMinute: 8 }));
+  answerFailures(server);
+  void server.register(relay(source));
   let turn = 0;
-  const get = (guest: string) =>
-    server.inject({
-      url: `/relay?u=${encodeURIComponent(`${TICKER}${turn++}`)}`,
-      headers: { 'x-forwarded-for': guest },
-    });
+  return async (guest: string, url: string, method: 'GET' | 'POST' = 'GET') => {
+    const path = `/relay?u=${encodeURIComponent(`${url}&turn=${turn++}`)}`;
+    return (await server.inject({ method, url: path, headers: { 'x-forwarded-for': guest } })).statusCode;
+  };
+}
 
-  const greedy = Array.from({ length: 6 }, () => get('198.51.100.1'));
+test('one guest doesn’t take all lines to an exchange', async () => {
+  const open: (() => void)[] = [];
+  const get = guestsAt(async () => {
+    await new Promise<void>((answer) => open.push(answer));
+    return { status: 200, type: 'application/json', body: Buffer.from('{}') };
+  });
+  const greedy = Array.from({ length: 6 }, () => get('198.51.100.1', TICKER));
   await expect.poll(() => open.length).toBe(4);
-  const other = get('198.51.100.2');
+  const other = get('198.51.100.2', TICKER);
   await expect.poll(() => open.length).toBe(5);
   for (const answer of open.splice(0)) answer();
-  expect((await other).statusCode).toBe(200);
-  // Each long list counted for three.
-  expect((await Promise.all(greedy)).map(({ statusCode }) => statusCode)).toEqual([200, 200, 200, 200, 429, 429]);
+  expect(await other).toBe(200);
+  await expect.poll(() => open.length).toBe(2);
+  for (const answer of open.splice(0)) answer();
+  expect(await Promise.all(greedy)).toEqual(Array(6).fill(200));
+});
+
+/** Refuses everybody once a minute's questions have weighed too much. */
+function touchy(bears: number, weigh: (url: URL) => number) {
+  let left = bears;
+  const ask: Source = async ({ url }) => {
+    left -= weigh(new URL(url));
+    return { status: left < 0 ? 429 : 200, type: 'application/json', body: Buffer.from('{}') };
+  };
+  return { ask, left: () => left };
+}
+
+const BINANCE = 'https://api.binance.com/api/v3';
+const YAHOO = 'https://query1.finance.yahoo.com/v8/finance/chart/AAPL?range=1d';
+
+test.each([
+  ['the deepest order books', `${BINANCE}/depth?symbol=BTCUSDT&limit=5000`, 6000, 250],
+  ['order books in a disguise', `${BINANCE}/%64epth?symbol=BTCUSDT&limit=5&limit=5000`, 6000, 250],
+  ['whole lists', `${BINANCE}/ticker/24hr?type=FULL`, 6000, 80],
+  ['prices of shares', YAHOO, 1200, 1],
+])('strangers who ask for %s use up no source’s patience, and a newcomer is served', async (_, url, bears, weight) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const source = touchy(bears, ({ searchParams }) => (searchParams.has('modest') ? 1 : weight));
+  const get = guestsAt(source.ask);
+  for (const guest of ['198.51.100.1', '198.51.100.2', '198.51.100.3']) {
+    const answers = new Set<number>();
+    for (let burst = 0; burst < 5; burst++) {
+      for (const answer of await Promise.all(Array.from({ length: 90 }, () => get(guest, url)))) answers.add(answer);
+    }
+    expect([...answers]).toEqual([200, 429]);
+  }
+  expect(await get('198.51.100.4', url.startsWith(YAHOO) ? YAHOO : `${BINANCE}/klines?symbol=BTCUSDT&modest=1`)).toBe(
+    200,
+  );
+  expect(source.left()).toBeGreaterThan(bears / 10);
+  vi.setSystemTime(Date.now() + MINUTE);
+  expect(await get('198.51.100.1', url)).toBe(200);
 });

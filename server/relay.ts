@@ -2,16 +2,14 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
-import { siteOf } from './requests/caller';
+import { Shares } from './outside/shares';
 import { asked } from './requests/query';
 import { Refusal, said } from './requests/refusal';
-import { Tally } from './requests/tally';
 import { Turns } from './requests/turns';
 import { Recent } from './recent';
 import type { Settings } from './settings';
 import { isSimulated } from './simulated';
 import { HOSTS } from '../src/foundation/network/hosts';
-import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
 import { withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
@@ -21,9 +19,9 @@ const STORE_BYTES = 32 * 1024 * 1024;
 /** An exchange sees one address, this server's, and shuts it out when it asks too much: the server's own market too. */
 const OF_ONE_HOST = { atOnce: 12, ofOne: 4, waiting: 100 };
 const EXCHANGES = new Set<string>(LIST.map(([ex]) => HOSTS[ex]));
-/** What one address may ask of an exchange in a minute. A long list counts for many requests, as it does there. */
-const A_MINUTE = 300;
-const LONG_BYTES = 128 * 1024;
+/** Of what an exchange bears. The rest is for the averages, on which all pages live; other sources are asked here alone. */
+const PART = 0.3;
+const OF_ONE = 1 / 4;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
 const PATIENCE_MS = 7500;
 
@@ -56,7 +54,7 @@ const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.Strin
 export function relay(
   source: Source,
   { simulated = false, unlimited = false }: Partial<Settings> = {},
-  { patienceMs = PATIENCE_MS, aMinute = unlimited ? Infinity : A_MINUTE } = {},
+  { patienceMs = PATIENCE_MS } = {},
 ): FastifyPluginAsyncTypebox {
   return async (api) => {
     const recent = new Recent<SourceAnswer>(STORE_MS, STORE_BYTES, {
@@ -65,15 +63,13 @@ export function relay(
     });
     const serves = simulated ? isSimulated : isListed;
     const turns = new Map<string, Turns>();
-    const shares = new Tally(aMinute, MINUTE);
-    const ask = async (ip: string, outgoing: SourceRequest): Promise<SourceAnswer> => {
-      const { host } = new URL(outgoing.url);
-      if (!EXCHANGES.has(host)) return source(outgoing);
-      const share = `${siteOf(ip)} ${host}`;
-      shares.take(share);
-      const answer = await source(outgoing);
-      shares.add(share, Math.floor(answer.body.length / LONG_BYTES));
-      return answer;
+    const shares = new Shares(({ host }) => (unlimited ? Infinity : EXCHANGES.has(host) ? PART : 1), OF_ONE);
+    const ask = async (outgoing: SourceRequest): Promise<SourceAnswer> => {
+      const target = new URL(outgoing.url);
+      // Others of this guest's may have been asked while it stood in line.
+      shares.refuse(target);
+      shares.count(target);
+      return source(outgoing);
     };
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
@@ -92,16 +88,18 @@ export function relay(
         }
         if (!headers) return reply.code(400).send(said('bad_request', 'X-Relay-Headers is not a JSON record'));
 
-        const { host } = new URL(url);
+        const target = new URL(url);
+        shares.refuse(target);
+        const { host } = target;
         const line = turns.get(host) ?? new Turns(OF_ONE_HOST);
         turns.set(host, line);
         const asking =
           request.method === 'POST'
-            ? line.take(() => ask(request.ip, { method: 'POST', url, headers, body: String(request.body ?? '') }))
+            ? line.take(() => ask({ method: 'POST', url, headers, body: String(request.body ?? '') }))
             : recent.inTurn(
                 line,
                 JSON.stringify([url, headers]),
-                () => ask(request.ip, { method: 'GET', url, headers }),
+                () => ask({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,
               );
         const answer = await withTimeLimit(asking, patienceMs).catch((error: unknown) => {

@@ -1,5 +1,6 @@
 import { meanQuotes } from '../../src/market/average/average';
 import { candlesOfVenues, lightVenues } from '../../src/market/average/mean-of-venues';
+import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { align, lengthOf } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
 import { pace } from '../database/pace';
@@ -16,6 +17,10 @@ const CANDLES_HELD = 200_000;
 const AWAITED = { atOnce: 16, ofOne: 4 };
 const BACKGROUND = { atOnce: 8, ofOne: 2 };
 
+function askedEnough(): Refusal {
+  return new Refusal(429, 'busy', 'The exchanges have been asked enough from here for now');
+}
+
 /** Candles of the average and of single exchanges; each list is kept for a moment. */
 export class CandleLists {
   private readonly recent = new Recent<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
@@ -29,10 +34,14 @@ export class CandleLists {
 
   /** `age`: how old a stored list may be. Whoever says so can wait. */
   average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
-    return this.get(`aggregate:${pair}`, wanted, age, (range) => this.makeAverage(pair, range));
+    const exhausted = LIST.flatMap(([ex]) => (this.venues.isExhausted(ex) ? [ex] : []));
+    // What is made without them is for nobody else.
+    const name = ['aggregate:', pair, ...exhausted].join(' ');
+    return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted));
   }
 
-  mexc(symbol: string, wanted: Wanted): Promise<Candles> {
+  async mexc(symbol: string, wanted: Wanted): Promise<Candles> {
+    if (this.venues.isExhausted('mexc')) throw askedEnough();
     return this.get(symbol, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
   }
 
@@ -57,7 +66,7 @@ export class CandleLists {
     return inside;
   }
 
-  private async makeAverage(pair: string, range: Wanted): Promise<Candles> {
+  private async makeAverage(pair: string, range: Wanted, exhausted: readonly ExchangeId[]): Promise<Candles> {
     const letOthersIn = pace();
     const lists = [...(await this.venues.all())];
     await letOthersIn();
@@ -75,7 +84,10 @@ export class CandleLists {
     const sound = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
     const { excluded } = meanQuotes(sound);
     const agreeing = sound.filter(({ ex }) => !excluded.includes(ex));
-    const chosen = lightVenues(agreeing.length > 0 ? agreeing : sound, range.tf, range, adapters);
+    const heard = agreeing.length > 0 ? agreeing : sound;
+    const open = heard.filter(({ ex }) => !exhausted.includes(ex));
+    if (open.length < heard.length / 2) throw askedEnough();
+    const chosen = lightVenues(open, range.tf, range, adapters);
     const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.pages.read(venue, range));
     // A gap means that nothing was traded, and clients remember it for good.
     if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');

@@ -2,7 +2,6 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { longAgo } from '../../src/foundation/time/age';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
 import { lengthOf } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
@@ -10,6 +9,7 @@ import { within } from '../../src/market/asking/waiting';
 import { Amount, asked, Moment } from '../requests/query';
 import { Refusal } from '../requests/refusal';
 import type { Source } from '../outside/source';
+import type { Settings } from '../settings';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { askOver } from './ask';
 import { CandleLists } from './candles';
@@ -96,8 +96,11 @@ function row({ t, o, h, l, c, v }: Candle) {
 }
 
 /** The average of the exchanges and the candles of MEXC, made for every device at once. */
-export function marketData(source: Source): Abilities & { routes: FastifyPluginAsyncTypebox } {
-  const venues = new Venues(makeAdapters(askOver(source)));
+export function marketData(
+  source: Source,
+  { unlimited }: Partial<Settings> = {},
+): Abilities & { routes: FastifyPluginAsyncTypebox } {
+  const venues = new Venues(askOver(source), unlimited);
   const candles = new CandleLists(venues);
   return {
     abilities: abilitiesOf(venues),

@@ -151,6 +151,29 @@ test('one guest takes a quarter of the places for candles, and others are served
   expect(statuses.toSorted()).toEqual([...Array(24).fill(200), ...Array(6).fill(429)]);
 });
 
+test('who asks for ever more candles has them without the exchanges that bear least, and others still from all', async () => {
+  vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
+  const api = Fastify({ trustProxy: true });
+  knowWhoWaits(api);
+  void api.register(marketData(market).routes);
+  const ask = async (guest: string, path: string, hoursAgo: number, hours: number) => {
+    const to = Date.now() - hoursAgo * HOUR;
+    const url = `${path}?s=BTCUSDT&tf=1m&from=${to - hours * HOUR}&to=${to}&limit=5000`;
+    const answer = await api.inject({ url, headers: { 'x-forwarded-for': guest } });
+    return answer.json().code ?? answer.json().candles.at(-1)?.[6];
+  };
+  const [greedy, modest] = ['198.51.100.1', '198.51.100.2'];
+  const found: unknown[] = [];
+  for (let turn = 0; turn < 20; turn++) found.push(await ask(greedy, '/avg/candles', 15 * turn, 15));
+  const others = await ask(modest, '/avg/candles', 285, 15);
+  expect(found.at(-1)).toBeLessThan(others);
+
+  for (let turn = 0; turn < 420; turn++) found.push(await ask(greedy, '/candles', 1 + turn, 0.1));
+  expect([found.at(-1), await ask(modest, '/candles', 1, 2)]).toEqual(['busy', undefined]);
+  vi.setSystemTime(Date.now() + MINUTE);
+  expect(await ask(greedy, '/candles', 1, 3)).toBeUndefined();
+});
+
 test('candles of the average lie within the span, each from several venues', async () => {
   const to = Math.floor(Date.now() / HOUR) * HOUR;
   const { candles } = (await server().get(`/avg/candles?s=BTCUSDT&tf=1h&from=${to - 30 * HOUR}&to=${to}`)).json();

@@ -1,13 +1,16 @@
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
-import type { ListedPair } from '../../src/market/exchanges/adapters/adapter';
-import { type makeAdapters } from '../../src/market/exchanges/adapters';
+import { HOSTS } from '../../src/foundation/network/hosts';
+import type { Ask, ListedPair } from '../../src/market/exchanges/adapters/adapter';
+import { makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { Strays } from '../../src/market/average/strays';
 import { within } from '../../src/market/asking/waiting';
 import { Unanswered } from './ask';
 import { Rests, SILENCE_MS } from '../outside/rests';
+import { Shares } from '../outside/shares';
 import { Recent } from '../recent';
 import { Tally } from '../requests/tally';
+import { forEverybody } from '../requests/work';
 
 export type Adapters = ReturnType<typeof makeAdapters>;
 
@@ -32,6 +35,8 @@ const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
 /** Single prices that all exchanges together are asked for in ten seconds. The strictest of them allows a tenth. */
 const TICKERS_ASKED = 900;
+/** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
+const CANDLES = { part: 0.4, ofOne: 1 / 2 };
 /** An exchange's clock may be a little off; data from another minute are no price of now. */
 const STALE_MS = 120_000;
 
@@ -54,9 +59,23 @@ export class Venues {
   private readonly rests = new Rests();
   private readonly asked = new Tally(TICKERS_ASKED, 10 * SECOND);
 
-  readonly strays = new Strays();
+  private readonly shares: Shares;
 
-  constructor(readonly adapters: Adapters) {}
+  readonly strays = new Strays();
+  readonly adapters: Adapters;
+
+  constructor(ask: Ask, unlimited = false) {
+    this.shares = new Shares(() => (unlimited ? Infinity : CANDLES.part), CANDLES.ofOne);
+    this.adapters = makeAdapters(async (url, ...how) => {
+      this.shares.count(new URL(url));
+      return ask(url, ...how);
+    });
+  }
+
+  /** Whether whoever asks just now has had his share of the exchange's candles. */
+  isExhausted(ex: ExchangeId): boolean {
+    return !this.shares.allows(new URL(`https://${HOSTS[ex]}`), 0);
+  }
 
   /** Every exchange's whole list; null for those that can't be read. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
@@ -81,7 +100,7 @@ export class Venues {
 
   private async get<T>(recent: Recent<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
     if (this.rests.has(name)) throw new Error(`${name} failed a moment ago`);
-    return recent.get(name, () => this.watched(name, ask()), maxAgeMs);
+    return forEverybody(() => recent.get(name, () => this.watched(name, ask()), maxAgeMs));
   }
 
   /** Whoever asks next doesn't wait for what has kept the first one waiting in vain. */

@@ -68,6 +68,16 @@ test('a source says itself how long it wants to rest, and who comes later hears 
   expect((await late({ method: 'GET', url: OKX, headers: {} })).retryAfterMs).toBe(MINUTE);
 });
 
+test.each([
+  ['says when it may be asked again', OKX, { status: 403, retryAfterMs: MINUTE }, 1],
+  ['shuts out in its own way', 'https://api.bybit.com/v5/market/tickers', { status: 403 }, 1],
+  ['refuses one question', OKX, { status: 403 }, 2],
+])('a source that %s', async (_, url, reply, times) => {
+  const { asked, ask } = sourceOf(async () => answer(reply));
+  expect([await ask(url), await ask(url)]).toEqual([403, 403]);
+  expect(asked).toHaveBeenCalledTimes(times);
+});
+
 test('one that takes the connection and never answers costs a wait once, not every request', async () => {
   const { asked, ask } = sourceOf(() => new Promise(() => {}));
   void ask();

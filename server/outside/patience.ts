@@ -1,0 +1,155 @@
+/**
+ * What a source bears from one address, which is this server's for everybody who asks through it, and what a question
+ * weighs there: as the source itself says, or else with some caution.
+ */
+import { HOSTS } from '../../src/foundation/network/hosts';
+
+type Weigh = (query: URLSearchParams) => number;
+
+export interface Patience {
+  /** What all questions of a minute may weigh. */
+  aMinute: number;
+  /** By path. Without it each question weighs one. */
+  weights?: Readonly<Record<string, number | Weigh>>;
+  /** Of a path that isn't named there: nobody in the app asks for it, so it is taken for a dear one. */
+  others?: number;
+  /** The status by which it shuts an address out, where that isn't one that all use. */
+  shutsOutWith?: number;
+}
+
+/** Of a parameter that was sent twice the larger counts: who knows which one the source reads. */
+function limitOf(query: URLSearchParams, usual: number): number {
+  return Math.max(...(query.has('limit') ? query.getAll('limit').map(Number) : [usual]));
+}
+
+/** By how many rows are asked for; a limit that can't be read may mean the most. */
+function byLimit(usual: number, steps: readonly (readonly [upTo: number, weight: number])[], beyond: number): Weigh {
+  return (query) => steps.find(([upTo]) => limitOf(query, usual) <= upTo)?.[1] ?? beyond;
+}
+
+/** One pair, or the whole list. */
+function ofPair(one: number, all: number): Weigh {
+  return (query) => (query.get('symbol') && !query.has('symbols') ? one : all);
+}
+
+const BINANCE: Patience = {
+  aMinute: 6000,
+  weights: {
+    '/api/v3/ping': 1,
+    '/api/v3/time': 1,
+    '/api/v3/klines': 2,
+    '/api/v3/uiKlines': 2,
+    '/api/v3/avgPrice': 2,
+    '/api/v3/aggTrades': 4,
+    '/api/v3/exchangeInfo': 20,
+    '/api/v3/trades': 25,
+    '/api/v3/ticker/price': ofPair(2, 4),
+    '/api/v3/ticker/bookTicker': ofPair(2, 4),
+    '/api/v3/ticker/24hr': ofPair(2, 80),
+    '/api/v3/depth': byLimit(
+      100,
+      [
+        [100, 5],
+        [500, 25],
+        [1000, 50],
+      ],
+      250,
+    ),
+  },
+  others: 250,
+};
+
+const MEXC: Patience = {
+  aMinute: 3000,
+  weights: {
+    '/api/v3/ping': 1,
+    '/api/v3/time': 1,
+    '/api/v3/klines': 1,
+    '/api/v3/aggTrades': 1,
+    '/api/v3/depth': 1,
+    '/api/v3/trades': 5,
+    '/api/v3/ticker/price': ofPair(1, 2),
+    '/api/v3/ticker/24hr': ofPair(1, 40),
+  },
+  others: 40,
+};
+
+const KUCOIN: Patience = {
+  aMinute: 4000,
+  weights: {
+    '/api/v1/market/candles': 3,
+    '/api/v1/market/histories': 3,
+    '/api/v1/market/orderbook/level1': 2,
+  },
+  others: 15,
+};
+
+const OKX: Patience = {
+  aMinute: 850,
+  weights: {
+    '/api/v5/market/trades': 0.2,
+    '/api/v5/market/candles': 0.5,
+    '/api/v5/market/history-candles': 1,
+    '/api/v5/market/ticker': 1,
+    '/api/v5/market/tickers': 1,
+  },
+  others: 2,
+};
+
+const YAHOO: Patience = { aMinute: 1200 };
+
+/** It tells no limit. This is far above what all open pages together ask, since their questions are alike. */
+const bank = (): Patience => ({ aMinute: 300 });
+
+/** A source without a row doesn't build. Hosts with the same record are one source. */
+const PATIENCE: Readonly<Record<keyof typeof HOSTS, Patience>> = {
+  binance: BINANCE,
+  mexc: MEXC,
+  kucoin: KUCOIN,
+  okx: OKX,
+  bybit: { aMinute: 7200, shutsOutWith: 403 },
+  bitget: { aMinute: 1700 },
+  gate: { aMinute: 1700 },
+  bingx: { aMinute: 3000 },
+  htx: { aMinute: 600 },
+  mexcSite: bank(),
+  yahoo: YAHOO,
+  yahoo2: YAHOO,
+  // Of an open page, four in a minute.
+  tvScan: { aMinute: 4500 },
+  tvSearch: { aMinute: 1200 },
+  tvLogo: { aMinute: 12_000 },
+  cbr: bank(),
+  cbrMirror: bank(),
+  nbrb: bank(),
+  nbk: bank(),
+  nbu: bank(),
+  cbu: bank(),
+  nbkr: bank(),
+  nbt: bank(),
+  cba: bank(),
+  cbar: bank(),
+  nbg: bank(),
+  bnm: bank(),
+  nbp: bank(),
+  cnb: bank(),
+  tcmb: bank(),
+  ecb: bank(),
+};
+
+/** On the made-up market the page asks for a list here that it else fetches by itself. */
+const UNNAMED = bank();
+
+const BY_HOST = new Map<string, Patience>(
+  Object.entries(HOSTS).map(([name, host]) => [host, PATIENCE[name as keyof typeof HOSTS]]),
+);
+
+export function patienceOf({ host }: URL): Patience {
+  return BY_HOST.get(host) ?? UNNAMED;
+}
+
+export function weightOf(url: URL): number {
+  const { weights = {}, others = 1 } = patienceOf(url);
+  const weight = Object.hasOwn(weights, url.pathname) ? weights[url.pathname] : undefined;
+  return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? others);
+}
