@@ -55,6 +55,8 @@ export interface DiaryForms {
   exSpread(asset: Asset): Markup;
   /** An asset's sheet, or its tab where the charts' workspace is on. */
   assetDetail(id: string, context?: AssetContext | null): void;
+  /** Whether a share is still counted in the units of before a split: its loss is none, and its sheet offers to mend that. */
+  missesSplit(asset: Asset): boolean;
   /** The same content inside any element. */
   assetBody(host: HTMLElement, id: string, context?: AssetContext | null, options?: AssetBodyOptions): AssetBody;
   assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup;

@@ -190,6 +190,7 @@ export default {
   'С покупки': 'Since purchase',
   Итог: 'Total',
   'нет котировки': 'no quote',
+  'сплит не учтён': 'split not counted',
   'В стейкинге': 'Staked',
   'Не указана': 'Not specified',
 

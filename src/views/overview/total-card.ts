@@ -4,6 +4,7 @@ import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
+import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -58,6 +59,18 @@ function isUnquoted(live: LiveView): boolean {
   return app.online === false && quoted.length > 0 && quoted.every(([, held]) => !held.live);
 }
 
+/** The share whose split makes the total a loss; its sheet offers to mend that. */
+function missedSplit(live: LiveView): Markup | false {
+  const id = Object.keys(live.a).find((held) => {
+    const asset = engine.asset(held);
+    return asset && forms.missesSplit(asset);
+  });
+  return (
+    id !== undefined &&
+    html`\u2002<button type="button" class="link" data-asset="${id}">${T('сплит не учтён')}${icon('chevR')}</button>`
+  );
+}
+
 /** The word that the living theme has for the market's mood; the style sheet writes it into the place. */
 function markMood(card: HTMLElement): void {
   const theme = app.mood();
@@ -90,7 +103,7 @@ export function writeTotal(host: HTMLElement, live: LiveView, cur: string, perio
   const unquoted = isUnquoted(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   renew(
     $('#kpi-total-in', host),
-    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted}</span>${period && trend(period.sign)}</p>
+    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted || missedSplit(live)}</span>${period && trend(period.sign)}</p>
     ${total(live, cur)}${!period && day(live, cur)}${score}`,
   );
   markMood(card);

@@ -7,6 +7,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { type Amount, cents, money, type OfDay } from '../money-shown';
 import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { clamp } from '../../../foundation/helpers';
+import { QZ } from '../../../foundation/qz';
 
 export function shareText(share: number): string {
   return pct(share, 1, false);
@@ -27,8 +28,14 @@ export function tickerOf({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string 
 }
 
 /** Whether the price is one of now. */
-export function isQuoted({ asset, live }: AssetRow): boolean {
+function isQuoted({ asset, live }: AssetRow): boolean {
   return asset.kind !== 'market' || live;
+}
+
+/** Why the figures may be no news: null when they can be taken at their word. */
+export function caveat(row: AssetRow): string | null {
+  if (!isQuoted(row)) return T('нет котировки');
+  return QZ.forms?.missesSplit?.(row.asset) ? T('сплит не учтён') : null;
 }
 
 /** Nothing is left of it, and it is still part of the day. */

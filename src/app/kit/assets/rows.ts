@@ -3,7 +3,7 @@ import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { gainText, isQuoted, isSoldOut, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
+import { caveat, gainText, isSoldOut, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { atOnce } from './table';
 import { money, price } from '../money-shown';
@@ -26,8 +26,8 @@ function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
 }
 
 function badges(row: AssetRow): Markup {
-  const unquoted = !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`;
-  return html`${unquoted}${stakedBadge(row.id)}`;
+  const told = caveat(row);
+  return html`${told && html`<span class="badge">${told}</span>`}${stakedBadge(row.id)}`;
 }
 
 function item(row: AssetRow, live: LiveView): Markup {

@@ -5,6 +5,7 @@ import { coin, diary, op, USDT } from '../../../diary/fixture';
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView, PriceTable } from '../../../diary/types';
 import { html, put } from '../../../foundation/text/markup';
+import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { assetListItem } from './rows';
 import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar } from './sort';
@@ -105,6 +106,16 @@ it('a table row, its totals, and what has no quote', () => {
   expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual([
     'нет котировки',
   ]);
+});
+
+it('a share that is counted in the units of before its split says so', () => {
+  QZ.forms = { missesSplit: ({ id }) => id === 'BTC' } as typeof QZ.forms;
+  const live = open();
+  const rows = assetRowsSorted(live);
+  expect(textOf(assetsBlock(rows, live), '[data-asset=BTC] small')).toEqual(['сплит не учтён · Bitcoin']);
+  media(false);
+  expect(textOf(assetsBlock(rows, live), '[data-asset=BTC] .badge')[0]).toBe('сплит не учтён');
+  delete QZ.forms;
 });
 
 describe('a list row shows what the list is sorted by', () => {

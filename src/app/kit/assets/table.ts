@@ -7,7 +7,7 @@ import { coin } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { compact } from '../../../foundation/text/money';
 import { shownSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
-import { gainText, isQuoted, isSoldOut, ruleLength, shareText, tickerOf } from './figures';
+import { caveat, gainText, isSoldOut, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { type Amount, conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
@@ -103,10 +103,10 @@ function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
   if (isSoldOut(row)) return html`<small>${T('Позиция закрыта')}</small>`;
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
-  const unquoted = !isQuoted(row) && T('нет котировки');
+  const told = caveat(row);
   return (
-    (named || unquoted) &&
-    html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`
+    (named || told !== null) &&
+    html`<small>${told}<span class="ell">${told && named && '\u00a0· '}${named && name}</span></small>`
   );
 }
 
