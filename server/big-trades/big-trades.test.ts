@@ -2,6 +2,7 @@ import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
+import { knowWhoWaits } from '../requests/work';
 import { simulatedTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTrades, type TradeRecord } from './index';
 import { FuturesTrades } from './futures-trades';
@@ -150,4 +151,22 @@ test('the simulated ones keep to the asked size and time', async () => {
   const { items } = await ask(simulatedTrades, `sym=BTC&from=${from}&to=${NOON}&min=150000`);
   expect(items.length).toBeGreaterThan(5);
   expect(items.every(([t, , , usd]) => t >= from && t <= NOON && usd >= 150_000)).toBe(true);
+});
+
+test('a stranger who asks for ever other coins leaves the exchange some patience for the next guest', async () => {
+  let asked = 0;
+  const trades = new FuturesTrades(db, async () => {
+    asked += 1;
+    return [{ a: 1, f: 1, l: 1, T: Date.now(), p: '1', q: '1', m: true }];
+  });
+  const api = Fastify({ trustProxy: true });
+  knowWhoWaits(api);
+  void api.register(bigTrades(trades));
+  const get = async (guest: string, coin: string) =>
+    (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;
+  const answers = [];
+  for (let coin = 0; coin < 100; coin++) answers.push(await get('198.51.100.1', `C${coin}`));
+  // It bears 120 questions a minute, and the server itself asks 60.
+  expect([answers[0], answers.at(-1), asked < 30]).toEqual([200, 429, true]);
+  expect(await get('198.51.100.2', 'BTC')).toBe(200);
 });

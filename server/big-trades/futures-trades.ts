@@ -3,11 +3,11 @@ import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { type FoundEvent, normalize, orders } from '../../src/market/events/events';
 import { eventsOf, readJoinedTrades } from '../../src/market/events/trade-lists';
 import type { Database } from '../database';
+import { FUTURES_HOST } from '../outside/patience';
+import { Shares } from '../outside/shares';
 import { Recent } from '../recent';
 import type { BigTrade, TradeRecord } from './index';
 import { type Followed, TradeStore } from './store';
-
-const FUTURES_HOST = 'fapi.binance.com';
 
 const PAGE = 1000;
 const ASK_MS = 8000;
@@ -19,6 +19,8 @@ const COINS_AT_MOST = 20;
 const COINS_OF_ONE = 5;
 /** A coin that nobody asked for since then is no longer followed. */
 const LATELY_MS = 3 * DAY;
+/** Of what the exchange bears, for the beginnings of coins that guests ask for; and of what is left of that, for one. */
+const BEGINNINGS = { part: 0.3, ofOne: 1 / 2 };
 /** What was missed in a longer break is not caught up. */
 const BREAK_MS = HOUR;
 const UNKNOWN_MS = HOUR;
@@ -37,10 +39,10 @@ export class FuturesTrades implements TradeRecord {
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
 
-  constructor(
-    db: Database,
-    private readonly ask: Ask,
-  ) {
+  private readonly ask: Ask;
+
+  constructor(db: Database, ask: Ask) {
+    this.ask = new Shares(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(ask);
     this.store = new TradeStore(db, this.keepDays);
     this.coins = this.store.followed();
   }

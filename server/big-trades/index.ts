@@ -37,8 +37,8 @@ export function bigTrades(record: TradeRecord): FastifyPluginAsyncTypebox {
     api.get('/bigtrades', asked(QUERY), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
       const min = Math.max(record.smallest, query.min ?? 0);
-      const since = await Promise.resolve(record.since(coin, siteOf(ip))).catch(() => {
-        throw new Refusal(502, 'source', 'The exchange did not answer');
+      const since = await Promise.resolve(record.since(coin, siteOf(ip))).catch((error: unknown) => {
+        throw error instanceof Refusal ? error : new Refusal(502, 'source', 'The exchange did not answer');
       });
       let found = largest([], min);
       for await (const part of record.trades(coin, from, Math.min(Date.now(), to))) {

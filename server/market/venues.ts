@@ -33,8 +33,8 @@ const LISTS_MS = 6 * HOUR;
 export const PATIENCE_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
-/** Single prices that all exchanges together are asked for in ten seconds. The strictest of them allows a tenth. */
-const TICKERS_ASKED = 900;
+/** Single prices that all exchanges together are asked for in ten seconds. KuCoin, where they weigh most, bears just its ninth. */
+const TICKERS_ASKED = 400;
 /** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
 const CANDLES = { part: 0.4, ofOne: 1 / 2 };
 /** An exchange's clock may be a little off; data from another minute are no price of now. */

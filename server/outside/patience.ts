@@ -4,6 +4,11 @@
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
 
+export const FUTURES_HOST = 'fapi.binance.com';
+
+/** All that guests may have the server ask. */
+const ASKED = { ...HOSTS, binanceFutures: FUTURES_HOST };
+
 type Weigh = (query: URLSearchParams) => number;
 
 export interface Patience {
@@ -84,6 +89,7 @@ const KUCOIN: Patience = {
   others: 15,
 };
 
+/** It counts each path by itself, 600 in a minute, and the app's own prices come by another one than guests' candles. */
 const OKX: Patience = {
   aMinute: 850,
   weights: {
@@ -102,12 +108,14 @@ const YAHOO: Patience = { aMinute: 1200 };
 const bank = (): Patience => ({ aMinute: 300 });
 
 /** A source without a row doesn't build. Hosts with the same record are one source. */
-const PATIENCE: Readonly<Record<keyof typeof HOSTS, Patience>> = {
+const PATIENCE: Readonly<Record<keyof typeof ASKED, Patience>> = {
   binance: BINANCE,
+  binanceFutures: { aMinute: 2400, others: 20 },
   mexc: MEXC,
   kucoin: KUCOIN,
   okx: OKX,
   bybit: { aMinute: 7200, shutsOutWith: 403 },
+  // These count so too, 1200 in a minute.
   bitget: { aMinute: 1700 },
   gate: { aMinute: 1700 },
   bingx: { aMinute: 3000 },
@@ -141,7 +149,7 @@ const PATIENCE: Readonly<Record<keyof typeof HOSTS, Patience>> = {
 const UNNAMED = bank();
 
 const BY_HOST = new Map<string, Patience>(
-  Object.entries(HOSTS).map(([name, host]) => [host, PATIENCE[name as keyof typeof HOSTS]]),
+  Object.entries(ASKED).map(([name, host]) => [host, PATIENCE[name as keyof typeof ASKED]]),
 );
 
 export function patienceOf({ host }: URL): Patience {

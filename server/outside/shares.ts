@@ -3,6 +3,7 @@
  * much: so most of what it bears is for what the app gathers for everybody.
  */
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { Refusal } from '../requests/refusal';
 import { Unwanted, workNow } from '../requests/work';
 import { type Patience, patienceOf, weightOf } from './patience';
@@ -48,6 +49,16 @@ export class Shares {
     for (const guest of guests) {
       minute.ofGuests.set(guest, (minute.ofGuests.get(guest) ?? 0) + weight / guests.length);
     }
+  }
+
+  /** For what guests have asked outside the relay. */
+  over(ask: Ask): Ask {
+    return async (address, ...how) => {
+      const url = new URL(address);
+      this.refuse(url);
+      this.count(url);
+      return ask(address, ...how);
+    };
   }
 
   /** At once, so that a refusal costs the guest no wait and the source nothing. */
