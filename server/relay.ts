@@ -2,7 +2,9 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
+import { SharePrices } from './market/share-prices';
 import { Shares } from './outside/shares';
+import { siteOf } from './requests/caller';
 import { asked } from './requests/query';
 import { Refusal, said } from './requests/refusal';
 import { Turns } from './requests/turns';
@@ -64,12 +66,18 @@ export function relay(
     const serves = simulated ? isSimulated : isListed;
     const turns = new Map<string, Turns>();
     const shares = new Shares(({ host }) => (unlimited ? Infinity : EXCHANGES.has(host) ? PART : 1), OF_ONE);
+    const prices = new SharePrices(source);
     const ask = async (outgoing: SourceRequest): Promise<SourceAnswer> => {
       const target = new URL(outgoing.url);
-      // Others of this guest's may have been asked while it stood in line.
       shares.refuse(target);
-      shares.count(target);
-      return source(outgoing);
+      const line = turns.get(target.host) ?? new Turns(OF_ONE_HOST);
+      turns.set(target.host, line);
+      return line.take(async () => {
+        // Others of this guest's may have been asked while it stood in line.
+        shares.refuse(target);
+        shares.count(target);
+        return source(outgoing);
+      });
     };
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
@@ -88,16 +96,12 @@ export function relay(
         }
         if (!headers) return reply.code(400).send(said('bad_request', 'X-Relay-Headers is not a JSON record'));
 
-        const target = new URL(url);
-        shares.refuse(target);
-        const { host } = target;
-        const line = turns.get(host) ?? new Turns(OF_ONE_HOST);
-        turns.set(host, line);
+        const question = String(request.body ?? '');
         const asking =
           request.method === 'POST'
-            ? line.take(() => ask({ method: 'POST', url, headers, body: String(request.body ?? '') }))
-            : recent.inTurn(
-                line,
+            ? (prices.answer(url, question, siteOf(request.ip)) ??
+              ask({ method: 'POST', url, headers, body: question }))
+            : recent.get(
                 JSON.stringify([url, headers]),
                 () => ask({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,

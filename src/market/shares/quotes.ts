@@ -5,11 +5,10 @@ import { HOSTS } from '../../foundation/network/hosts';
 import { at } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 import { lastTrade } from './last-trade';
+import { GLOBAL, MARKETS, questionOf } from './screener';
 import { askTv } from './tradingview';
 import type { TvQuote } from '../types';
 
-const MARKETS = ['america', 'cfd', 'forex', 'crypto', 'russia', 'futures', 'bonds', 'economics2'] as const;
-const COLS = ['close', 'change', 'change_abs', 'description', 'currency', 'type', 'high', 'low', 'open'] as const;
 const NOT_FOUND_TTL = 6 * HOUR;
 
 /** By ticker: the market that a sweep found it in. */
@@ -39,8 +38,7 @@ function read(ticker: string, values: unknown): TvQuote | null {
 }
 
 async function scan(market: string, tickers: readonly string[]): Promise<[ticker: string, quote: TvQuote][]> {
-  const body = { symbols: { tickers, query: { types: [] } }, columns: COLS };
-  const rows = at(await askTv(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, body), 'data');
+  const rows = at(await askTv(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, questionOf(tickers)), 'data');
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
   return rows.flatMap((row) => {
     const ticker = text(at(row, 's'));
@@ -66,12 +64,12 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
     }
   };
 
-  const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? 'global'));
+  const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? GLOBAL));
   await Promise.all(
     [...likely].map((market) =>
       ask(
         market,
-        tickers.filter((ticker) => (marketOf[ticker] ?? 'global') === market),
+        tickers.filter((ticker) => (marketOf[ticker] ?? GLOBAL) === market),
       ),
     ),
   );

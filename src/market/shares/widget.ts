@@ -2,7 +2,8 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
 import { native } from '../../foundation/native';
-import { CHART_FRAME, SITE } from './tradingview';
+import { SITE } from './screener';
+import { CHART_FRAME } from './tradingview';
 
 export interface TvWidget {
   destroy(): void;
