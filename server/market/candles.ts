@@ -17,6 +17,9 @@ const CANDLES_HELD = 200_000;
 const AWAITED = { atOnce: 16, ofOne: 4 };
 const BACKGROUND = { atOnce: 8, ofOne: 2 };
 
+/** An average of fewer exchanges, where more could speak, says too little. */
+const ENOUGH = 3;
+
 function askedEnough(): Refusal {
   return new Refusal(429, 'busy', 'The exchanges have been asked enough from here for now');
 }
@@ -86,7 +89,7 @@ export class CandleLists {
     const agreeing = sound.filter(({ ex }) => !excluded.includes(ex));
     const heard = agreeing.length > 0 ? agreeing : sound;
     const open = heard.filter(({ ex }) => !exhausted.includes(ex));
-    if (open.length < heard.length / 2) throw askedEnough();
+    if (open.length < Math.min(ENOUGH, heard.length)) throw askedEnough();
     const chosen = lightVenues(open, range.tf, range, adapters);
     const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.pages.read(venue, range));
     // A gap means that nothing was traded, and clients remember it for good.

@@ -33,10 +33,12 @@ const LISTS_MS = 6 * HOUR;
 export const PATIENCE_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
-/** Single prices that all exchanges together are asked for in ten seconds. KuCoin, where they weigh most, bears just its ninth. */
-const TICKERS_ASKED = 400;
+/** Single prices that all exchanges together are asked for in ten seconds. The strictest of them allows an eighth. */
+const TICKERS_ASKED = 800;
+/** Here one price weighs as much as the whole list, which then serves for all coins. */
+const ALL_AT_ONCE: ExchangeId = 'kucoin';
 /** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
-const CANDLES = { part: 0.4, ofOne: 1 / 2 };
+const CANDLES = { part: 0.5, ofOne: 1 / 2 };
 /** An exchange's clock may be a little off; data from another minute are no price of now. */
 const STALE_MS = 120_000;
 
@@ -79,14 +81,16 @@ export class Venues {
 
   /** Every exchange's whole list; null for those that can't be read. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
-    const asked = LIST.map(([ex]) =>
-      this.get(this.lists, ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs).catch(() => null),
-    );
+    const asked = LIST.map(([ex]) => this.list(ex, maxAgeMs).catch(() => null));
     const answers = await within(asked, PATIENCE_MS);
     return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
   }
 
-  ticker({ ex, sym }: Venue): Promise<VenueQuote> {
+  async ticker({ ex, sym }: Venue): Promise<VenueQuote> {
+    if (ex === ALL_AT_ONCE) {
+      const { p = null, open = null } = (await this.list(ex, TICKER_MS)).get(aggregateSymbol(null, sym) ?? '') ?? {};
+      return { p, open };
+    }
     return this.get(this.tickers, `${ex}:${sym}`, () => {
       this.asked.add('');
       return this.adapters[ex].ticker(sym);
@@ -96,6 +100,10 @@ export class Venues {
   /** So many single prices were asked for that the exchanges' whole lists cost them less. */
   get manyTickers(): boolean {
     return this.asked.isFull('');
+  }
+
+  private list(ex: ExchangeId, maxAgeMs: number): Promise<PairList> {
+    return this.get(this.lists, ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs);
   }
 
   private async get<T>(recent: Recent<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
