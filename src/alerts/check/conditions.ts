@@ -48,8 +48,8 @@ const assetDay: Condition = (rule, facts) => {
   const price = facts.price(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // Of what wasn't held at the last close the market alone says how far it has come, as the screens do.
-  const change = held?.prevP ? held.p / held.prevP - 1 : facts.marketDay(rule);
-  if (change === null || !passes(rule, change)) return null;
+  const change = held?.prevP ? held.p / facts.inNewUnits(rule, held.prevP) - 1 : facts.marketDay(rule);
+  if (change === null || !passes(rule, change) || facts.mayBeSplit(rule)) return null;
   return {
     title: T('{t}: {c} за день', { t: tickerOf(rule), c: pct(change) }),
     body: held
@@ -100,7 +100,7 @@ function changeOf(rule: Rule, { up, down }: Move): number | null {
 const jump: Condition = (rule, facts) => {
   const move = Number(rule.value) > 0 ? facts.move(rule) : null;
   const change = move && changeOf(rule, move);
-  if (!move || !change) return null;
+  if (!move || !change || facts.mayBeSplit(rule)) return null;
   return {
     title: T('{n}: {c} за {w}', { n: jumpName(rule), c: pct(change), w: windowLabel(rule.window) }),
     body: T('Сейчас {v} · было {r}', { v: fmtJump(rule, move.cur), r: fmtJump(rule, change > 0 ? move.lo : move.hi) }),

@@ -25,6 +25,7 @@ const FACTS: Facts = {
   move: moved(100, 103, 103),
   lines: () => null,
   mayBeSplit: () => false,
+  inNewUnits: (_, close) => close,
   plan: () => [
     { name: 'Free', share: 0.3, plan: 0, dev: 0.3 },
     { name: 'Gold', share: 0.1, plan: 0.25, dev: -0.15 },

@@ -5,7 +5,7 @@ import { assetOf, openPortfolio } from '../rules/subjects';
 import { linesOf } from './lines';
 import { move } from './move';
 import { awaitsClose, isSettled } from './portfolio';
-import { currentPrice, marketDay, mayBeSplit } from './prices';
+import { currentPrice, inNewUnits, marketDay, mayBeSplit } from './prices';
 import type { Facts } from './types';
 
 export function factsOf(live: LiveView | null): Facts {
@@ -21,6 +21,7 @@ export function factsOf(live: LiveView | null): Facts {
     move: (rule) => move(rule, live),
     lines: (rule) => linesOf(rule, now),
     mayBeSplit,
+    inNewUnits,
     plan: (view) => engine.allocation(view).rows,
   };
 }

@@ -1,5 +1,6 @@
 /** Which prices tell of now. The screens show one for hours after it has stopped coming; an alert must not go by it. */
 import { assetPrice } from '../../app/live/map-prices';
+import { isInOwnUnits, unitsOn } from '../../app/days/split-units';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -10,7 +11,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { Doubts, OVERNIGHT } from '../../market/share-units';
-import { shareOf } from '../rules/subjects';
+import { assetOf, shareOf } from '../rules/subjects';
 
 const FRESH = 5 * MINUTE;
 
@@ -38,6 +39,14 @@ export function mayBeSplit(rule: Rule): boolean {
   const inst = share ? candles.instrument(TRADINGVIEW, share) : null;
   const price = inst && livePrice(inst);
   return Boolean(inst && price && doubts.isDoubted(inst.key, price));
+}
+
+export function inNewUnits(rule: Rule, close: number): number {
+  const [share, last] = [shareOf(rule), engine.lastClosed()];
+  const units = share && last ? unitsOn(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
+  const now = currentPrice(assetOf(rule));
+  // Whoever has put in the purchase anew since has that day's close in new units already.
+  return now && isInOwnUnits(close, now, units) ? close / units : close;
 }
 
 /** How far the market has come today, for an asset that the portfolio doesn't hold. */

@@ -42,8 +42,10 @@ export interface Facts {
   marketDay(rule: Rule): number | null;
   move(rule: Rule): Move | null;
   lines(rule: Rule): Lines | null;
-  /** The share's price has jumped, and may count in other units than the rule. */
+  /** The share's price has jumped, and may count in other units than all before. */
   mayBeSplit(rule: Rule): boolean;
+  /** The price of the last close, of a share that was split since. */
+  inNewUnits(rule: Rule, close: number): number;
   plan(live: LiveView): readonly PlanRow[];
 }
 

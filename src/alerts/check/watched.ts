@@ -47,7 +47,9 @@ function ofAsset(rule: Rule): Watched | null {
   const price = asset && priceEntry(asset);
   if (!asset || !price?.p || !isFresh(price.ts)) return null;
   const market = marketOf(asset);
-  const source = `${market?.src}:${market?.sym}`;
+  const key = `${market?.src}:${market?.sym}`;
+  const [split] = candles.splits(key).at(-1) ?? [];
+  const source = split ? `${key} since ${split}` : key;
   return { key: `a:${asset.id}`, source, value: price.p, market: inOwnCurrency(asset) ? undefined : market };
 }
 

@@ -50,7 +50,8 @@ function portfolioOf(rule: Rule): string | undefined {
 
 /** Only a later split of the share changes it. */
 function priceSet(rule: Rule): Pick<Rule, 'setAt' | 'asSet'> {
-  return { setAt: shareOf(rule) ? Date.now() : undefined, asSet: undefined };
+  const isLevel = rule.type === 'price' || rule.type === 'draw';
+  return { setAt: isLevel && shareOf(rule) ? Date.now() : undefined, asSet: undefined };
 }
 
 /** It has told the person just what the form still asks for: saved as it was, it mustn't tell it again. */

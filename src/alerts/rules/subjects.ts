@@ -74,13 +74,13 @@ export function splitKey(key: string | null | undefined): { src: string; sym: st
   return key && colon > 0 ? { src: key.slice(0, colon), sym: key.slice(colon + 1) } : null;
 }
 
-/** The TradingView ticker whose price a rule names or is drawn on: a split changes that. */
+/** The TradingView ticker of the share whose price a rule watches: a split changes that. */
 export function shareOf(rule: Rule): string | null {
   if (rule.type === 'draw') {
     const { src, sym } = splitKey(rule.key) ?? {};
     return (src === TRADINGVIEW && sym) || null;
   }
-  const asset = rule.type === 'price' ? assetOf(rule) : null;
+  const asset = assetOf(rule);
   return (asset && engine.isTv(asset) && asset.tv) || null;
 }
 

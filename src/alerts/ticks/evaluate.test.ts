@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
-import { coin, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { $, $$ } from '../../foundation/ui/elements';
 import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
@@ -266,30 +266,40 @@ describe('a share that costs far less in the morning', () => {
   const rules = () => [
     rule('price', { type: 'price', asset: 'AAPL', cond: 'below', value: 190, setAt }),
     rule('line', { type: 'draw', key, draw: 'd', title: 'AAPL', name: 'Луч', setAt }),
+    rule('day', { type: 'assetDay', asset: 'AAPL', dir: 'down', value: 20 }),
+    rule('hour', { type: 'jump', target: 'asset', asset: 'AAPL', window: 60, value: 20 }),
   ];
-  const fallen = ['AAPL: цена 110,00 $', 'AAPL: цена 110,00 пересекла «Луч»'];
+  const fallen = [
+    'AAPL: цена 110,00 $',
+    'AAPL: цена 110,00 пересекла «Луч»',
+    'AAPL: −45,00% за день',
+    'AAPL: −45,00% за 1 час',
+  ];
 
   it.each([
     ['was split: its levels follow', 20, [[Date.UTC(2024, 2, 6), 10] as const], [], [19, 19]],
     ['has fallen: that is told', 110, [], fallen, [190, 190]],
   ])('%s', async (_, share, splits, told, levels) => {
-    const doc = withShare(rules());
+    const doc = holding(rules());
+    doc.assets.push({ ...APPLE });
+    doc.ops.push(op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1, price: 200 }));
+    doc.days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 200 })];
     const level = { id: 'd', type: 'hline', a: { t: setAt, v: 190 }, setAt };
     doc.settings.chartDraw = { [key]: [level] };
     const { tick, alerts, app, market, candles } = await startAlerts(doc);
     const { archive } = await import('../../market/archive/device-archive');
     const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
-    const quoted = async (price: number) => {
+    const quoted = async (price: number, after?: number) => {
       market.share = price;
       await app.tvTick();
-      return tick();
+      return tick({}, after);
     };
     const known = (ago: number, p: number) => {
       archive.merge(key, '1D', [[Date.UTC(2024, 2, 6 - ago), p, p, p, p, 1]]);
       Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: ago ? [] : splits });
     };
     known(1, 200);
-    expect([await quoted(200), await quoted(share)]).toEqual([[], []]);
+    for (const price of [200, 200, share]) expect(await quoted(price, MINUTE)).toEqual([]);
     expect(sync).toHaveBeenCalledWith({ only: key, force: true });
     known(0, share);
     expect(await quoted(share)).toEqual(told);
