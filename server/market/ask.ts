@@ -4,6 +4,7 @@ import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { pace } from '../database/pace';
 import { Rests, SILENCE_MS } from '../outside/rests';
 import type { Source, SourceAnswer } from '../outside/source';
+import { forEverybody } from '../requests/work';
 
 /** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
 const TURNED_AWAY = new Set([403, 418, 429, 451]);
@@ -11,17 +12,11 @@ const TURNED_AWAY = new Set([403, 418, 429, 451]);
 /** The source wasn't asked, or gave no answer: that says nothing of what was asked for. */
 export class Unanswered extends Error {}
 
-/** Each takes a millisecond and more to read, and many may come at once: others are served in between. */
+/**
+ * Each takes a millisecond and more to read, and many may come at once: others are served in between. It is read whoever
+ * still waits, since an exchange was asked for it, and the next one will want it too.
+ */
 const LONG_BYTES = 32 * 1024;
-
-async function inTurn(host: string): Promise<void> {
-  const letOthersIn = pace();
-  try {
-    await letOthersIn();
-  } catch (error) {
-    throw new Unanswered(`Nobody waits for ${host}`, { cause: error });
-  }
-}
 
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
 export function askOver(source: Source): Ask {
@@ -40,7 +35,7 @@ export function askOver(source: Source): Ask {
     // A source that refuses this server's country won't change its mind soon.
     if (TURNED_AWAY.has(status) || status >= 500) rests.begin(host, status === 451 ? HOUR : retryAfterMs);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
-    if (body.length > LONG_BYTES) await inTurn(host);
+    if (body.length > LONG_BYTES) await forEverybody(pace)();
     try {
       const said = JSON.parse(body.toString()) as unknown;
       // One that was under way when others were refused ends no rest.
