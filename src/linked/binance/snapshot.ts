@@ -109,7 +109,7 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
   // A coin that was bought and withdrawn between two readings is in neither balance.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = whole
-    ? [...[...held, ...whole.moves].map(({ code }) => code), ...(await namedCoins(source.ask))]
+    ? [...[...held, ...whole.moves].map(({ code }) => code), ...changed, ...(await namedCoins(source.ask))]
     : [...changed, ...passed];
 
   // A coin that was bought and sold between two readings shows only in what paid for it.

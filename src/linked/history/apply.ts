@@ -3,17 +3,19 @@ import { isCorrection } from '../../diary/ledger/as-found';
 import type { ApiLink, Diary, Op } from '../../diary/types';
 import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
-import { histVersion, isMadeUp, mixed, needsHistory, SIGNED_HIST } from '../link/link';
+import { histVersion, isMadeUp, mixed, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
-import { type Findings, findingsOf } from './findings';
+import { type Findings, findingsOf, toldFindings } from './findings';
 import { keepInflowEdits } from './inflow-edits';
+import { isKnown } from './known';
 import { lateEvents } from './late-events';
 import { mark } from './marks';
 import { withNews, withoutRefused } from './on-the-way';
 import { recat } from './recat';
 import { reconcile } from './reconcile';
+import { tradesThatFit } from './told-late';
 import { historyOps } from './whole-history';
 
 export interface Applied {
@@ -100,11 +102,6 @@ function upToNow(account: Account): Op[] {
   return corrected(account, withNews(account, stay, come));
 }
 
-/** What earlier readings have found is right, and a whole history read again only adds to it. */
-function isKnown({ doc, link, snapshot: { at, from = at } }: Account): boolean {
-  return !needsHistory(link) && !mixed(doc, link) && positive(link.last) >= from;
-}
-
 /** The caller rebuilds and saves. */
 export function applySnapshot(
   doc: Diary,
@@ -112,13 +109,17 @@ export function applySnapshot(
   snapshot: Snapshot,
   livePrice: (id: string) => number | undefined = () => undefined,
 ): Applied {
-  const account = new Account(doc, link, snapshot, livePrice);
+  const account = new Account(doc, link, { ...snapshot }, livePrice);
   const history = snapshot.deep === true;
+  if (isKnown(account)) account.snapshot.trades = tradesThatFit(account);
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
-  let ops = !history || isKnown(account) ? upToNow(account) : withoutRefused(account, before);
+  // Where two whole histories met, quantities say nothing, but each correction still knows what it had found.
+  const isMixed = history && mixed(doc, link);
+  let ops = isKnown(account) && !isMixed ? upToNow(account) : withoutRefused(account, before);
   if (history) {
-    const found = isKnown(account) ? findingsOf(account.doc, ops).found : new Map();
+    const known = isMixed ? toldFindings(ops) : findingsOf(account.doc, ops).found;
+    const found: Findings = isKnown(account) ? known : new Map();
     const { stay, come, link: read } = wholeHistory(account, { ops, found });
     ops = corrected(account, [...stay, ...come]);
     Object.assign(link, read);

@@ -14,6 +14,7 @@ import { linkName } from '../link/exchanges';
 import { numberOf, positive } from '../link/fields';
 import { type Account, opId, shortId, stamp } from './account';
 import { inOrder } from './events';
+import { foundSince } from './known';
 import { marksOf } from './marks';
 
 const CENT = 0.01;
@@ -34,6 +35,8 @@ interface Surplus {
   asset: Asset;
   units: number;
   changes: Change[];
+  /** By then it had gone. */
+  until: Ms;
 }
 
 type Leave = (units: number, moment: Ms, key: string, beside: Op) => void;
@@ -43,7 +46,9 @@ function surpluses(account: Account, walked: Readonly<Amounts>): Surplus[] {
     const total = walked[asset.id] ?? 0;
     const units = total - account.held(code);
     const worth = units * account.pxNow(code);
-    return units > dustOf(total) && !(worth > 0 && worth < CENT) ? { code, asset, units, changes: [] } : [];
+    return units > dustOf(total) && !(worth > 0 && worth < CENT)
+      ? { code, asset, units, changes: [], until: account.snapshot.at }
+      : [];
   });
 }
 
@@ -55,6 +60,13 @@ function replay(index: DocIndex, state: LedgerState, all: readonly Op[], coins: 
       if (Math.abs(change) > DUST) byId.get(id)?.push({ op, before: after - change, after, gone: 0 });
     });
   }
+}
+
+/** What left since the account was connected was found by the next reading. The rest had left before, if it was there. */
+function beforeConnected(coin: Surplus, connected: Ms): Surplus {
+  const changes = coin.changes.filter(({ op }) => op.t <= connected);
+  const had = changes.at(-1)?.after ?? 0;
+  return had < coin.units - dustOf(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };
 }
 
 /** For each place in a list, the least value from there on. */
@@ -82,9 +94,9 @@ function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
 }
 
 /** The last sync after a moment that still found the rest on the account; 0 when none did. */
-function lastSeen(account: Account, { code, changes }: Surplus, rest: number, after: Ms): Ms {
+function lastSeen(account: Account, { code, changes, until }: Surplus, rest: number, after: Ms): Ms {
   const saw = marksOf(account.link).filter(([moment, held]) => {
-    if (moment <= after || moment >= account.snapshot.at || !Object.hasOwn(held, code)) return false;
+    if (moment <= after || moment >= until || !Object.hasOwn(held, code)) return false;
     const then = changes.findLast(({ op }) => op.t <= moment);
     return numberOf(held[code]) >= (then ? then.after - then.gone : 0) - rest / 2;
   });
@@ -123,7 +135,7 @@ export function leaves(
       ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
       : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
   const made: Op[] = [];
-  for (const coin of coins) {
+  for (const coin of coins.map((one) => beforeConnected(one, foundSince(account)))) {
     const { code, asset, units, changes } = coin;
     const leave: Leave = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);

@@ -18,6 +18,7 @@ import { positive } from '../link/fields';
 import { type Account, opId, shortId, stamp } from './account';
 import { eventOps, inOrder } from './events';
 import { type Findings, withFindings } from './findings';
+import { foundSince } from './known';
 import { leaves } from './leaves';
 import { fitCosts } from './opening-costs';
 
@@ -62,7 +63,7 @@ class Walk {
     for (const { id } of applyOp(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
       const lacking = units < -dustOf(units) && this.index.asset(id);
-      if (lacking) this.makeGood(lacking, -units, op);
+      if (lacking && op.t <= foundSince(this.account)) this.makeGood(lacking, -units, op);
     }
     this.ops.push(op);
   }
@@ -154,8 +155,9 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[], f
   const index = new DocIndex(account.doc);
   const walk = new Walk(account, index, copyState(start), found);
   for (const op of events) walk.step(op);
-  for (const { code, qty } of holdings) {
-    const asset = account.asset(code);
+  for (const { code } of holdings) account.asset(code);
+  for (const [code, asset] of account.coins()) {
+    const qty = account.held(code);
     const beyond = qty - (walk.units[asset.id] ?? 0);
     if (beyond > dustOf(qty)) walk.lack(asset, beyond);
   }
