@@ -20,8 +20,9 @@ const STORE_MS = 2500;
 const STORE_BYTES = 32 * 1024 * 1024;
 /** An exchange sees one address, this server's, and shuts it out when it asks too much: the server's own market too. */
 const OF_ONE_HOST = { atOnce: 12, ofOne: 4, waiting: 100 };
-const EXCHANGES = new Set<string>(LIST.map(([ex]) => HOSTS[ex]));
-/** Of what an exchange bears. The rest is for the averages, on which all pages live; other sources are asked here alone. */
+/** What the server itself asks for the averages and the prices of shares, on which all pages live. */
+const GATHERED = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
+/** Of what these bear; the other sources are asked here alone. And of what is left, for one guest. */
 const PART = 0.3;
 const OF_ONE = 1 / 4;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
@@ -65,7 +66,7 @@ export function relay(
     });
     const serves = simulated ? isSimulated : isListed;
     const turns = new Map<string, Turns>();
-    const shares = new Shares(({ host }) => (unlimited ? Infinity : EXCHANGES.has(host) ? PART : 1), OF_ONE);
+    const shares = new Shares(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
     const prices = new SharePrices(source);
     const ask = async (outgoing: SourceRequest): Promise<SourceAnswer> => {
       const target = new URL(outgoing.url);

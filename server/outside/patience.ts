@@ -123,8 +123,7 @@ const PATIENCE: Readonly<Record<keyof typeof ASKED, Patience>> = {
   mexcSite: bank(),
   yahoo: YAHOO,
   yahoo2: YAHOO,
-  // Of an open page, four in a minute.
-  tvScan: { aMinute: 4500 },
+  tvScan: { aMinute: 1200 },
   tvSearch: { aMinute: 1200 },
   tvLogo: { aMinute: 12_000 },
   cbr: bank(),
