@@ -93,6 +93,7 @@ function newEvents(account: Account): Change {
 /** The corrections stand last, also among the events of their very moment. */
 function corrected(account: Account, ops: Op[]): Op[] {
   const corrections = reconcile(account, ops);
+  if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
   return [...ops.filter(({ id }) => !replaced.has(id)), ...corrections];
 }

@@ -100,5 +100,6 @@ export function eventOps(account: Account, within: (ts: number) => boolean, know
     ...trades.filter(({ ts }) => within(ts)).map((trade) => tradeOp(account, trade)),
     ...moves.filter(({ ts }) => within(ts)).flatMap((move) => moveOps(account, move)),
   ];
-  return inOrder(ops.filter(({ id }) => !taken.has(id) && taken.add(id)));
+  const isNew = ({ id }: Op): boolean => taken.size < taken.add(id).size;
+  return inOrder(ops.filter(isNew));
 }

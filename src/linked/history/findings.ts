@@ -38,6 +38,7 @@ export function toldFindings(ops: readonly Op[]): Findings {
 
 /** The operations, with the quantities that make each correction find what it is said to have found. */
 export function withFindings(doc: Diary, ops: Op[], found: Findings): Op[] {
+  if (!ops.some(isCorrection)) return ops;
   const anew = new Map<Op, Op>();
   walk(doc, ops, (op, held) => {
     const value = held + (found.get(op.id) ?? NaN);

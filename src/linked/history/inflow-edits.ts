@@ -10,6 +10,7 @@ const keyOf = ({ id }: Op): string => `op:${id}`;
 /** Its money is in the opening balances now: the difference becomes a correction of its day. `before`: the operations until now. */
 export function keepInflowEdits(doc: Diary, before: Op[], at: number): void {
   const { items, extra } = inflowEdits(doc);
+  if (Object.keys(items).length === 0) return;
   const stay = new Set(doc.ops.map(({ id }) => id));
   const gone = before.filter((op) => Object.hasOwn(items, keyOf(op)) && !stay.has(op.id));
   if (gone.length === 0) return;

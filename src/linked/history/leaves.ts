@@ -64,6 +64,7 @@ function replay(index: DocIndex, state: LedgerState, all: readonly Op[], coins: 
 
 /** What left since the account was connected was found by the next reading. The rest had left before, if it was there. */
 function beforeConnected(coin: Surplus, connected: Ms): Surplus {
+  if (connected === Infinity) return coin;
   const changes = coin.changes.filter(({ op }) => op.t <= connected);
   const had = changes.at(-1)?.after ?? 0;
   return had < coin.units - dustOf(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };

@@ -39,7 +39,7 @@ export function reconcile(account: Account, ops: Op[]): Op[] {
   const { link, snapshot } = account;
   for (const holding of snapshot.holdings) account.notePx(holding);
   const have = stateAfter(account, ops).q;
-  const last = lastOps(ops);
+  let last: ReturnType<typeof lastOps> | undefined;
   const asFlow = ex(link.ex)?.flow ?? false;
   return account.coins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.held(code), account.pxNow(code)];
@@ -48,6 +48,7 @@ export function reconcile(account: Account, ops: Op[]): Op[] {
     const id = opId(link, 'adj', `${asset}-${snapshot.at}`);
     const note = noteOf(link, asFlow);
     const fresh = stamp({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
+    last ??= lastOps(ops);
     const earlier = last.get(asset);
     const sameDay = earlier?.api === 'adjust' && earlier.d === fresh.d && Boolean(earlier.asFlow) === asFlow;
     if (!sameDay) return fresh;

@@ -138,19 +138,25 @@ export interface History {
   gaps: number;
 }
 
+/** What earlier readings took in the span stays as it was taken. */
+function withTaken(given: readonly Op[], taken: readonly Op[], from: Ms): Op[] {
+  const byId = new Map(given.map((op) => [op.id, op]));
+  for (const op of taken) {
+    // Only a price that nobody could tell then is taken now.
+    const isUnpriced = op.api === 'move' && !op.price;
+    if (op.t >= from && !(isUnpriced && byId.has(op.id))) byId.set(op.id, op);
+  }
+  return inOrder([...byId.values()]);
+}
+
 /**
  * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
  * Those of `taken` that lie in the span are walked with the events that are new.
  */
 export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Findings): History {
   const { at, from = at, holdings } = account.snapshot;
-  const given = new Map(eventOps(account, (ts) => from <= ts && ts <= at, kept).map((op) => [op.id, op]));
-  for (const op of taken) {
-    // Only a price that nobody could tell then is taken now.
-    const isUnpriced = op.api === 'move' && !op.price;
-    if (op.t >= from && !(isUnpriced && given.has(op.id))) given.set(op.id, op);
-  }
-  const events = inOrder([...given.values()]);
+  const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
+  const events = taken.length > 0 ? withTaken(given, taken, from) : given;
   const start = stateAfter(account, kept);
   const index = new DocIndex(account.doc);
   const walk = new Walk(account, index, copyState(start), found);
