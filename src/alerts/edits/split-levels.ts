@@ -29,13 +29,13 @@ interface Units {
  * today's price tells whether that was before the split.
  */
 function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => number | null): Units | null {
-  const splits = candles.splits(key);
   const since = setAt ?? madeAt(id);
-  const units = unitsSince(splits, since);
-  const now = units === 1 || setAt !== undefined ? level : price();
-  if (units === 1 || !now) return null;
-  if (setAt === undefined && !isInOwnUnits(level, now, units)) return { setAt: Date.now(), units: 1 };
-  return { setAt: since, units };
+  const units = unitsSince(candles.splits(key), since);
+  if (units === 1) return null;
+  if (setAt !== undefined) return { setAt, units };
+  const now = price();
+  if (!now) return null;
+  return isInOwnUnits(level, now, units) ? { setAt: since, units } : { setAt: Date.now(), units: 1 };
 }
 
 const inNew = (price: number, units: number): number => Number((price / units).toPrecision(12));

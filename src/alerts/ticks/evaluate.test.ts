@@ -310,6 +310,17 @@ describe('a share that costs far less in the morning', () => {
   });
 });
 
+it('of levels that an earlier version has kept, those follow a split that were set before it', async () => {
+  const before = `${(NOON - 9 * DAY).toString(36)}aaaaa`;
+  const level = (id: string, value: number) => rule(id, { type: 'price', asset: 'AAPL', cond: 'above', value });
+  const rules = [level(`${before}1`, 2500), level(`${before}2`, 250), level(`${NOON.toString(36)}aaaaaa`, 2500)];
+  const { tick, alerts, app, candles } = await startAlerts(withShare(rules));
+  vi.spyOn(candles, 'splits').mockReturnValue([[Date.UTC(2024, 2, 6), 10]]);
+  await app.tvTick();
+  for (let i = 0; i < 2; i++) expect(await tick()).toEqual([]);
+  expect(alerts.list().map(({ value }) => value)).toEqual([250, 250, 2500]);
+});
+
 it('without a drawing there is no line', async () => {
   const { alerts } = await startAlerts(holding());
   expect([alerts.lineAt(null, NOON), alerts.lineAt({ type: 'hline', a: { t: NOON, v: 5 } }, NOON)]).toEqual([[], [5]]);

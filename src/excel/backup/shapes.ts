@@ -93,7 +93,12 @@ const stake = record({ asset: text, start: day }, terms, all(text, 'id note ex')
 const inflowCorrection = record({ d: isCalendarDay }, all(text, 'id note'), { v: amount });
 
 /** The fields of a rule, and of an entry of their history, that are shown or counted with. */
-const alert = record({}, all(text, 'id type asset ticker sym title name body time'), { value: amount, t: moment });
+const alert = record(
+  {},
+  all(text, 'id type asset ticker sym title name body time'),
+  all(amount, 'value asSet'),
+  all(moment, 't setAt'),
+);
 
 /** One that is no record is dropped when the diary opens. */
 const quote: Shape = (value) => !isRecord(value) || value['alt'] === undefined || listOf(text)(value['alt']);

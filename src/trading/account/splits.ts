@@ -36,7 +36,7 @@ function splitOrder(order: Order, { at, ratio }: SplitNote): void {
   if (order.tp) order.tp = inNew(order.tp);
   if (order.sl) order.sl = inNew(order.sl);
   if (order.fillPrice && (order.filledAt ?? 0) < at) order.fillPrice = inNew(order.fillPrice);
-  // Its line stands where it was drawn, which is another price now.
+  // Its line may still stand at the old price.
   delete order.draw;
 }
 
