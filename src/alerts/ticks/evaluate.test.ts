@@ -312,8 +312,10 @@ describe('a share that costs far less in the morning', () => {
 
 it('of levels that an earlier version has kept, those follow a split that were set before it', async () => {
   const before = `${(NOON - 9 * DAY).toString(36)}aaaaa`;
-  const level = (id: string, value: number) => rule(id, { type: 'price', asset: 'AAPL', cond: 'above', value });
-  const rules = [level(`${before}1`, 2500), level(`${before}2`, 250), level(`${NOON.toString(36)}aaaaaa`, 2500)];
+  const levels = { [`${before}1`]: 2500, [`${before}2`]: 250, [`${NOON.toString(36)}aaaaaa`]: 2500 };
+  const rules = Object.entries(levels).map(([id, value]) =>
+    rule(id, { type: 'price', asset: 'AAPL', cond: 'above', value }),
+  );
   const { tick, alerts, app, candles } = await startAlerts(withShare(rules));
   vi.spyOn(candles, 'splits').mockReturnValue([[Date.UTC(2024, 2, 6), 10]]);
   await app.tvTick();
