@@ -406,4 +406,8 @@ export const MIGRATIONS: readonly string[] = [
    CREATE TRIGGER copy_gone AFTER DELETE ON copies BEGIN
      INSERT INTO loose_copies VALUES (old.parts);
    END;`,
+
+  // 15: a post or a reply keeps its device's name for what was written, so that it is known again however late it is sent.
+  `ALTER TABLE records ADD COLUMN draft TEXT;
+   CREATE INDEX records_by_draft ON records (account, draft) WHERE draft IS NOT NULL;`,
 ];

@@ -3,7 +3,6 @@ import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { withoutWaiting } from '../database/prepared';
 import type { Store } from '../database/store';
-import { REPEAT_MS } from '../requests/repeats';
 
 const WORDS_A_MINUTE = 200;
 
@@ -47,11 +46,9 @@ export class Articles {
     return this.store.sql<Article>(`SELECT ${COLUMNS}, body ${FROM} WHERE id = ?`).get(id);
   }
 
-  /** One that a request with this print made a moment ago, and that nobody has changed since. */
-  justMade(print: string): string | undefined {
-    return this.store
-      .sql<{ id: string }>('SELECT id FROM articles WHERE print = ? AND created > ?')
-      .get(print, Date.now() - REPEAT_MS)?.id;
+  /** One that a request with this print has made, and that nobody has changed since. */
+  madeBy(print: string): string | undefined {
+    return this.store.sql<{ id: string }>('SELECT id FROM articles WHERE print = ?').get(print)?.id;
   }
 
   /** The pinned ones first, then the newest. */

@@ -6,7 +6,7 @@ import { Maybe, sent } from '../requests/body';
 import type { StoredFile } from '../media/files';
 import { readJpeg, SentPicture } from '../media/jpeg';
 import { gone, Refusal } from '../requests/refusal';
-import { printOf, REPEAT_MS } from '../requests/repeats';
+import { printOf } from '../requests/repeats';
 import { articleAt, attachmentOf, type Shelf } from './shelf';
 
 const MIB = 1024 * 1024;
@@ -40,7 +40,7 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
       const owner = { article: articleAt(shelf, request).id };
       const { data } = request.body.image;
       const print = printOf(data);
-      const first = files.of(owner).find((file) => file.print === print && Date.now() - file.at < REPEAT_MS);
+      const first = files.of(owner).find((file) => file.print === print);
       return attachmentOf(first ?? files.addPicture(owner, readJpeg(data), print));
     });
 

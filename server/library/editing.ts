@@ -58,7 +58,7 @@ export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
       const author = people.admin(request).account.id;
       const fields = tidied({ ...BLANK, ...request.body });
       const print = printOf(author, fields);
-      return wholeArticle(shelf, articles.justMade(print) ?? articles.add(author, fields, print));
+      return wholeArticle(shelf, articles.madeBy(print) ?? articles.add(author, fields, print));
     });
 
     api.post('/library/:id', ARTICLE, async (request) => {

@@ -77,24 +77,19 @@ test('the list goes on page after page, the pinned ones first', async () => {
   expect([[...idsOf(first), ...idsOf(second)], second.next]).toEqual([[ids.pop(), ...ids], null]);
 });
 
-test('for ten minutes a repeat makes no second article, picture or note', async () => {
+test('a repeat makes no second article or picture, and for ten minutes no second note', async () => {
   const { server, editor, id, path } = await withDraft();
   const picture = () => editor.post(`${path}/media`, { image: { data: jpeg(), w: 1, h: 1 } });
   const task = (note: string) => editor.post(`${path}/task`, { action: 'update', note });
   const first = await picture();
-  later(9 * MINUTE);
+  later(DAY);
   expect([(await editor.post('/library', FIELDS)).id, await picture()]).toEqual([id, first]);
+  expect((await editor.get(path)).images).toHaveLength(1);
   expect([await task('Old'), await task('Old'), await task('Wrong')].map(({ again }) => again)).toEqual([
     false,
     false,
     true,
   ]);
-  later(2 * MINUTE);
-  expect((await editor.post('/library', FIELDS)).id).not.toBe(id);
-  const second = await picture();
-  expect((await editor.get(path)).images).toEqual(
-    [first, second].map(({ id: file, url }) => ({ id: file, url, w: 40, h: 30 })),
-  );
 
   await expect.poll(() => server.toAdmins().length).toBe(2);
   expect(server.command('tasks')).toBe(`${id}  Fees\n  > update: Old\n  > update: Wrong`);

@@ -191,6 +191,12 @@ test('one draft is one record, however often and in whichever words it is sent; 
   await reply('c', 'No');
   const { items } = await server.get(`${first.path}/comments`);
   expect(items.map(({ text }: { text: string }) => text)).toEqual(['No', 'Yes']);
+
+  later(3 * DAY);
+  expect((await reply('c', 'No')).id).toBe(yes.id);
+  expect((await anna.write('Sell high', { draft: 'a', symbols: ['FLOKI'] })).id).toBe(first.id);
+  // Others have read it so for days.
+  expect((await reply('c', 'Never')).id).not.toBe(yes.id);
 });
 
 test('what may not be written is refused by its code', async () => {

@@ -45,35 +45,33 @@ function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: stri
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
-interface Sent {
-  print: string;
-  draft: string | null | undefined;
-}
-
 /** What a repeated request made the first time. A text that was hidden, or is younger than `onceInMs`, is refused. */
 function earlier(
-  { records, drafts }: Desk,
+  { records }: Desk,
   { id }: Account,
-  { print, draft }: Sent,
+  { print, draft }: Pick<NewRecord, 'print' | 'draft'>,
   onceInMs: number,
 ): StoredRecord | null {
+  const own = records.byDraft(id, draft);
+  if (own?.print === print && !own.hidden) return own;
   const record = records.byPrint(id, print);
   if (!record) return null;
   const age = Date.now() - record.at;
   // The same words, written once more.
-  const another = (draft ?? '') !== (drafts.draftOf(id, record.id) ?? draft ?? '');
+  const another = (draft ?? '') !== (record.draft ?? draft ?? '');
   if (!record.hidden && !another && age < REPEAT_MS) return record;
   if (record.hidden || age < onceInMs) throw new Refusal(409, 'duplicate', 'This was published already');
   return null;
 }
 
-/** A text whose answer was lost may have been changed before it was sent again: it takes the first one's place. */
-function store({ records, drafts }: Desk, { id }: Account, draft: Sent['draft'], content: NewRecord): StoredRecord {
-  const first = records.byId(drafts.recordOf(id, draft) ?? '');
+/**
+ * A text whose answer was lost may have been changed before it was sent again: it takes the first one's place. What has
+ * stood for a day stays as others have read it.
+ */
+function store({ records }: Desk, content: NewRecord): StoredRecord {
+  const first = records.byDraft(content.account, content.draft);
   const same = first && !first.hidden && first.feed === content.feed && first.parent === (content.parent ?? null);
-  const record = same ? records.rewrite(first.id, content) : records.add(content);
-  drafts.keep(id, draft, record.id);
-  return record;
+  return same && Date.now() - first.at < DAY ? records.rewrite(first.id, content) : records.add(content);
 }
 
 function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof SentPost>): StoredRecord {
@@ -96,7 +94,7 @@ function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof S
   desk.manners.refuseLinks(account, `${content.title} ${content.text}`);
   const pictures = images.map((image) => readJpeg(image));
   desk.manners.count(account, 'post');
-  return store(desk, account, draft, { ...content, account: account.id, print, pictures });
+  return store(desk, { ...content, account: account.id, print, draft, pictures });
 }
 
 export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox {
@@ -127,8 +125,8 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       const replyTo = cid ? recordAt(records, { ...place, cid }).id : undefined;
       manners.refuseLinks(account, text);
       manners.count(account, 'reply');
-      const reply = { account: account.id, feed, parent, replyTo, text, print };
-      return replyOf(desk, store(desk, account, draft, reply), account);
+      const reply = { account: account.id, feed, parent, replyTo, text, print, draft };
+      return replyOf(desk, store(desk, reply), account);
     });
   };
 }

@@ -24,6 +24,9 @@ export interface StoredRecord {
   symbols: string;
   title: string;
   text: string;
+  print: string;
+  /** The device's own name for what was written, so that it is known again when it is sent once more. */
+  draft: string | null;
 }
 
 export interface NewRecord {
@@ -31,6 +34,7 @@ export interface NewRecord {
   feed: Feed;
   text: string;
   print: string;
+  draft?: string | null | undefined;
   title?: string;
   symbols?: readonly string[];
   source?: { name: string; url: string };
@@ -65,6 +69,14 @@ export class Records {
     return this.store
       .sql<StoredRecord>('SELECT * FROM records WHERE account = ? AND print = ? ORDER BY id DESC LIMIT 1')
       .get(account, print);
+  }
+
+  /** The last one that was made of this draft, in whichever words. */
+  byDraft(account: string, draft: string | null | undefined): StoredRecord | undefined {
+    if (!draft) return undefined;
+    return this.store
+      .sql<StoredRecord>('SELECT * FROM records WHERE account = ? AND draft = ? ORDER BY id DESC LIMIT 1')
+      .get(account, draft);
   }
 
   /** Newest first. */
@@ -115,15 +127,16 @@ export class Records {
   }
 
   add({ pictures = [], symbols = [], source, ...given }: NewRecord): StoredRecord {
-    const { title = '', parent = null, replyTo = null, at = Date.now() } = given;
+    const { title = '', parent = null, replyTo = null, draft = null, at = Date.now() } = given;
     const points = POINTS[parent ? 'reply' : given.feed];
     const lists = { symbols: JSON.stringify(symbols), source: source ? JSON.stringify(source) : null };
     const insert = this.store.sql(
-      `INSERT INTO records (account, feed, parent, reply_to, at, points, print, source, symbols, title, text)
-       VALUES (@account, @feed, @parent, @replyTo, @at, @points, @print, @source, @symbols, @title, @text) RETURNING *`,
+      `INSERT INTO records (account, feed, parent, reply_to, at, points, print, draft, source, symbols, title, text)
+       VALUES (@account, @feed, @parent, @replyTo, @at, @points, @print, @draft, @source, @symbols, @title, @text)
+       RETURNING *`,
     );
     return atOnce(this.store, () => {
-      const record = insert.get({ ...given, ...lists, title, parent, replyTo, at, points }) as StoredRecord;
+      const record = insert.get({ ...given, ...lists, title, parent, replyTo, draft, at, points }) as StoredRecord;
       if (!parent) this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, spokenIn(record));
       for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
       return record;
