@@ -238,10 +238,22 @@ const ALERT_GONE_IN_A_SWITCH = [
   step('press', 0, 0),
 ];
 
+/** An alert was noted while another portfolio was open; it goes, and the file is written at once. */
+const DELETED_AND_HIDDEN = [
+  step('open', 0, 0),
+  step('warn', 0, 12_000),
+  step('warn', 0, 0),
+  step('switch', 2, 0, 1),
+  step('warn', 2, 1500),
+  step('unwarn', 2, 0),
+  step('hide', 2, 0),
+];
+
 const HISTORIES = [
   OLD_FILE,
   ALERT_IN_A_SWITCH,
   ALERT_GONE_IN_A_SWITCH,
+  DELETED_AND_HIDDEN,
   THIRD_TAB,
   OVERLAPPING,
   CLOSED_IN_A_SWITCH,

@@ -22,10 +22,13 @@ import { partOf } from './part-of';
 import type { FilesPort } from './ports';
 
 interface Note {
-  /** The portfolio. */
+  /** The portfolio, or `APP`. */
   pf: string;
   patch: Patch;
 }
+
+/** Whose notes the main file takes in, whichever portfolio it holds by then. No portfolio has such an id. */
+const APP = '*';
 
 /** What the notes need: the files among which they lie, the diary, and whether there can be only one tab that writes. */
 export interface NotesPorts {
@@ -220,13 +223,29 @@ export class Notes {
     if (switched) this.known = new Known(doc, this.ports.diary());
     if (!patch) return true;
     takeAccountWhole(patch, doc.settings);
-    const key = this.nextKey();
-    this.account.noted(key, patch);
-    this.made.add(key);
-    this.ports.files.write(key, textOf({ pf, patch }));
+    this.write(pf, patch);
     const sayable = fits(patch, before.form);
     if (!switched) before.learn(patch);
     return sayable;
+  }
+
+  /** What changed in the app's part is a note of its own. */
+  private write(pf: string, patch: Patch): void {
+    const diary = this.ports.diary();
+    const isOfPortfolio = partOf(patch, diary, 'portfolio') !== null;
+    const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
+      ? [
+          [pf, partOf(patch, diary, 'portfolio', 'now')],
+          [APP, partOf(patch, diary, 'app')],
+        ]
+      : [[APP, patch]];
+    for (const [pf, patch] of notes) {
+      if (!patch) continue;
+      const key = this.nextKey();
+      this.account.noted(key, patch);
+      this.made.add(key);
+      this.ports.files.write(key, textOf({ pf, patch }));
+    }
   }
 
   /** Whether there are enough notes for the file to take them in when nobody waits, or so many that it must now. */
@@ -244,11 +263,8 @@ export class Notes {
    * the last one, the notes beside it say what it lacks.
    */
   heldBy(open: Doc): string[] {
-    return this.keysOf(idOf(open), null).filter((key) => this.made.has(key) && this.isHeardByAll(key));
-  }
-
-  private isHeardByAll(key: string): boolean {
-    return this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
+    const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
+    return this.keysOf(idOf(open), APP, null).filter((key) => this.made.has(key) && isHeardByAll(key));
   }
 
   /** Those of the main file's portfolio: all others have a file of their own. */
@@ -274,19 +290,18 @@ export class Notes {
   /** The portfolios besides the open one that have notes. */
   others(open: Doc): string[] {
     const owners = new Set(this.keys().map((key) => this.ownerOf(key)));
-    return [...owners].filter((pf) => pf !== null && pf !== idOf(open)) as string[];
+    return [...owners].filter((pf) => pf !== null && pf !== APP && pf !== idOf(open)) as string[];
   }
 
   /**
-   * What becomes of this portfolio's notes when its file holds them all. What of them belongs to the app stays a note, now
-   * of the open portfolio, whose file hasn't got it yet. The other tabs know the note by its name and don't make it again.
+   * What becomes of this portfolio's notes when its file holds them all. Those of an earlier version also say what belongs
+   * to the app: that stays a note.
    */
   taken(pf: string, open: Doc): Change[] {
     return this.keysOf(pf).map((key) => {
-      const isHeld = pf === idOf(open) && this.isHeardByAll(key);
-      const note = isHeld ? null : noteOf(this.ports.files.read(key), open);
-      const shared = note && this.appWide(note.patch);
-      return [key, shared && textOf({ pf: idOf(open), patch: shared })];
+      const note = pf === idOf(open) ? null : noteOf(this.ports.files.read(key), open);
+      const shared = note && partOf(note.patch, this.ports.diary(), 'app');
+      return [key, shared && textOf({ pf: APP, patch: shared })];
     });
   }
 }
