@@ -42,10 +42,8 @@ export function accountPaths(office: Office): FastifyPluginAsync {
   return async (api) => {
     await api.register(async (door) => {
       const knocks = new Tally(settings.unlimited ? Infinity : KNOCKS_A_MINUTE, MINUTE);
-      // A device that the account knows gets in, whatever a neighbour behind its address does.
-      door.addHook('preHandler', async ({ ip, body }) => {
-        if (!knownDevice(office, body)) knocks.take(siteOf(ip));
-      });
+      // A device that the account knows gets in, whatever a neighbour behind its address does. Each time a letter tells of it.
+      door.addHook('preHandler', async ({ ip, body }) => knocks.take(knownDevice(office, body) ?? siteOf(ip)));
       for (const way of [signUp, signIn, reset, providerPaths]) await door.register(way(office));
     });
     for (const paths of [salts, sessionPaths, changes, cloudCopy]) await api.register(paths(office));

@@ -32,13 +32,19 @@ const OWN = { mode: 0o600 };
 const PRINTED = 1500;
 /** The oldest letters go when the folder is larger: anybody can have the server write one. */
 const MOST_BYTES = 500 * 1024 * 1024;
+/** What the smallest counts for: it takes a block of the disk, and its moment whenever the folder is looked through. */
+const LEAST_BYTES = 16 * 1024;
+
+function costOf(bytes = 0): number {
+  return Math.max(LEAST_BYTES, bytes);
+}
 
 function dropOldest(folder: string, mostBytes: number): void {
   let left = mostBytes;
   const letters = readdirSync(folder).filter((name) => /\.(txt|jpg)$/.test(name));
   for (const name of letters.toSorted().toReversed()) {
     const file = join(folder, name);
-    left -= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+    left -= costOf(statSync(file, { throwIfNoEntry: false })?.size);
     if (left < 0) rmSync(file, { force: true });
   }
 }
@@ -63,7 +69,7 @@ export function intoFolder(folder: string, aloud: boolean, mostBytes = MOST_BYTE
     if (aloud) console.log(`\n${whole.slice(0, PRINTED)}${whole.length > PRINTED ? `… (${name}.txt)\n` : ''}`);
 
     // Looking through the folder takes a while, so it is done once for every tenth of its size.
-    written += pictures.reduce((sum, picture) => sum + picture.length, whole.length);
+    written += pictures.reduce((sum, picture) => sum + costOf(picture.length), costOf(whole.length));
     if (written < mostBytes / 10) return;
     dropOldest(folder, mostBytes);
     written = 0;

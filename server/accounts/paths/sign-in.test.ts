@@ -114,7 +114,7 @@ test('strangers lock an account for new devices only, and only many together; ea
   expect(await server.as(ida).post('/account/e2e', { ...ida, on: true })).toMatchObject({ e2e: true });
 });
 
-test('a neighbour who knocks without an end keeps out new devices only', async () => {
+test('a neighbour who knocks without an end keeps out new devices only, and a known device itself', async () => {
   const server = await testServer();
   const { deviceKey, ...ida } = signingIn(await server.newAccount(MAIL));
   later(0);
@@ -122,7 +122,9 @@ test('a neighbour who knocks without an end keeps out new devices only', async (
   for (let i = 0; i < 60; i++) await server.post('/auth/reset/key', { email: MAIL, code: '1' });
   expect((await server.post('/auth/login', ida)).code).toBe('too_soon');
   expect(await server.post('/auth/prelogin', ida)).toHaveProperty('salt');
-  expect(await server.post('/auth/login', { ...ida, deviceKey })).toHaveProperty('token');
+  const known = (device: string) => server.post('/auth/login', { ...ida, deviceKey, device });
+  for (let i = 0; i < 60; i++) expect(await known(`${i}`)).toHaveProperty('token');
+  expect((await known('once more')).code).toBe('too_soon');
 });
 
 test('a stranger’s guesses and letters leave the owner’s code for a new password as it was', async () => {
