@@ -68,13 +68,27 @@ test('a source says itself how long it wants to rest, and who comes later hears 
   expect((await late({ method: 'GET', url: OKX, headers: {} })).retryAfterMs).toBe(MINUTE);
 });
 
+const [YAHOO, BYBIT] = ['https://query1.finance.yahoo.com', 'https://api.bybit.com'];
 test.each([
-  ['says when it may be asked again', OKX, { status: 403, retryAfterMs: MINUTE }, 1],
-  ['shuts out in its own way', 'https://api.bybit.com/v5/market/tickers', { status: 403 }, 1],
-  ['refuses one question', OKX, { status: 403 }, 2],
-])('a source that %s', async (_, url, reply, times) => {
+  [
+    'refuses a question that it never likes goes on with its others',
+    { status: 429 },
+    `${YAHOO}/v1/none`,
+    `${YAHOO}/v8/a`,
+    2,
+  ],
+  [
+    'says when it may be asked again is left alone',
+    { status: 403, retryAfterMs: MINUTE },
+    `${OKX}`,
+    'https://www.okx.com/',
+    1,
+  ],
+  ['shuts an address out in its own way is left alone', { status: 403 }, `${BYBIT}/v5/a`, `${BYBIT}/v5/b`, 1],
+  ['forbids one question goes on', { status: 403 }, OKX, OKX, 2],
+])('a source that %s', async (_, reply, first, second, times) => {
   const { asked, ask } = sourceOf(async () => answer(reply));
-  expect([await ask(url), await ask(url)]).toEqual([403, 403]);
+  expect([await ask(first), await ask(second)]).toEqual([reply.status, reply.status]);
   expect(asked).toHaveBeenCalledTimes(times);
 });
 

@@ -4,13 +4,22 @@ import { patienceOf } from './patience';
 import { Rests, SILENCE_MS } from './rests';
 import type { Source, SourceAnswer } from './source';
 
-/** Asked too often, overloaded, or not for this country: that goes for every path of a host. */
+/** Asked too often, overloaded, or not for this country. */
 const REFUSALS = new Set([418, 429, 451, 503]);
+/** These shut an address out of the whole host. */
+const SHUT_OUT = new Set<number | undefined>([418, 451]);
 const PATIENCE_MS = 5 * SECOND;
 
-function isShutOut(url: URL, { status, retryAfterMs }: SourceAnswer): boolean {
+/** A host's services begin their paths alike. There may be one that refuses everybody, and a stranger who asks for it. */
+function serviceOf({ host, pathname }: URL): string {
+  return `${host}/${pathname.split('/')[1]}`;
+}
+
+/** Who is to be left alone after this answer. */
+function refusing(url: URL, { status, retryAfterMs }: SourceAnswer): string | null {
   const asksForRest = status >= 400 && retryAfterMs !== undefined;
-  return REFUSALS.has(status) || asksForRest || status === patienceOf(url).shutsOutWith;
+  if (asksForRest || SHUT_OUT.has(status) || status === patienceOf(url).shutsOutWith) return url.host;
+  return REFUSALS.has(status) ? serviceOf(url) : null;
 }
 
 /** A connection that failed has a code of the system's; other errors say that something did come. */
@@ -24,29 +33,35 @@ export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
   const refusals = new Map<string, SourceAnswer>();
   return async (request) => {
     const url = new URL(request.url);
-    const { host } = url;
-    const refusal = rests.has(host) && refusals.get(host);
-    if (refusal) return { ...refusal, retryAfterMs: rests.left(host) };
-    if (silences.has(host)) throw new Error(`${host} was silent a moment ago`);
+    const names = [url.host, serviceOf(url)];
+    for (const name of names) {
+      const refusal = rests.has(name) && refusals.get(name);
+      if (refusal) return { ...refusal, retryAfterMs: rests.left(name) };
+      if (silences.has(name)) throw new Error(`${name} was silent a moment ago`);
+    }
 
     let silent = false;
     const timer = setTimeout(() => {
       silent = true;
-      silences.begin(host, SILENCE_MS);
+      silences.begin(serviceOf(url), SILENCE_MS);
     }, patienceMs);
     try {
       const answer = await source(request);
-      silences.end(host);
-      if (isShutOut(url, answer)) {
-        rests.begin(host, answer.retryAfterMs ?? (answer.status === 451 ? HOUR : undefined));
-        refusals.set(host, answer);
-      } else if (!rests.has(host)) {
-        rests.end(host);
-        refusals.delete(host);
+      const refused = refusing(url, answer);
+      for (const name of names) {
+        silences.end(name);
+        if (refused || rests.has(name)) continue;
+        rests.end(name);
+        refusals.delete(name);
+      }
+      if (refused) {
+        rests.begin(refused, answer.retryAfterMs ?? (answer.status === 451 ? HOUR : undefined));
+        for (const name of refusals.keys()) if (!rests.has(name)) refusals.delete(name);
+        refusals.set(refused, answer);
       }
       return answer;
     } catch (error) {
-      if (!silent && isUnreached(error)) silences.begin(host, SILENCE_MS);
+      if (!silent && isUnreached(error)) silences.begin(url.host, SILENCE_MS);
       throw error;
     } finally {
       clearTimeout(timer);

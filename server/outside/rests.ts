@@ -1,4 +1,4 @@
-import { resting } from '../../src/foundation/time/age';
+import { longAgo, resting } from '../../src/foundation/time/age';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { backOff } from '../../src/foundation/time/waiting';
 
@@ -24,6 +24,8 @@ export class Rests {
   /** `forMs`: when it is known for how long. Requests that were under way together count once. */
   begin(name: string, forMs?: number): void {
     if (this.has(name)) return;
+    // Strangers make up names.
+    for (const [other, { until }] of this.held) if (longAgo(until, DAY) && !this.has(other)) this.held.delete(other);
     const failures = (this.held.get(name)?.failures ?? 0) + 1;
     const pause = forMs ? Math.min(forMs, LONGEST_SAID) : backOff(MINUTE, failures - 1, LONGEST);
     this.held.set(name, { until: Date.now() + pause, failures });
