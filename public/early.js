@@ -9,6 +9,16 @@ try {
   // Without local storage the shell sets both a moment later.
 }
 
+// Figures are as wide as each other because their faces say so, in src/styles/fonts.css. In a browser that doesn't hear a
+// face, all text asks for that.
+try {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('@font-face { font-feature-settings: "tnum" }');
+  if (!sheet.cssRules[0].style.length) throw new Error('not heard');
+} catch {
+  document.documentElement.dataset.figures = 'by-text';
+}
+
 // What becomes of a picture that doesn't load, by its "data-err". The markup itself carries no handlers.
 {
   const failed = new Map([

@@ -6,8 +6,8 @@ import { app } from '../app';
 import { fetchLastLanguage } from '../look/speak';
 import { openStorage } from './open-storage';
 
-// As written: any letters of the two scripts do.
-const LETTERS = 'Jovimar Обзор';
+// As written: any letters of the two scripts and a figure do.
+const LETTERS = 'Jovimar Обзор 1';
 /** The first frame waits so long for its fonts and its language: no text changes its width, and the splash isn't English. */
 const WAIT_MS = 600;
 
@@ -16,7 +16,7 @@ function faces(): string[] {
   const style = getComputedStyle(document.documentElement);
   const weight = style.getPropertyValue('--w-title') || '400';
   const titles = ['--font-title', '--font-mast'].map((name) => style.getPropertyValue(name)).filter(Boolean);
-  return ['600 16px Inter', ...titles.map((family) => `${weight} 16px ${family}`)];
+  return ['600 16px "Inter Figures", Inter', ...titles.map((family) => `${weight} 16px ${family}`)];
 }
 
 async function fontsReady(): Promise<void> {

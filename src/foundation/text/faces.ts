@@ -1,6 +1,6 @@
 /** Faces for canvases, and the fetching of a language's letters: a canvas draws with what is there and doesn't wait. */
 
-/** The same as `--face-sans` of the tokens; charts ask for it too often to read it from there. */
+/** The same as `--face-words` of the tokens; charts ask for it too often to read it from there. */
 export const SANS = `Inter, "JV Letters", system-ui, sans-serif, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC Variable"`;
 
 /** A face with all that stands in for it; a language that it lacks letters of gets another one whole. */
