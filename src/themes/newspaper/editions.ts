@@ -14,21 +14,21 @@ const picture = (cls: string, name: string): Markup =>
   html`<img class="${cls}" data-src="img/wallst/${name}.webp" alt="">`;
 
 function eveningEdition(mood: Mood, headline: string, deck: string): Markup {
-  return html`<div class="ws-ed ${mood}"><div class="ws-sheet"><p class="ws-rule">${T('Вечерний выпуск')}</p>
-    <p class="ws-head" data-fit="40">${headline}</p><p class="ws-lead">${deck}</p></div></div>`;
+  return html`<div class="ws-ed ${mood}"><div class="ws-room"><div class="ws-sheet"><p class="ws-rule">${T('Вечерний выпуск')}</p>
+    <p class="ws-head" data-fit="40">${headline}</p><p class="ws-lead">${deck}</p></div></div></div>`;
 }
 
 function editions(): Markup {
   return html`<div class="ws-back"><div class="ws-paper"></div>
-    <div class="ws-ed storm"><div class="ws-sheet"><p class="ws-rule"><span>${T('Экстренный выпуск')}</span><span>${T('3 часа дня')}</span></p>
+    <div class="ws-ed storm"><div class="ws-room"><div class="ws-sheet"><p class="ws-rule"><span>${T('Экстренный выпуск')}</span><span>${T('3 часа дня')}</span></p>
       <p class="ws-huge" data-fit="40">${T('Крах')}</p><p class="ws-head" data-fit="40">${T('на бирже!')}</p>
       <p class="ws-lead">${T('Паника у здания биржи: бумаги падают весь день')}</p>${picture('ws-cut', 'exch-crowd')}</div>
-      <p class="ws-stamp">${T('Паника')}</p></div>
+      <p class="ws-stamp">${T('Паника')}</p></div></div>
     ${eveningEdition('rain', T('Медведи теснят рынок'), T('Продавцы берут верх на всех площадках'))}
     ${eveningEdition('sun', T('Быки набирают силу'), T('Покупатели уверенно ведут торги'))}
-    <div class="ws-ed gold"><div class="ws-rays"></div><div class="ws-sheet"><p class="ws-rule">${T('Рынок на вершине')}</p>
+    <div class="ws-ed gold"><div class="ws-rays"></div><div class="ws-room"><div class="ws-sheet"><p class="ws-rule">${T('Рынок на вершине')}</p>
       <p class="ws-gilt" data-fit="40">${T('Золотая')}</p><p class="ws-huge" data-fit="40">${T('эпоха')}</p>
-      <p class="ws-lead">${T('Процветание на всех площадках')}</p>${picture('ws-cut', 'tower')}</div>
+      <p class="ws-lead">${T('Процветание на всех площадках')}</p>${picture('ws-cut', 'tower')}</div></div>
       ${picture('ws-streamers', 'streamers')}</div></div>`;
 }
 
