@@ -168,7 +168,7 @@ test('who asks for ever more candles has them without the exchanges that bear le
   const others = await ask(modest, '/avg/candles', 285, 15);
   expect(found.at(-1)).toBeLessThan(others);
 
-  for (let turn = 0; turn < 520; turn++) found.push(await ask(greedy, '/candles', 1 + turn, 0.1));
+  for (let turn = 0; turn < 650; turn++) found.push(await ask(greedy, '/candles', 1 + turn, 0.1));
   expect([found.at(-1), await ask(modest, '/candles', 1, 2)]).toEqual(['busy', undefined]);
   vi.setSystemTime(Date.now() + MINUTE);
   expect(await ask(greedy, '/candles', 1, 3)).toBeUndefined();

@@ -64,8 +64,9 @@ const BINANCE: Patience = {
   others: 250,
 };
 
+/** It counts each path by itself, 3000 in a minute, and guests ask for little else than candles: four fifths of this. */
 const MEXC: Patience = {
-  aMinute: 3000,
+  aMinute: 3750,
   weights: {
     '/api/v3/ping': 1,
     '/api/v3/time': 1,
@@ -89,9 +90,9 @@ const KUCOIN: Patience = {
   others: 15,
 };
 
-/** It counts each path by itself, 600 in a minute, and the app's own prices come by another one than guests' candles. */
+/** It counts like MEXC, 600 in a minute. */
 const OKX: Patience = {
-  aMinute: 850,
+  aMinute: 750,
   weights: {
     '/api/v5/market/trades': 0.2,
     '/api/v5/market/candles': 0.5,
@@ -115,9 +116,9 @@ const PATIENCE: Readonly<Record<keyof typeof ASKED, Patience>> = {
   kucoin: KUCOIN,
   okx: OKX,
   bybit: { aMinute: 7200, shutsOutWith: 403 },
-  // These count so too, 1200 in a minute.
-  bitget: { aMinute: 1700 },
-  gate: { aMinute: 1700 },
+  // These count like MEXC, 1200 in a minute.
+  bitget: { aMinute: 1500 },
+  gate: { aMinute: 1500 },
   bingx: { aMinute: 3000 },
   htx: { aMinute: 600 },
   mexcSite: bank(),
