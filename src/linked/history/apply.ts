@@ -9,7 +9,7 @@ import { Account } from './account';
 import { eventOps } from './events';
 import { type Findings, findingsOf, toldFindings } from './findings';
 import { keepInflowEdits } from './inflow-edits';
-import { isKnown } from './known';
+import { foundSince, isKnown } from './known';
 import { lateEvents } from './late-events';
 import { mark } from './marks';
 import { withNews, withoutRefused } from './on-the-way';
@@ -86,7 +86,10 @@ function newEvents(account: Account): Change {
   const stay = [...doc.ops];
   const since = positive(link.since);
   if (!since) return { stay, come: [] };
-  const come = eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay);
+  const told = snapshot.deep ? eventOps(account, (ts) => foundSince(account) < ts && ts <= since, stay) : [];
+  // A correction sets a quantity: what it had found of their money is that much less with them.
+  const trades = told.filter(({ api }) => api === 'trade');
+  const come = [...trades, ...eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay)];
   return { stay, come: [...lateEvents(account, stay, come), ...come] };
 }
 

@@ -21,7 +21,7 @@ const ELSE = 0.1;
 export function tradesThatFit(account: Account): Trade[] {
   const { doc, link, snapshot } = account;
   const { trades, at } = snapshot;
-  const [last, since] = [positive(link.last), positive(link.since)];
+  const last = positive(link.last);
   const events = eventOps(account, (ts) => foundSince(account) < ts && ts <= at, doc.ops);
   const late = new Set(events.filter(({ api, t }) => api === 'trade' && t <= last));
   if (late.size === 0) return trades;
@@ -35,8 +35,7 @@ export function tradesThatFit(account: Account): Trade[] {
     return isChanged ? { units: after - before, left: account.held(code) - after } : [];
   });
   // A device's clock may be ahead: then the last reading took place before them, and they are news.
-  if (changed.length > 0 && changed.every(({ units, left }) => Math.abs(left) < ELSE * Math.abs(units))) return trades;
-  const found = [...late].filter(({ t }) => changed.length > 0 || t <= since);
-  const ids = new Set(found.map(({ id }) => id));
+  if (changed.every(({ units, left }) => Math.abs(left) < ELSE * Math.abs(units))) return trades;
+  const ids = new Set([...late].map(({ id }) => id));
   return trades.filter(({ id }) => !ids.has(opId(link, 'trade', id)));
 }
