@@ -59,7 +59,7 @@ class World {
 
   private fire(rules: Rule[]): void {
     const now = Date.now();
-    const facts = { now, price: () => this.price } as unknown as Facts;
+    const facts = { now, price: () => this.price, mayBeSplit: () => false } as unknown as Facts;
     for (const { rule, title, body } of decide(rules, { sides: new Map() }, facts).firings) {
       addEntry(rule, { alert: rule.id, t: now, title, body, type: rule.type });
       noteFired(rule, now);
