@@ -46,7 +46,7 @@ export interface Model {
 /** A rectangle at a height: its half-width, and from where to where it runs. */
 type Deck = readonly [y: number, half: number, from: number, to: number];
 
-function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
+export function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
   const rise = yt - yb;
   const face = (side: Face['side'], [x, y, z]: Point, ...corners: Point[]): Face => {
     const length = Math.hypot(x, y, z);
@@ -74,6 +74,16 @@ function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
   ];
 }
 
+/** A rectangle that stands across the vehicle at `z`, and one that runs along it at `x`. */
+export const across = (z: number, from: number, to: number, low: number, high: number): Point[] => [
+  [from, low, z],
+  [to, low, z],
+  [to, high, z],
+  [from, high, z],
+];
+export const along = (x: number, from: number, to: number, low: number, high: number): Point[] =>
+  across(x, from, to, low, high).map(([z, y]) => [x, y, z]);
+
 const CAR: Model = {
   body: prism([0.28, 0.9, -2.25, 2.25], [0.84, 0.88, -2.17, 2.19]),
   cabin: prism([0.84, 0.84, -1.12, 1.02], [1.42, 0.7, -0.6, 0.26]),
@@ -84,7 +94,7 @@ const CAR: Model = {
   lamps: { back: [0.68, 0.68], front: [0.66, 0.64], size: [0.17, 0.07] },
 };
 
-const TROLLEYBUS: Model = {
+export const TROLLEYBUS: Model = {
   body: prism([0.35, 1.27, -6, 6], [3.05, 1.22, -5.94, 5.94]),
   cabin: [],
   axles: [3.6, -3.9],

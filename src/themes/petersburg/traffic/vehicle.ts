@@ -6,6 +6,7 @@ import { TURN } from '../../stage/chance';
 import { polygon, polyline } from '../life/strokes';
 import type { Camera } from '../pictured/fit';
 import {
+  across,
   type Face,
   inWorld,
   modelOf,
@@ -17,6 +18,7 @@ import {
   turned,
   type Vehicle,
 } from './models';
+import { dressBus, GEAR, GEAR_PAINT, polesOf } from './trolleybus';
 
 export interface Lighting {
   mode: 'sun' | 'dull' | 'night';
@@ -26,7 +28,6 @@ export interface Lighting {
   dark: number;
 }
 
-const BUS_GLASS: Rgb = [26, 32, 42];
 const CAR_GLASS: Rgb = [24, 30, 40];
 const LAMP_COLOURS = { back: ['#8c1a16', '#ff4a32'], front: ['#d8d8d0', '#fff6dc'] } as const;
 
@@ -50,16 +51,6 @@ function pane(outline: Outline, across: number): Outline {
   const inward = (at: number): number => (outline.length === 4 ? (at < 2 ? 0.06 : 0.16) : 0.1);
   return outline.map(([x, y], at) => [lerp(x, mean(0), across), lerp(y, mean(1), inward(at))]);
 }
-
-/** A rectangle that stands across the vehicle at `z`, and one that runs along it at `x`. */
-const across = (z: number, from: number, to: number, low: number, high: number): Point[] => [
-  [from, low, z],
-  [to, low, z],
-  [to, high, z],
-  [from, high, z],
-];
-const along = (x: number, from: number, to: number, low: number, high: number): Point[] =>
-  across(x, from, to, low, high).map(([z, y]) => [x, y, z]);
 
 export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: Lighting): void {
   const { body, cabin, axles, wheel, halfTrack, halfLength, lamps } = modelOf(vehicle);
@@ -113,12 +104,13 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
     if (perMetre > 4) paint(night ? '#2a2b2e' : '#8a8d92', octagon(0.03, 0.45 * wheel));
   }
 
+  function drawWheels(): void {
+    for (const side of [-1, 1]) for (const z of axles) drawWheel(side, z);
+  }
+
   function dressEnd(end: 'back' | 'front'): void {
     const z = (end === 'back' ? -1 : 1) * (halfLength + 0.02);
-    if (bus) {
-      paint(lit(BUS_GLASS, [0, 0.35, 0], true), across(z, -1.1, 1.1, end === 'front' ? 1.2 : 1.9, 2.72));
-      paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
-    } else {
+    if (!bus) {
       paint('#16171a', across(z, -0.86, 0.86, 0.28, 0.4));
       paint('#e8e8e0', across(z, -0.25, 0.25, 0.42, 0.53));
     }
@@ -128,27 +120,22 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
     for (const at of [-x, x]) paint(colour, across(z, at - wide, at + wide, y - high, y + high));
   }
 
-  function dressBusSide({ normal }: Face): void {
-    const x = Math.sign(normal[0]) * halfTrack;
-    paint(night ? 'rgb(214, 182, 120)' : lit(BUS_GLASS, normal, true), along(x, -5.2, 4.7, 1.55, 2.68));
-    paint('rgba(150, 32, 30, 0.85)', along(x, -halfLength, halfLength, 0.62, 0.8));
-  }
-
-  function drawPole(x: number): void {
-    const ends = [world([x, 3.1, -1.4]), world([x, 6.28, -5.6])];
-    if (ends.some((end) => cam.D(end) < NEAR_PLANE)) return;
+  function drawPole(pole: readonly Point[]): void {
+    if (pole.some((end) => cam.D(end) < NEAR_PLANE)) return;
     const colour = night ? 'rgba(30, 30, 32, 0.9)' : 'rgba(40, 40, 44, 0.95)';
-    polyline(pen, colour, Math.max(0.6, 0.06 * perMetre), ...outlineOf(cam, ends).flat());
+    polyline(pen, colour, Math.max(0.6, 0.06 * perMetre), ...outlineOf(cam, pole).flat());
   }
 
   pen.lineJoin = 'round';
   if (!night) drawShadow();
-  for (const side of [-1, 1]) for (const z of axles) drawWheel(side, z);
+  // A trolleybus hangs low, and has arches for them.
+  if (!bus) drawWheels();
   for (const face of body.filter(facesEye)) {
     paint(lit(PAINTS[vehicle.kind], face.normal), face.corners);
+    if (bus) dressBus({ night, paint, lit }, face);
     if (face.side === 'back' || face.side === 'front') dressEnd(face.side);
-    else if (bus && face.side !== 'top') dressBusSide(face);
   }
+  if (bus) drawWheels();
   for (const { side, corners, normal } of cabin.filter(facesEye)) {
     const outline = seen(corners);
     fill(lit(PAINTS[vehicle.kind], normal), outline);
@@ -156,5 +143,7 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   }
   for (const { corners, normal } of vehicle.kind === 'taxi' ? TAXI_SIGN.filter(facesEye) : [])
     paint(night ? '#ffd860' : lit([240, 200, 60], normal), corners);
-  if (bus) for (const x of [-0.3, 0.3]) drawPole(x);
+  if (!bus) return;
+  for (const { corners, normal } of GEAR.filter(facesEye)) paint(lit(GEAR_PAINT, normal), corners);
+  for (const pole of polesOf(vehicle)) drawPole(pole);
 }

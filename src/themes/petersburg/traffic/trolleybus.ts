@@ -1,0 +1,66 @@
+/** What a trolleybus has that a car has not: rows of windows, a roof with its gear, and poles that reach the wires. */
+import type { Rgb } from '../../scene/colours';
+import type { Point } from '../../scene/projection';
+import { across, along, type Face, PAINTS, prism, TROLLEYBUS, type Vehicle } from './models';
+
+/** Draws in the vehicle's own metres, in the light of the hour. */
+export interface Painter {
+  night: boolean;
+  paint(colour: string, points: readonly Point[]): void;
+  lit(colour: Rgb, normal: Point, glass?: boolean): string;
+}
+
+const GLASS: Rgb = [26, 32, 42];
+const RUBBER: Rgb = [40, 41, 45];
+export const GEAR_PAINT: Rgb = [148, 146, 138];
+const STRIPE = 'rgba(150, 32, 30, 0.85)';
+const PILLARS = [-3.8, -2.4, -1, 0.4, 1.8, 3.2];
+const { halfLength, halfTrack } = TROLLEYBUS;
+
+/** The poles stand on it. */
+export const GEAR = prism([3.05, 0.62, -2.1, -0.5], [3.32, 0.5, -1.9, -0.7]);
+
+function dressEnd({ night, paint, lit }: Painter, { side, normal }: Face): void {
+  const z = (side === 'back' ? -1 : 1) * (halfLength + 0.02);
+  paint(STRIPE, across(z, -1.26, 1.26, 0.62, 0.8));
+  paint(lit(RUBBER, normal), across(z, -1.27, 1.27, 0.35, 0.5));
+  paint(lit(GLASS, [0, 0.35, 0], true), across(z, -1.1, 1.1, side === 'front' ? 1.2 : 1.9, 2.72));
+  paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
+  if (side === 'front') return paint(lit(PAINTS.bus, normal), across(z, -0.03, 0.03, 1.2, 2.72));
+  // The hatch over the motor.
+  for (const y of [1.08, 1.68]) paint(lit(GEAR_PAINT, normal), across(z, -0.85, 0.85, y, y + 0.05));
+}
+
+function dressSide({ night, paint, lit }: Painter, { normal }: Face): void {
+  const x = Math.sign(normal[0]) * halfTrack;
+  paint(lit(RUBBER, normal), along(x, -halfLength, halfLength, 0.35, 0.47));
+  paint(STRIPE, along(x, -halfLength, halfLength, 0.62, 0.8));
+  paint(night ? 'rgb(214, 182, 120)' : lit(GLASS, normal, true), along(x, -5.2, 4.7, 1.55, 2.68));
+  for (const z of PILLARS) paint(lit(PAINTS.bus, normal), along(x, z - 0.07, z + 0.07, 1.55, 2.68));
+}
+
+function dressRoof({ paint, lit }: Painter, { normal }: Face): void {
+  const colour = lit(GEAR_PAINT, normal);
+  for (const z of [-4.4, 1.6, 4])
+    paint(
+      colour,
+      across(3.06, -0.4, 0.4, z - 0.45, z + 0.45).map(([x, along, y]) => [x, y, along]),
+    );
+}
+
+export function dressBus(painter: Painter, face: Face): void {
+  if (face.side === 'top') dressRoof(painter, face);
+  else if (face.side === 'back' || face.side === 'front') dressEnd(painter, face);
+  else dressSide(painter, face);
+}
+
+/** In the avenue's pictures two hang over each inner lane. */
+const WIRES = { lane: 3, aside: 0.3, height: 6.28 };
+
+/** In the world: from the roof's gear to the wires, however the trolleybus keeps its lane. */
+export function polesOf({ x, z, hz }: Vehicle): Point[][] {
+  return [-WIRES.aside, WIRES.aside].map((aside) => [
+    [x + aside, 3.3, z - 1.4 * hz],
+    [Math.sign(x) * WIRES.lane + aside, WIRES.height, z - 5.6 * hz],
+  ]);
+}
