@@ -19,6 +19,10 @@ export interface SaleResult extends TradeResult {
   approx?: true;
 }
 
+/**
+ * Also what no card shows, for other readers of `QZ.forms.tradeCardData`: the fee in its parts, category, exchange, paying
+ * asset and note.
+ */
 export interface TradeCardData {
   op: Op;
   sell: boolean;
