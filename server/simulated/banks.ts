@@ -1,6 +1,6 @@
 /** The official rates of the central banks, each in the bank's own form. */
 import { DAY } from '../../src/foundation/time/durations';
-import { CODES, officialRate } from './currencies';
+import { CODES, lastRate, type OfficialRate, officialRate } from './currencies';
 import { json, type Service, xml } from './form';
 import { BEGINNING } from './path';
 
@@ -11,24 +11,16 @@ const dotted = (day: string) => day.split('-').toReversed().join('.');
 const comma = (value: number) => value.toFixed(4).replace('.', ',');
 const rounded = (value: number) => Number(value.toFixed(4));
 
-/** The Bank of Russia sets the rate of a day at noon of the one before. */
-function newest(now: number): string {
-  return iso(now + (new Date(now).getUTCHours() >= 12 ? DAY : 0));
-}
-
 export const cbr: Service = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
   const [from, to] = [isoOf(query.get('date_req1')), isoOf(query.get('date_req2'))];
   const records: string[] = [];
-  for (
-    let at = Math.max(BEGINNING, Date.parse(from));
-    at <= Math.min(Date.parse(to), Date.parse(newest(now)));
-    at += DAY
-  ) {
-    const { date, units } = officialRate('RUB', iso(at));
-    if (date === iso(at))
+  const last = Math.min(Date.parse(to), Date.parse(lastRate('RUB', now).date));
+  for (let at = Math.max(BEGINNING, Date.parse(from)); at <= last; at += DAY) {
+    const rate = officialRate('RUB', iso(at));
+    if (rate?.date === iso(at))
       records.push(
-        `<Record Date="${dotted(date)}" Id="R01235"><Nominal>1</Nominal><Value>${comma(units)}</Value></Record>`,
+        `<Record Date="${dotted(rate.date)}" Id="R01235"><Nominal>1</Nominal><Value>${comma(rate.units)}</Value></Record>`,
       );
   }
   return xml(
@@ -39,11 +31,11 @@ export const cbr: Service = ({ path, query, now }) => {
 export const cbrMirror: Service = ({ path, now }) => {
   const [, archived] = /^(?:\/archive\/(\d{4}\/\d\d\/\d\d))?\/daily_json\.js$/.exec(path) ?? [];
   if (archived === undefined && path !== '/daily_json.js') return undefined;
-  const day = archived?.replaceAll('/', '-') ?? newest(now);
-  if (day > newest(now)) return undefined;
-  const today = officialRate('RUB', day);
-  if (archived && today.date !== day) return undefined;
-  const before = officialRate('RUB', iso(Date.parse(today.date) - DAY));
+  const day = archived?.replaceAll('/', '-');
+  const today = day ? officialRate('RUB', day, now) : lastRate('RUB', now);
+  const before = today && officialRate('RUB', iso(Date.parse(today.date) - DAY));
+  // A day without a rate of its own has no page.
+  if (!today || !before || (day && today.date !== day)) return undefined;
   return json({
     Date: `${today.date}T11:30:00+03:00`,
     PreviousDate: `${before.date}T11:30:00+03:00`,
@@ -61,19 +53,21 @@ export const cbrMirror: Service = ({ path, now }) => {
   });
 };
 
-/** Most banks publish only a page about one day: this finds the day and what a dollar costs then. */
-type Page = (rate: { date: string; units: number }, day: string) => ReturnType<Service>;
+/** Most banks publish only a page about one day: this finds what a dollar costs then. */
+type Page = (rate: OfficialRate) => ReturnType<Service>;
 
 function bank(
   code: string,
   dayOf: (path: string, query: URLSearchParams) => string | null | undefined,
   page: Page,
+  /** Of a day whose rate isn't told yet many answer the last one. */
+  untold?: ReturnType<Service>,
 ): Service {
   return ({ path, query, now }) => {
     const day = dayOf(path, query);
     if (day === undefined) return undefined;
-    const asked = day && day <= iso(now + DAY) ? day : iso(now);
-    return page(officialRate(code, asked), asked);
+    const rate = day ? officialRate(code, day, now) : null;
+    return rate || !day || !untold ? page(rate ?? lastRate(code, now)) : untold;
   };
 }
 
@@ -87,15 +81,19 @@ const valCurs: Page = ({ date, units }) =>
       `<Nominal>1</Nominal><Name>US Dollar</Name><Value>${units.toFixed(4)}</Value></Valute></ValCurs>`,
   );
 
-export const nbrb = bank('BYN', on('/exrates/rates/USD', 'ondate'), ({ date, units }) =>
-  json({
-    Cur_ID: 431,
-    Date: `${date}T00:00:00`,
-    Cur_Abbreviation: 'USD',
-    Cur_Scale: 1,
-    Cur_Name: 'Доллар США',
-    Cur_OfficialRate: rounded(units),
-  }),
+export const nbrb = bank(
+  'BYN',
+  on('/exrates/rates/USD', 'ondate'),
+  ({ date, units }) =>
+    json({
+      Cur_ID: 431,
+      Date: `${date}T00:00:00`,
+      Cur_Abbreviation: 'USD',
+      Cur_Scale: 1,
+      Cur_Name: 'Доллар США',
+      Cur_OfficialRate: rounded(units),
+    }),
+  json({ title: 'Not Found', status: 404 }, 404),
 );
 
 export const nbk = bank('KZT', on('/rss/get_rates.cfm', 'fdate'), ({ date, units }) =>
@@ -113,6 +111,7 @@ export const nbu = bank(
       : undefined,
   ({ date, units }) =>
     json([{ r030: 840, txt: 'Долар США', rate: rounded(units), cc: 'USD', exchangedate: dotted(date) }]),
+  json([]),
 );
 
 export const cbu = bank(
@@ -150,7 +149,7 @@ export const nbt: Service = () => ({
 export const cba: Service = ({ path, headers, body, now }) => {
   if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
   if (!headers['soapaction']) return { ...xml('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
-  const { date, units } = officialRate('AMD', iso(now));
+  const { date, units } = lastRate('AMD', now);
   return xml(
     `<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/"><soap:Body><ExchangeRatesLatestResponse xmlns="http://www.cba.am/">` +
       `<ExchangeRatesLatestResult><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
@@ -174,10 +173,10 @@ export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCur
 
 /** It has a page for each day with a rate of its own, and one for the days between two. */
 export const nbp: Service = ({ path, now }) => {
-  const [asked, from = iso(now), to = from] =
+  const [asked, from, to = from] =
     /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
-  const { date, units } = officialRate('PLN', to < iso(now) ? to : iso(now));
-  if (!asked || (path !== '/api/exchangerates/rates/a/usd/' && date < from)) return undefined;
+  const { date, units } = (to && officialRate('PLN', to, now)) || lastRate('PLN', now);
+  if (!asked || (from && date < from)) return undefined;
   return json({
     table: 'A',
     currency: 'dolar amerykański',
@@ -212,7 +211,9 @@ const ECB_LISTS =
 export const ecb = bank('EUR', on('/stats/eurofxref/eurofxref-daily.xml'), ({ date, units }) => {
   const rates = [
     ['USD', 1] as const,
-    ...ECB_LISTS.filter((code) => CODES.includes(code)).map((code) => [code, officialRate(code, date).units] as const),
+    ...ECB_LISTS.filter((code) => CODES.includes(code)).map(
+      (code) => [code, officialRate(code, date)?.units ?? 1] as const,
+    ),
   ];
   const cubes = rates.map(
     ([code, perDollar]) => `<Cube currency='${code}' rate='${Number((perDollar / units).toPrecision(5))}'/>`,

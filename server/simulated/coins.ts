@@ -1,5 +1,6 @@
 /** The coins of the simulated exchanges: which exchange lists which pair, and what it costs there. */
 import { isShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
+import { cross } from './currencies';
 import { type Bar, Path } from './path';
 import { chance } from './random';
 
@@ -134,12 +135,20 @@ export interface Pair {
   at(time: number): number;
 }
 
+export type Course = Pick<Path, 'bar' | 'at'>;
+
 interface Traded {
-  path: Path;
+  path: Course;
   coin: Coin;
   /** How readily exchanges list it, 0 to 1. */
   reach: number;
 }
+
+/** Also where it is traded as a coin a euro costs what the market of currencies pays for it. */
+const EURO: Course = {
+  bar: (from, to) => cross('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
+  at: (time) => EURO.bar(time, time + 1000).o,
+};
 
 const traded: readonly Traded[] = [
   ...COINS.map((coin, rank) => ({ coin, reach: rank < ON_EVERY_EXCHANGE ? 1 : isShare(coin[0]) ? 0.35 : 0.75 })),
@@ -155,10 +164,10 @@ const traded: readonly Traded[] = [
     follows: calm ? 0 : 0.72,
     memory: calm ? 4 : 220,
   };
-  return { coin, reach, path: new Path(base, nature) };
+  return { coin, reach, path: base.startsWith('EUR') ? EURO : new Path(base, nature) };
 });
 
-function priced(path: Path, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
+function priced(path: Course, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
   return {
     bar(from, to) {
       const { o, h, l, c, v } = path.bar(from, to);
@@ -217,7 +226,7 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
 }
 
 /** What a coin costs, whatever the exchange. */
-export function pathOf(base: string): Path {
+export function pathOf(base: string): Course {
   const found = traded.find(({ coin }) => coin[0] === base);
   if (!found) throw new Error(`The simulated market has no ${base}`);
   return found.path;
@@ -225,7 +234,7 @@ export function pathOf(base: string): Path {
 
 export interface Future {
   base: string;
-  path: Path;
+  path: Course;
   /** Dollars traded a day. */
   turnover: number;
 }

@@ -55,7 +55,7 @@ const paths = new Map(
     code,
     new Path(
       `USD${code}`,
-      { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500 },
+      { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500, weekdays: true },
       'currencies',
     ),
   ]),
@@ -90,12 +90,59 @@ export function cross(base: string, quote: string, from: number, to: number): Ba
 
 const iso = (at: number): string => new Date(at).toISOString().slice(0, 10);
 
-/** Banks set the rate of a day in the morning of the last working day up to it. */
-export function officialRate(code: string, day: string): { date: string; units: number } {
+/** Hours of a working day, UTC: whose price becomes the rate, and when it is told. */
+interface Setting {
+  at: number;
+  told: number;
+  /** It is dated the next day, as the rate of Friday is Saturday's, Sunday's and Monday's. */
+  ahead?: true;
+}
+
+const NEXT_DAY: Setting = { at: 12, told: 12.5, ahead: true };
+const FRANKFURT: Setting = { at: 13, told: 15 };
+/** Most banks of the East set the rate of the next day, and those of the West one of their own day. */
+const SETTINGS: Readonly<Record<string, Setting | undefined>> = {
+  KZT: { at: 10.5, told: 11, ahead: true },
+  PLN: { at: 10, told: 11 },
+  CZK: { at: 13, told: 13.5 },
+  TRY: { at: 12, told: 12.5 },
+  ...Object.fromEntries(
+    'EUR GBP CHF HUF RON SEK NOK DKK CNY JPY INR KRW ILS THB IDR CAD AUD HKD SGD BRL MXN ZAR'
+      .split(' ')
+      .map((code) => [code, FRANKFURT]),
+  ),
+};
+
+export interface OfficialRate {
+  /** From this day on. */
+  date: string;
+  units: number;
+}
+
+function setOn(code: string, workday: number): OfficialRate {
+  const { at, ahead } = SETTINGS[code] ?? NEXT_DAY;
+  const moment = workday + at * HOUR;
+  return { date: iso(workday + (ahead ? DAY : 0)), units: perDollar(code, moment, moment + 1000)?.o ?? 1 };
+}
+
+/** The last working day up to one. */
+function workday(code: string, day: number): number {
   const rests = (at: number): boolean =>
     [0, 6].includes(new Date(at).getUTCDay()) || BANK_RESTS[code]?.(iso(at)) === true;
-  let at = Date.parse(day);
+  let at = day;
   while (rests(at)) at -= DAY;
-  const fixing = at + 9 * HOUR;
-  return { date: iso(at), units: perDollar(code, fixing, fixing + 1000)?.o ?? 1 };
+  return at;
+}
+
+/** The rate that a bank has for a day; null while it hasn't told it. */
+export function officialRate(code: string, day: string, now = Infinity): OfficialRate | null {
+  const { told, ahead } = SETTINGS[code] ?? NEXT_DAY;
+  const set = workday(code, Date.parse(day) - (ahead ? DAY : 0));
+  return set + told * HOUR <= now ? setOn(code, set) : null;
+}
+
+/** The rate that a bank has told last. */
+export function lastRate(code: string, now: number): OfficialRate {
+  const { told } = SETTINGS[code] ?? NEXT_DAY;
+  return setOn(code, workday(code, Math.floor((now - told * HOUR) / DAY) * DAY));
 }

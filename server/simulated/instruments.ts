@@ -67,7 +67,12 @@ const BRITAIN: readonly Share[] = [
   ['LSE:HSBA', 'HSBC Holdings Plc', 1_150, 0.013, 'hsbc'],
 ];
 
-const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk' };
+const GERMANY: readonly Share[] = [
+  ['XETR:SAP', 'SAP SE', 208, 0.015, 'sap'],
+  ['XETR:SIE', 'Siemens AG', 238, 0.014, 'siemens'],
+];
+
+const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk', DE: 'germany' };
 
 type Index = readonly [
   tickers: string,
@@ -213,6 +218,7 @@ export const INSTRUMENTS: readonly Instrument[] = [
   ...shares(USA, HOURS.usa, 'US', 'USD'),
   ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', '.ME'),
   ...shares(BRITAIN, HOURS.europe, 'GB', 'GBX', '.L'),
+  ...shares(GERMANY, HOURS.europe, 'DE', 'EUR', '.DE'),
   ...others(INDICES, 'index'),
   ...others(GOODS, 'commodity'),
   TETHER,

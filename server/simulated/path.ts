@@ -28,6 +28,8 @@ export interface Nature {
   follows?: number;
   /** Days after which half of a rise or fall is undone. */
   memory?: number;
+  /** It rests at weekends, and goes on where Friday ended. */
+  weekdays?: boolean;
 }
 
 /** Each bar of one level splits into so many of the next: hours, minutes, seconds. */
@@ -52,6 +54,16 @@ let date = { shift: 0, quietFrom: Infinity };
 /** For tests: whatever the calendar says, today is one certain day of the market, as quiet as all that come after it. */
 export function holdStill(): void {
   date = { shift: STILL_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: STILL_DAY - 1 };
+}
+
+const WEEK = 7 * DAY;
+/** After the still day, so that both ways of counting call it the same. */
+const MONDAY = (STILL_DAY + 1) * DAY;
+
+/** The time of a market that only weekdays have. */
+function onWeekdays(time: number): number {
+  const weeks = Math.floor((time - MONDAY) / WEEK);
+  return MONDAY + weeks * 5 * DAY + Math.min(time - MONDAY - weeks * WEEK, 5 * DAY);
 }
 
 function reflected(price: number, low: number, high: number): number {
@@ -186,18 +198,26 @@ export class Path {
     return joined;
   }
 
-  /** What happened from one second up to another; before the first trade nothing did. */
-  bar(from: number, to: number): Bar {
-    const start = Math.floor(Math.max(from + date.shift, BEGINNING) / SECOND) * SECOND;
-    const end = Math.floor((to + date.shift) / SECOND) * SECOND;
+  /** The market's own time, in whole seconds. */
+  private second(time: number): number {
+    const shifted = Math.max(time + date.shift, BEGINNING);
+    return Math.floor((this.nature.weekdays ? onWeekdays(shifted) : shifted) / SECOND) * SECOND;
+  }
+
+  private between(start: number, end: number): Bar {
     let joined: Bar | null = null;
     for (let day = Math.floor(start / DAY); day * DAY < end; day++) {
       const inside = this.cut(0, day, this.day(day), start, end);
       if (inside) joined = join(joined, inside);
     }
     if (joined) return joined;
-    const still = this.bar(start - date.shift, start - date.shift + SECOND).o;
+    const still = this.between(start, start + SECOND).o;
     return { o: still, h: still, l: still, c: still, v: 0 };
+  }
+
+  /** What happened from one second up to another; before the first trade nothing did. */
+  bar(from: number, to: number): Bar {
+    return this.between(this.second(from), this.second(to));
   }
 
   at(time: number): number {

@@ -99,8 +99,8 @@ test.each(currency.FIATS.flatMap(({ code, cb: provider }) => (UNSERVED.includes(
   '%s has an official rate from %s',
   async (code, provider) => {
     const today = await cb.today(code);
-    // Also in the afternoon, when the Bank of Russia has set tomorrow's rate.
-    expect(today).toMatchObject({ src: provider, date: '2026-12-23' });
+    // In the afternoon many have set tomorrow's rate.
+    expect(today).toMatchObject({ src: provider, date: expect.stringMatching(/^2026-12-2[34]$/) });
     const sunday = await cb.onDate(code, '2026-12-20');
     expect(Math.abs(sunday.value / today.value - 1)).toBeLessThan(0.1);
   },

@@ -1,7 +1,8 @@
 /** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
 import { vi } from 'vitest';
 import type { Diary, Ms } from '../diary/types';
-import { dayNow, isoDate } from '../foundation/time/days';
+import { sum } from '../foundation/lists';
+import { addDays, dayNow, isoDate } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 import type { RateDay } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
@@ -16,7 +17,7 @@ class SmallMarket {
   share = 200;
   /** What the share is quoted in. */
   money = 'USD';
-  /** The ruble's official days. */
+  /** What a dollar cost in any currency, by the day on which a bank set that and the market closed at it. */
   rates: RateDay[] = [];
   reachable = true;
   /** How long candles take. */
@@ -106,17 +107,23 @@ export async function startApp(doc: Diary) {
   vi.spyOn(cbr, 'quote').mockRejectedValue(new Error('silent'));
   vi.spyOn(cbr, 'onDate').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'today').mockRejectedValue(new Error('silent'));
-  vi.spyOn(cb, 'closes').mockRejectedValue(new Error('silent'));
-  const spans = vi.spyOn(cb, 'history').mockImplementation(async (_code, from, to) => {
+  vi.spyOn(cb, 'onMarket').mockRejectedValue(new Error('silent'));
+  const between = async (rates: readonly RateDay[], from: string, to: string): Promise<RateDay[]> => {
     await wait(market.delay);
-    return market.rates.filter(({ d }) => d >= from && d <= to);
-  });
-  const single = vi.spyOn(cb, 'onDate').mockImplementation(async (_code, day) => {
-    await wait(market.delay);
-    const rate = market.rates.findLast(({ d }) => d <= day);
-    if (!rate) throw new Error('no rate');
-    return { value: rate.v, date: rate.d, src: 'cbr' };
-  });
+    const found = rates.filter(({ d }) => d >= from && d <= to);
+    if (found.length === 0) throw new Error('no rate');
+    return found;
+  };
+  /** As banks date them. */
+  const dated = (): RateDay[] => market.rates.map(({ d, v }) => ({ d: addDays(d, 1), v }));
+  const asked = [
+    vi.spyOn(cb, 'closes').mockImplementation(async (_code, from, to) => between(market.rates, from, to)),
+    vi.spyOn(cbr, 'dynamic').mockImplementation(async (from, to) => between(dated(), from, to)),
+    vi.spyOn(cb, 'onDate').mockImplementation(async (code, day) => {
+      const [rate] = (await between(dated(), '', day)).slice(-1);
+      return { value: rate?.v ?? NaN, date: rate?.d ?? '', src: cb.of(code) };
+    }),
+  ];
 
   engine.set(doc);
   const closed: unknown[] = [];
@@ -131,6 +138,6 @@ export async function startApp(doc: Diary) {
     market,
     closed,
     changes,
-    rateRequests: () => spans.mock.calls.length + single.mock.calls.length,
+    rateRequests: () => sum(asked, ({ mock }) => mock.calls.length),
   };
 }

@@ -56,8 +56,6 @@ export interface State {
   tvq: Record<string, TvQuote | undefined>;
   /** Sampled prices for sparklines, by ticker: [start of the five minutes, price]. */
   tvSpark: Record<string, [Ms, number][] | undefined>;
-  /** Dollars for one unit, by currency. */
-  tvFx: Record<string, number | undefined>;
   /** What TradingView and Yahoo Finance said before this start, by ticker. For rows of quotes only, with its age. */
   tvLast: Record<string, LastQuote | undefined>;
   /** The market keys and tickers whose first turn has ended, with a price or without. */
@@ -101,7 +99,6 @@ export const state: State = {
   live: null,
   tvq: table(),
   tvSpark: table(),
-  tvFx: table(),
   tvLast: table(),
   asked: new Set(),
   cbrq: null,

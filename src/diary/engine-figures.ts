@@ -16,7 +16,6 @@ import {
   curCodes,
   curList,
   fiatCfg,
-  fiatCodes,
   fxLive,
   fxSrc,
   isCode,
@@ -25,6 +24,7 @@ import {
   setFiatCfg,
   setFxLive,
 } from './document/currencies';
+import { countedMoney } from './document/quote-money';
 import { applyImport, type ImportResult } from './opening/import';
 import { liveView, trackLive } from './days/live';
 import { untoldDays } from './days/heard-days';
@@ -102,7 +102,6 @@ const rates = {
   retIn,
   ...withSubject(settings, {
     curList,
-    fiatCodes,
     curCodes,
     ownCur,
     fiatCfg,
@@ -113,6 +112,8 @@ const rates = {
     heardSoFar,
     keepHeard: (of: Settings) => keepHeard(of, dayNow()),
   }),
+  /** All money that the diary counts in: what it is shown in, and what its assets are quoted in. */
+  fiatCodes: (): string[] => countedMoney(openDoc()),
   ...withSubject(openBook, {
     rate: (book: Book, code?: string | null) => rate(book, code, marketNow()),
     fxNow: (book: Book) => fxNow(book, marketNow()),

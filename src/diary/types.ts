@@ -235,6 +235,8 @@ export interface DayRecord {
 export interface HeardRate {
   rate: number;
   buy?: number;
+  /** What the market paid at that moment. */
+  market?: number;
 }
 
 /** By day and currency. */
@@ -363,6 +365,8 @@ export interface BankRate {
   buy?: BankSide | null;
   sell?: BankSide | null;
   bank?: number | { id: number; name?: string } | null;
+  /** What the market paid when the app fetched it. */
+  market?: number;
   /** The exchangers' pages of the pair. */
   links?: { buy?: string; sell?: string } | null;
   minReviews?: number | null;

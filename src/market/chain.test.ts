@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { askOver } from '../../server/market/ask';
 import { simulatedMarket } from '../../server/simulated';
+import { engine } from '../diary/engine';
 import { DAY, HOUR } from '../foundation/time/durations';
 import { net } from '../foundation/net';
 import { cb } from './rates/cb';
@@ -135,14 +136,12 @@ it.each(['1D', '1W'] as const)('a bar of %s at Yahoo keeps its time while it run
 });
 
 it('counts a share of London in pence', async () => {
-  const pound = tv.fxTicker('GBX');
-  const found = await tv.quotes(['LSE:SHEL', pound]);
-  const share = found['LSE:SHEL'];
-  expect([share?.cur, pound]).toEqual(['GBX', 'FX_IDC:GBPUSD']);
-  expect(tv.toUsd(share, { GBP: found[pound]?.p })).toBeCloseTo(((share?.p ?? 0) * (found[pound]?.p ?? 0)) / 100);
+  const { 'LSE:SHEL': share } = await tv.quotes(['LSE:SHEL']);
+  vi.spyOn(engine, 'rate').mockImplementation((code) => (code === 'GBP' ? 0.8 : null));
+  expect([share?.cur, tv.toUsd(share)]).toEqual(['GBX', expect.closeTo((share?.p ?? 0) / 80)]);
   expect((await yahoo.quote('SHEL.L')).cur).toBe('GBX');
 });
 
 it('gets the dram’s rate from its own bank', async () => {
-  expect(await cb.today('AMD')).toMatchObject({ src: 'cba', date: '2026-12-23' });
+  expect(await cb.today('AMD')).toMatchObject({ src: 'cba', date: '2026-12-24' });
 });

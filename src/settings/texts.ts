@@ -1,4 +1,5 @@
 /** Small texts that the rooms of this floor say alike. */
+import { sourceOf } from '../app/rates/rate-source';
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
 import { html, type Markup } from '../foundation/text/markup';
@@ -15,9 +16,12 @@ export function rateText(code: string, rate: number | null | undefined): string 
   return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(code)}` : '—';
 }
 
+/** Who counts a currency where neither the exchangers nor the person do. */
+export const officialName = (code: string): string => cb.srcName(sourceOf(code));
+
 export function sourceName(code: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
-  return source === 'manual' ? T('Свой курс') : cb.name(code);
+  return source === 'manual' ? T('Свой курс') : officialName(code);
 }
 
 export function hint(text: string): Markup {

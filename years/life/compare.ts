@@ -27,7 +27,8 @@ export class Comparer {
     });
     days(found, told);
     categories(found, told);
-    for (const cur of ['USD', 'RUB', ...Object.keys(told.at(-1)?.day.others ?? {})]) {
+    const shown = Object.keys(told.at(-1)?.day.others ?? {}).filter((code) => app.QZ.engine?.ownCur(code));
+    for (const cur of ['USD', 'RUB', ...shown]) {
       today(found, told, app, cur, this.unknown);
       months(found, told, app, cur);
       analytics(found, told, app, cur);

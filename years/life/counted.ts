@@ -1,8 +1,7 @@
 /** A true day in dollars, with the app's own figure wherever it says that it doesn't know the true one yet. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
-import { unitsNow, unitsOn } from '../world/currencies';
-import { SHARES } from '../world/shares';
+import { quotedIn, SHARES } from '../world/shares';
 import type { Unknown } from './unknown';
 
 type Engine = NonNullable<Device['app']['QZ']['engine']>;
@@ -40,9 +39,15 @@ function nearest(prices: readonly number[], told: number): number {
   return prices.reduce((best, price) => (Math.abs(price - told) < Math.abs(best - told) ? price : best));
 }
 
+/** A rate that another source stands in for is noted as half a day away: its own may still tell it. */
+function tellsRate(code: string, { fx, fxs, fxAway }: Stored): boolean {
+  return code === 'USD' || (Boolean(code === 'RUB' ? fx : fxs?.[code]) && (fxAway?.[code] ?? 0) % 1 === 0);
+}
+
 function tellsPrice(asset: string, view: View, stored: Stored | undefined): boolean {
   if (!stored) return Boolean((view.a?.[asset] as { live?: boolean } | undefined)?.live);
-  if (SHARES[asset]?.cur === 'RUB' && !stored.fx) return false;
+  if (!tellsRate(quotedIn(asset), stored)) return false;
+  if (SHARES[asset]?.money) return true;
   return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
 }
 
@@ -52,12 +57,17 @@ function moment(day: string, stored: Stored | undefined): string {
 }
 
 /** A rate that the day doesn't have itself isn't known yet: what it shows belongs to another day. */
-function rateOf(code: string, { day }: TrueDay, view: View, stored: Stored | undefined, unknown: Unknown): number {
+function rateOf(
+  code: string,
+  { day, rates }: TrueDay,
+  view: View,
+  stored: Stored | undefined,
+  unknown: Unknown,
+): number {
   const told = view.fxs?.[code] ?? 0;
-  // A day that was closed further east is settled once it has ended in London.
-  const open = stored ? !stored.fxs?.[code] || Boolean(stored.fxAway?.[code]) : !unknown.answered;
+  const open = stored ? !tellsRate(code, stored) : !unknown.answered;
   if (open && unknown.mayBe(`${code} ${moment(day, stored)}`)) return told;
-  return nearest(stored ? unitsOn(code, day) : unitsNow(code, day, unknown.now), told);
+  return nearest(rates(code), told);
 }
 
 /** `codes`: of the further money. */
@@ -78,13 +88,13 @@ export function counted(
     prices[asset] = open && unknown.mayBe(`${asset} ${when}`) ? told : nearest(all, told);
   }
   const rate = view.fx ?? 0;
-  const openRate = stored ? !stored.fx : !unknown.answered;
+  const openRate = stored ? !tellsRate('RUB', stored) : !unknown.answered;
   return {
     ...day,
     prices,
     money: day.money + worthOf(day.unpriced, prices),
     worth: worthOf(day.units, prices),
-    roubles: openRate && unknown.mayBe(`roubles ${when}`) ? rate : nearest(day.roubles, rate),
+    roubles: openRate && unknown.mayBe(`roubles ${when}`) ? rate : nearest(day.rates('RUB'), rate),
     others: Object.fromEntries(codes.map((code) => [code, rateOf(code, day, view, stored, unknown)])),
   };
 }

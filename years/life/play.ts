@@ -10,7 +10,7 @@ import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { ExchangeAccount } from '../world/exchange';
 import { MONEYS } from '../world/currencies';
-import { misleads, troubled } from '../world/troubles';
+import { isTroubled, misleads, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
@@ -65,7 +65,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const exchange = life.linked ? new ExchangeAccount(life.seed, life.assets, now, clock.now - 20 * DAY) : null;
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const market = new Market(now);
-  const household = new Household(clock, life, owned, (device) => market.hear(device));
+  const household = new Household(clock, life, owned, (device) =>
+    market.hear(device, isTroubled(life.troubles, now(), 'yahoo')),
+  );
   // Of two strangers one has the account at the exchange.
   const isLater = life.meet === 'strangers' && accounts !== null && new Chance(life.seed + 0.69).is(0.5);
   const begun = (isFirst: boolean) => {

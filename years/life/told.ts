@@ -68,8 +68,7 @@ export function toldDays(
     }
     const day = counted(one, view, stored.get(one.day), unknown, codes, engine.worthOn);
     money += day.money;
-    const abroad = Math.abs((day.units['SHEL'] ?? 0) * (day.prices['SHEL'] ?? 0));
-    const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money)) + 10 * abroad;
+    const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money));
     told.push({ view, day, before, money, same: one.day === today ? SAME_NOW : SAME, scale });
     money = 0;
   }

@@ -1,5 +1,4 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
-import { unitsOn } from '../world/currencies';
 import type { Act } from './life';
 import { isSplitUntold } from './splits';
 import { type Deeds, digits, held, MONEY, one, type Scene, type Told, typedPrice, worthOf } from './deeds';
@@ -8,8 +7,7 @@ import { type Deeds, digits, held, MONEY, one, type Scene, type Told, typedPrice
 function paidFor(asset: string, { which, size, other }: Act, { cats, market, day }: Scene): Told {
   const cat = one(cats, other);
   const cur = one(['RUB', 'RUB', 'EUR', 'KZT'], which);
-  const perDollar = cur === 'RUB' ? market.roubles(day)[0] : unitsOn(cur, day)[0];
-  const dollarRate = digits((perDollar ?? 80) * (1 + 0.03 * other), 4);
+  const dollarRate = digits((market.rates(cur, day)[0] ?? 80) * (1 + 0.03 * other), 4);
   const rubRate = asset === MONEY ? dollarRate : digits(dollarRate * market.price(asset, day), 6);
   const rub = Math.round((625 + 6250 * size) * (cur === 'RUB' ? 80 : dollarRate));
   const rubFee = other < 0.5 ? Math.round(rub * 0.01) : null;

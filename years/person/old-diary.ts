@@ -3,7 +3,7 @@ import type { Device } from '../device/device';
 import { dayAfter, daysBetween, endOf } from '../truth/days';
 import type { Entry, Move } from '../truth/ledger';
 import { coinAt } from '../world/prices';
-import { atBank } from '../world/roubles';
+import { setOn } from '../world/currencies';
 import { MONEY } from './deeds';
 import type { Portfolio } from './portfolios';
 
@@ -65,7 +65,7 @@ function file(today: string, stored: readonly object[], composed: string): objec
       d,
       src: 'auto',
       assets: { BTC: { p: price('BTC', d) }, ETH: { p: price('ETH', d) } },
-      fx: atBank(d),
+      fx: setOn('RUB', d),
       btcPx: price('BTC', d),
     })),
     ops: stored,

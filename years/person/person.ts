@@ -42,9 +42,10 @@ function prepare(device: Device, assets: readonly string[], { cats, homes }: Por
   for (const cat of cats) engine?.ensureCategory(cat);
   for (const asset of assets.filter((id) => !engine?.asset(id))) {
     if (asset === MONEY) engine?.ensureBuiltin(MONEY);
-    else if (SHARES[asset])
-      device.app.addAsset({ ticker: asset, source: 'tv', tvType: 'stock', cat: homes.shares, ...SHARES[asset] });
-    else
+    else if (SHARES[asset]) {
+      const { tv, cur, tvType } = SHARES[asset];
+      device.app.addAsset({ ticker: asset, source: 'tv', tv, cur, tvType, cat: homes.shares });
+    } else
       device.app.addAsset({
         ticker: asset,
         sym: `${asset}USDT`,

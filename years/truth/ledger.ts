@@ -49,8 +49,8 @@ export interface TrueDay {
   /** Dollars brought in on this day, and what was brought in besides. */
   money: number;
   unpriced: Units;
-  /** For a dollar. */
-  roubles: readonly number[];
+  /** Units of a money for a dollar: of several each is true. */
+  rates: (code: string) => readonly number[];
 }
 
 /** Less than this is what sums of fractions leave. */
@@ -287,7 +287,7 @@ export class Ledger {
   }
 
   /** From the first entry up to a day. */
-  days(last: string, market: Pick<Market, 'prices' | 'roubles'>): TrueDay[] {
+  days(last: string, market: Pick<Market, 'prices' | 'rates'>): TrueDay[] {
     const story = this.story();
     const holdings = new Holdings();
     const first = story.find(({ moves }) => moves.length > 0);
@@ -308,7 +308,7 @@ export class Ledger {
         unpriced,
         prices: Object.fromEntries(assets.map((asset) => [asset, market.prices(asset, day)])),
         money: entries.reduce((sum, { money }) => sum + money, 0),
-        roubles: market.roubles(day),
+        rates: (code) => market.rates(code, day),
       };
     });
   }

@@ -1,6 +1,8 @@
 /** What things were worth for one person: it depends on where they slept, and on which days they heard the exchangers. */
+import { setOn, unitsNow, unitsOn } from '../world/currencies';
 import { closeOn, priceAt } from '../world/prices';
-import { atBank, roublesAt, roublesOn } from '../world/roubles';
+import { type Heard, roublesAt, roublesOn } from '../world/roubles';
+import { quotedIn } from '../world/shares';
 import { dayOf, endsOf } from './days';
 
 interface Looker {
@@ -16,13 +18,13 @@ const GOOD_FOR = 1_500_000;
 
 export class Market {
   private readonly zones = new Set<string>();
-  private readonly heard = new Map<string, { by: Looker; rate: number }[]>();
+  private readonly heard = new Map<string, (Heard & { by: Looker })[]>();
   /** The day on which each device was online last. */
   private readonly online = new Map<Looker, string>();
   /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
   private readonly known = new Map<string, number[]>();
   /** What each device has heard, until then. */
-  private readonly knownBy = new Map<Looker, ReadonlyMap<string, readonly number[]>>();
+  private readonly knownBy = new Map<Looker, ReadonlyMap<string, readonly Heard[]>>();
   private today = '';
   /** The exchangers' last word. */
   private last = { at: 0, rate: 0 };
@@ -35,11 +37,11 @@ export class Market {
   }
 
   /** The exchangers answer a device. */
-  hear(by: Looker): void {
+  hear(by: Looker, isBlind: boolean): void {
     const [at, day] = [this.now(), dayOf(this.now())];
     this.last = { at, rate: roublesAt(at) };
     this.forget();
-    this.heard.set(day, [...(this.heard.get(day) ?? []), { by, rate: this.last.rate }]);
+    this.heard.set(day, [...(this.heard.get(day) ?? []), { by, isBlind, ...this.last }]);
   }
 
   /** The person looks into the app. */
@@ -53,8 +55,15 @@ export class Market {
     }
   }
 
-  /** For a dollar. */
-  roubles(day: string): number[] {
+  /** Units of a money for a dollar. */
+  rates(code: string, day: string): readonly number[] {
+    if (code === 'USD') return [1];
+    if (code === 'RUB') return this.roubles(day);
+    const now = this.now();
+    return day === dayOf(now) ? unitsNow(code, now) : unitsOn(code, day, endsOf(day, this.zones), now);
+  }
+
+  private roubles(day: string): number[] {
     const today = dayOf(this.now());
     if (today !== this.today) this.forget();
     this.today = today;
@@ -68,9 +77,8 @@ export class Market {
     return this.heard.get(day)?.some(({ by }) => by === device || (this.online.get(by) ?? '') > day) ?? false;
   }
 
-  private heardBy(device: Looker): ReadonlyMap<string, readonly number[]> {
-    const heard = [...this.heard].filter(([day]) => this.knows(device, day));
-    return new Map(heard.map(([day, words]) => [day, words.map(({ rate }) => rate)]));
+  private heardBy(device: Looker): ReadonlyMap<string, readonly Heard[]> {
+    return new Map([...this.heard].filter(([day]) => this.knows(device, day)));
   }
 
   private lastWord(): number[] {
@@ -84,7 +92,8 @@ export class Market {
     const ratesBy = (device: Looker): readonly number[] => {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
       this.knownBy.set(device, rates);
-      return rates.get(day) ?? (rates.size > 0 ? roublesOn(day, rates) : [atBank(day)]);
+      const told = rates.get(day)?.map(({ rate }) => rate);
+      return told ?? (rates.size > 0 ? roublesOn(day, endsOf(day, this.zones), rates) : [setOn('RUB', day)]);
     };
     return [...new Set([...this.online.keys()].flatMap(ratesBy))];
   }
@@ -92,12 +101,11 @@ export class Market {
   /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */
   prices(asset: string, day: string): number[] {
     const now = this.now();
-    if (day === dayOf(now)) {
-      const rates = [undefined, ...this.lastWord()];
-      return HEARD_SECONDS.flatMap((ago) => rates.map((roubles) => priceAt(asset, now - ago * 1000, roubles)));
-    }
+    const rates = this.rates(quotedIn(asset), day);
+    if (day === dayOf(now))
+      return HEARD_SECONDS.flatMap((ago) => rates.map((units) => priceAt(asset, now - ago * 1000, units)));
     const ends = endsOf(day, this.zones);
-    return this.roubles(day).flatMap((roubles) => ends.map((end) => closeOn(asset, day, end, roubles)));
+    return rates.flatMap((units) => ends.map((end) => closeOn(asset, day, end, units)));
   }
 
   price(asset: string, day: string): number {

@@ -1,12 +1,34 @@
-/** The shares that people hold here, as the app's form stores them: of three exchanges, in three currencies. */
+/** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, and money. */
 import { byTicker } from '../../server/simulated/instruments';
 
-export const SHARES: Readonly<Record<string, { tv: string; cur: string } | undefined>> = {
-  AAPL: { tv: 'NASDAQ:AAPL', cur: 'USD' },
-  NFLX: { tv: 'NASDAQ:NFLX', cur: 'USD' },
-  SBER: { tv: 'MOEX:SBER', cur: 'RUB' },
-  SHEL: { tv: 'LSE:SHEL', cur: 'GBX' },
+interface Listed {
+  tv: string;
+  cur: string;
+  tvType: 'stock' | 'forex';
+  /** It is money itself. */
+  money?: string;
+}
+
+const share = (tv: string, cur: string): Listed => ({ tv, cur, tvType: 'stock' });
+const money = (code: string): Listed => ({ tv: `FX_IDC:${code}USD`, cur: 'USD', tvType: 'forex', money: code });
+
+export const SHARES: Readonly<Record<string, Listed | undefined>> = {
+  AAPL: share('NASDAQ:AAPL', 'USD'),
+  NFLX: share('NASDAQ:NFLX', 'USD'),
+  SBER: share('MOEX:SBER', 'RUB'),
+  SHEL: share('LSE:SHEL', 'GBX'),
+  SAP: share('XETR:SAP', 'EUR'),
+  RUB: money('RUB'),
+  EUR: money('EUR'),
+  GBP: money('GBP'),
+  KZT: money('KZT'),
 };
+
+/** The money that a price is in: pence are pounds. */
+export function quotedIn(asset: string): string {
+  const { money: own, cur = 'USD' } = SHARES[asset] ?? {};
+  return own ?? (cur === 'GBX' ? 'GBP' : cur);
+}
 
 /** Of the shares that one share became so many of. */
 export const SPLITS = Object.entries(SHARES).flatMap(([asset, share]) => {

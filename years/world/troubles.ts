@@ -76,6 +76,10 @@ function troubleOf(troubles: readonly Trouble[], now: number, address: string): 
   return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
 }
 
+export function isTroubled(troubles: readonly Trouble[], now: number, source: Trouble['source']): boolean {
+  return troubleOf(troubles, now, SOURCES[source]) !== undefined;
+}
+
 /** Nobody could tell from the app what something costs now. */
 export function misleads(troubles: readonly Trouble[], now: number): boolean {
   return troubles.some(({ from, to, way }) => from <= now && now < to && ['lags', 'mistakes'].includes(way));

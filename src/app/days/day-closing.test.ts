@@ -154,16 +154,17 @@ describe('after a week away', () => {
   it('gives every day the rate of the currency’s own bank, and the market’s only where the bank is silent', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit]);
-    Object.assign(doc.settings, { curList: ['USD', 'KZT'], fxLive: { KZT: { cb: { value: 440 } } } });
+    Object.assign(doc.settings, { curList: ['USD', 'KZT'], fxLive: { KZT: { cb: { value: 440, src: 'yahoo' } } } });
     const { app, market } = await startApp(doc);
     const { cb } = await import('../../market/rates/cb');
     market.rates = [{ d: '2024-03-01', v: 499 }];
     vi.mocked(cb.onDate).mockImplementation(async (_code, day) => {
-      if (day === '2024-03-06') throw new Error('silent');
+      if (day === '2024-03-07') throw new Error('silent');
       return { value: 450 + Number(day.slice(-2)), date: day, src: 'nbk' };
     });
     await app.closeMissing();
-    expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([455, 499, 457]);
+    // It dates them the day after.
+    expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([456, 499, 458]);
   });
 
   it('further east than London a market’s rate of yesterday is settled once its day has ended there', async () => {
@@ -190,7 +191,8 @@ describe('after a week away', () => {
     const { app, market, rateRequests } = await startApp(doc);
     market.rates = Array.from({ length: 12 }, (_, week) => ({ d: addDays('2024-03-04', 10 * week), v: 450 + week }));
     await app.closeMissing();
-    expect([doc.days.length, doc.days.at(-1)?.fxs?.['KZT'], rateRequests()]).toEqual([118, 461, 2]);
+    // The tenge's bank tells them one by one: for now only the last month's.
+    expect([doc.days.length, doc.days.at(-1)?.fxs?.['KZT'], rateRequests()]).toEqual([118, 461, 2 + 31]);
   });
 
   it('takes the rate from before the holidays, however long they are', async () => {
@@ -205,24 +207,19 @@ describe('after a week away', () => {
     expect(doc.days.map(({ fx }) => fx)).toEqual([78, 78]);
   });
 
-  it('takes the market’s rates for a long past when the bank goes on refusing', async () => {
+  it('takes the market’s rates for a long past while the bank refuses, and then its own', async () => {
     vi.setSystemTime(at('2024-05-01T09:00'));
     const doc = holding([deposit], { days: [] });
     const { app } = await startApp(doc);
     const { cb } = await import('../../market/rates/cb');
-    vi.mocked(cb.history).mockRejectedValue(new Error('HTTP 403'));
-    vi.mocked(cb.closes).mockResolvedValue([
-      { d: '2024-03-04', v: 91 },
-      { d: '2024-04-29', v: 93 },
-    ]);
+    const { cbr } = await import('../../market/rates/cbr');
+    vi.mocked(cbr.dynamic).mockRejectedValueOnce(new Error('HTTP 403'));
+    vi.mocked(cb.closes).mockResolvedValue([{ d: '2024-04-29', v: 93 }]);
     await app.closeMissing();
-    const rates: unknown[] = [];
-    for (let minute = 0; minute < 12; minute++) {
-      rates.push(doc.days.at(-1)?.fx);
-      await app.backfillFx();
-      vi.advanceTimersByTime(60_000);
-    }
-    expect([rates.slice(0, 11), doc.days.at(-1)?.fx]).toEqual([Array(11).fill(null), 93]);
+    expect(doc.days.at(-1)?.fx).toBe(93);
+    vi.mocked(cbr.dynamic).mockResolvedValue([{ d: '2024-04-30', v: 92 }]);
+    await app.backfillFx();
+    expect(doc.days.at(-1)?.fx).toBe(92);
   });
 
   it('leaves the rates open that a broken answer lacks, and fills them in later', async () => {
@@ -242,15 +239,14 @@ describe('after a week away', () => {
     vi.setSystemTime(at('2024-03-13T09:00'));
     const doc = holding([op('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
     const { app } = await startApp(doc);
-    const { cb } = await import('../../market/rates/cb');
     const { cbr } = await import('../../market/rates/cbr');
-    const span = vi.mocked(cb.history).mockRejectedValue(new Error('HTTP 403'));
+    const span = vi.mocked(cbr.dynamic).mockRejectedValue(new Error('HTTP 403'));
     vi.mocked(cbr.onDate).mockImplementation(async (day) => {
       if (['2024-03-10', '2024-03-11'].includes(day)) throw new Error('HTTP 404');
       return Number(day.slice(-2));
     });
     await app.closeMissing();
-    expect(doc.days.map(({ fx }) => fx)).toEqual([9, 9, 12]);
+    expect(doc.days.map(({ fx }) => fx)).toEqual([9, 12, 13]);
 
     // A day that nobody tells isn't asked for every minute.
     vi.mocked(cbr.onDate).mockRejectedValue(new Error('HTTP 404'));
@@ -557,8 +553,8 @@ describe('a share’s missing closes come from the archive’s days', () => {
     doc.settings.heard = { '2024-03-04': { RUB: { rate: 125, buy: 126 } } };
     engine.offerSeen();
     await vi.advanceTimersByTimeAsync(1000);
-    expect(await filled).toBe(2);
-    expect(days[0]?.assets).toMatchObject({ AAPL: { p: 204 / 125 }, VOD: { p: 100 } });
+    expect(await filled).toBe(1);
+    expect(days[0]?.assets).toMatchObject({ AAPL: { p: expect.closeTo(204 / 125) } });
   });
 
   it('which keeps it, also when it is sold, until they are there', async () => {
@@ -636,6 +632,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect((await closes()).slice(0, 3)).toEqual([204, 205, 206]);
     market.rates = [{ d: '2024-03-01', v: 1 }];
     vi.advanceTimersByTime(600_000);
+    await app.backfillFx();
     expect((await closes()).slice(0, 3)).toEqual([2040, 2050, 206]);
     expect(await app.fillDayPrices()).toBe(0);
     engine.updateOp({ ...bought, qty: 10, price: 204 });

@@ -1,8 +1,8 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
 import type { Known } from '../../diary/days/known';
-import { atRateOfDay } from '../../diary/days/seen';
+import { atRatesOfDay } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
-import { quotedIn } from '../../diary/document/quote-money';
+import { quotedIn, type Rates } from '../../diary/document/quote-money';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
@@ -26,22 +26,24 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   await series.ensureHourly().catch(() => {});
   if (engine.get() !== doc) return;
 
-  const closes = (day: Day, fx: number | null): Map<string, Known> | null => {
-    const prices = atRateOfDay(seen.get(day) ?? {}, quotedIn(doc)('RUB'), fx);
+  const closes = (day: Day, rates: Rates): Map<string, Known> | null => {
+    const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
-      seen: (asset) => quotedInDollars(asset, day, fx) ?? prices[asset.id],
+      seen: (asset) => quotedInDollars(asset, day, rates) ?? prices[asset.id],
+      unlisted: (asset) => series.isUnlisted(engine.mk(asset)),
       known: (share) => Boolean(engine.lastPrice(share.id) || archivedClose(share, day)),
     });
   };
   const open = engine.missingDays();
-  if (!open.some((day) => closes(day, 1))) return;
+  const now: Rates = { fx: engine.fxNow(), fxs: engine.ratesNow() };
+  if (!open.some((day) => closes(day, now))) return;
   const ratesOn = await ratesOfDays(open);
   if (engine.get() !== doc) return;
 
   for (const day of open) {
     const rates = ratesOn(day);
-    const known = closes(day, rates.fx);
+    const known = closes(day, rates);
     if (!known) continue;
     const prices = Object.fromEntries([...known].map(([id, { p }]) => [id, p]));
     const awaits = [...known].flatMap(([id, { final }]) => (final ? [] : id));

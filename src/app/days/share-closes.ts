@@ -1,6 +1,7 @@
 /** The closes of shares on days that nobody watched, from the archive's daily candles. */
 import type { MissingClose } from '../../diary/days/closing';
 import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
+import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -48,13 +49,13 @@ function quotedClose({ tv: ticker }: Asset, day: Day): Known | null {
   return ch != null && ch > -1 ? { p: p / (1 + ch), final: false } : null;
 }
 
-/** The same in dollars, at the rouble's rate of the day. */
-export function quotedInDollars(share: Asset, day: Day, fx: number | null): number | null {
+/** The same in dollars, at the day's own rates. */
+export function quotedInDollars(share: Asset, day: Day, rates: Rates): number | null {
   const known = quotedClose(share, day);
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
-  const rate = { USD: 1, RUB: fx && 1 / fx }[cur] ?? state.tvFx[cur];
-  return rate ? p * rate : null;
+  const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
+  return rate ? p / rate : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {

@@ -4,6 +4,7 @@ import { quietly } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { redrawAll } from '../frame/redraw';
 import { rerender } from '../pages/go';
+import { refreshFx } from '../rates/fx-rates';
 import { mapPrices } from './map-prices';
 import { refreshLive } from './refresh-live';
 import { fillRates, slowTick } from './slow-loop';
@@ -20,6 +21,7 @@ QZ.on('quotes:edited', () => {
 });
 // It hears this before any page does, so a page finds the figures at the new rates.
 QZ.on('fx:changed', () => {
+  mapPrices();
   refreshLive();
   // Closed days have waited for them.
   quietly(fillRates());
@@ -32,6 +34,8 @@ QZ.on('days:corrected', () => {
 });
 // What another device or day tells of the exchangers counts for the days around it.
 for (const told of ['days:corrected', 'data:changed'] as const) QZ.on(told, () => quietly(fillRates()));
+// An asset may be in money that wasn't counted in so far.
+QZ.on('data:changed', () => quietly(refreshFx()));
 // As at a start: today's line is drawn by the hours of what it holds.
 QZ.on('portfolio:changed', () => quietly(series.ensureHourly()));
 QZ.on('look:changed', () => {

@@ -1,5 +1,6 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
+import { heldMoney } from '../../diary/document/quote-money';
 import { openBook } from '../../diary/opening/open';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -17,8 +18,9 @@ const LATE = 3 * HOUR;
 let mapped: WeakRef<Diary> | undefined;
 
 function sharePrice(asset: Asset): PriceEntry | null {
-  const quote = asset.tv ? state.tvq[asset.tv] : undefined;
-  const p = tv.toUsd(quote, state.tvFx);
+  const money = heldMoney(asset);
+  const quote = money ? { p: 1, ch: 0, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
+  const p = tv.toUsd(quote);
   return quote?.p && p ? { p, ch24: quote.ch, ts: quote.ts, native: quote.p, cur: quote.cur, src: 'tv' } : null;
 }
 

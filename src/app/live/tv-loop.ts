@@ -63,11 +63,6 @@ export function tvTickers(): string[] {
   ].filter(Boolean);
 }
 
-function currencies(): string[] {
-  const codes = new Set([...shares(), ...alertAssets().filter(engine.isTv)].map(({ cur }) => tv.inWhole(1, cur).cur));
-  return [...codes].filter(tv.needsRate);
-}
-
 function keep(ticker: string, quote: TvQuote, now: Ms): void {
   state.tvq[ticker] = quote;
   if (quote.p != null) addSample(ticker, quote.p, now);
@@ -76,13 +71,8 @@ function keep(ticker: string, quote: TvQuote, now: Ms): void {
 async function askTradingView(): Promise<void> {
   const tickers = tvTickers();
   if (tickers.length === 0) return;
-  const codes = currencies();
-  const answers = await tv.quotes([...tickers, ...codes.map(tv.fxTicker)]);
+  const answers = await tv.quotes(tickers);
   const now = Date.now();
-  for (const code of codes) {
-    const rate = answers[tv.fxTicker(code)]?.p;
-    if (rate) state.tvFx[code] = rate;
-  }
   for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
   writeSamples();
   mapPrices();

@@ -47,8 +47,7 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
 export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
   if (!doc || doc.days.length === 0) return 0;
-  const codes = engine.curCodes().filter((code) => code !== 'BTC' && code !== 'USDC');
-  const counts = await Promise.all(codes.map((code) => fill(doc, code, force)));
+  const counts = await Promise.all(engine.fiatCodes().map((code) => fill(doc, code, force)));
   const filled = sum(counts);
   if (filled === 0 || engine.get() !== doc) return 0;
   engine.rebuild();

@@ -6,16 +6,20 @@ import { dayNow, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { withTimeLimit } from '../../foundation/time/waiting';
 import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
 import { noteFxError, type RateKind } from './fx-errors';
 import { keepHeard } from './heard-word';
-import { lastDistance } from './past-rates';
+import { besideExchangers } from './past-rates';
+import { askSource, sourceOf } from './rate-source';
 
+/** A bank speaks once a day, the market and the exchangers all day long. */
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
-const BEST_GOOD_FOR = 15 * MINUTE;
+const MARKET_GOOD_FOR = 15 * MINUTE;
+const PATIENCE = MINUTE / 20;
 const TRY_AGAIN = 10 * MINUTE;
 /** While there is no rate at all, money in that currency can't be shown: each turn of the slow loop, every minute, tries. */
 const TRY_UNKNOWN = 0.8 * MINUTE;
@@ -38,13 +42,15 @@ function bankOf(rate: BankRate | null): number | null {
 
 async function official(code: string, force: boolean): Promise<boolean> {
   const known = engine.fxLive(code).cb;
+  const isBank = sourceOf(code) !== 'yahoo' && engine.fiatCfg(code).src !== 'bestchange';
+  const isOld = longAgo(known?.ts, isBank ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
-  const old = !known?.value || longAgo(known.ts, OFFICIAL_GOOD_FOR) || isoDate(new Date(known.ts ?? 0)) !== dayNow();
+  const old = !known?.value || isOld || isoDate(new Date(known.ts ?? 0)) !== dayNow();
   const rest = known?.value ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || old) || !mayTry(`${code}:cb`, rest, force)) return false;
-  const today = await cb.today(code);
-  const distance = engine.fiatCfg(code).src === 'bestchange' ? await lastDistance(code) : null;
-  engine.setFxLive(code, 'cb', { ...today, ...(distance && { beside: today.value * distance }) });
+  const last = await askSource(code, known);
+  const beside = engine.fiatCfg(code).src === 'bestchange' ? await besideExchangers(code, last) : null;
+  engine.setFxLive(code, 'cb', { ...last, ...(beside && { beside }) });
   return true;
 }
 
@@ -53,6 +59,14 @@ function keepBest(code: string, best: BankRate): boolean {
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
+}
+
+/** With what the market pays at that moment: by how far they stood from it, days are reckoned on which nobody hears them. */
+async function besideMarket(code: string, asked: Promise<BankRate>): Promise<BankRate> {
+  const market = withTimeLimit(cb.onMarket(code), PATIENCE).catch(() => null);
+  const best = await asked;
+  const { value } = (await market) ?? {};
+  return { ...best, ...(value && { market: value }) };
 }
 
 /** The host's own reading, where the server has none. */
@@ -66,12 +80,12 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const known = engine.fxLive(code).best;
   const pending = known?.pending === true;
   const rest = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
-  const old = !known || pending || longAgo(known.at ?? known.ts, BEST_GOOD_FOR);
+  const old = !known || pending || longAgo(known.at ?? known.ts, MARKET_GOOD_FOR);
   if (!bank || !(force || old) || !mayTry(`${code}:bc`, rest, force)) return false;
   // The person may pick another bank while the answer is on its way.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
-    const best = await currency.bestRate(bank);
+    const best = await besideMarket(code, currency.bestRate(bank));
     if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
     if (!best.pending || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
@@ -81,7 +95,7 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   } catch (error) {
     if (!stillChosen()) return false;
     if (code !== 'RUB' || bank !== OWN_BANK.id || !native.available) throw error;
-    const read = await fromHost();
+    const read = await besideMarket(code, fromHost());
     return stillChosen() && keepBest(code, read);
   }
 }
@@ -104,6 +118,11 @@ async function ask(kind: RateKind, code: string, force: boolean): Promise<boolea
 async function refresh(code: string, force: boolean): Promise<boolean> {
   const offered = engine.fiatCfg(code).src === 'bestchange' && (await ask('best', code, force));
   return (engine.fxSrc(code) === 'cbr' && (await ask('cb', code, force))) || offered;
+}
+
+/** For money that the diary hasn't counted in so far. Never fails. */
+export async function learnRate(code: string): Promise<void> {
+  if (!engine.rate(code) && engine.isFiat(code)) await refresh(code, true);
 }
 
 /** True when any rate changed, else null. Never fails. */

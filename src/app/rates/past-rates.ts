@@ -1,54 +1,58 @@
 /**
- * What a dollar cost in a currency on past days: one answer for whoever asks. Where the exchangers count, they stand some
- * per cent beside the bank, also on the days on which nobody heard them.
+ * What a dollar cost in a currency at the end of past days: one answer for whoever asks, by the source that tells it now
+ * (`rate-source.ts`). Exchangers can't be asked afterwards: they stand some per cent beside the market, also on the days on
+ * which nobody heard them.
  */
 import { type KnownRate, knownRate, NEVER_HEARD, NOT_OVER } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
-import type { Day, DayRecord } from '../../diary/types';
-import { diffDays } from '../../foundation/time/days';
+import type { Day, DayRecord, HeardRate } from '../../diary/types';
+import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
+import { cb, type OfficialRate } from '../../market/rates/cb';
+import { bankRates, FEW } from './bank-rates';
 import { fxError } from './fx-errors';
-import { officialRates } from './official-rates';
+import { marketRates } from './market-rates';
+import { sourceOf } from './rate-source';
 
-interface HeardRate {
+interface HeardDay extends HeardRate {
   d: Day;
-  rate: number;
 }
+
+type Rates = ReadonlyMap<Day, KnownRate>;
 
 /** The days on which the exchangers were heard, today included. */
-function heardRates(code: string): HeardRate[] {
-  const doc = engine.get();
-  const heard = new Map<Day, number>();
-  for (const day of doc?.days ?? []) {
+function heardDays(code: string): HeardDay[] {
+  const heard = new Map<Day, HeardRate>();
+  for (const day of engine.get()?.days ?? []) {
     const known = knownRate(day, code);
-    if (known?.buy) heard.set(day.d, known.rate);
+    if (known?.buy) heard.set(day.d, { rate: known.rate });
   }
-  for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) heard.set(day, rates[code].rate);
-  return [...heard].map(([d, rate]) => ({ d, rate })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
+  for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) heard.set(day, rates[code]);
+  return [...heard].map(([d, one]) => ({ ...one, d })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 
-function nearest(heard: readonly HeardRate[], day: Day): HeardRate | undefined {
+/** Of two the later one: it may be today's, which the day's change is counted with. */
+function nearest(heard: readonly HeardDay[], day: Day): HeardDay | undefined {
   const place = lastUpTo(heard, day);
   const [before, after] = [heard[place], heard[place + 1]];
   if (!before || !after) return before ?? after;
-  return diffDays(before.d, day) <= diffDays(day, after.d) ? before : after;
+  return diffDays(before.d, day) < diffDays(day, after.d) ? before : after;
 }
 
-const awayFrom = (heard: HeardRate | undefined, day: Day): number =>
+const awayFrom = (heard: HeardDay | undefined, day: Day): number =>
   heard ? Math.abs(diffDays(heard.d, day)) : NEVER_HEARD;
 
-/** Currencies trade till midnight in London, hours after the one further east. The rouble's rate is set the day before. */
-const isSettled = (code: string, day: Day): boolean => code === 'RUB' || Date.parse(day) + DAY <= Date.now();
+/** By then it is over everywhere, and every source has told its rate. */
+const isSettled = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
 /**
  * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
- * the day is over in London, too.
+ * its source may have told it.
  */
 export function isFarFetched(code: string): (day: DayRecord) => boolean {
-  if (engine.fiatCfg(code).src !== 'bestchange')
-    return (day) => day.fxAway?.[code] === NOT_OVER && isSettled(code, day.d);
-  const heard = heardRates(code);
+  if (engine.fiatCfg(code).src !== 'bestchange') return (day) => Boolean(day.fxAway?.[code]) && isSettled(day.d);
+  const heard = heardDays(code);
   return (day) => {
     const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
     return away > awayFrom(nearest(heard, day.d), day.d);
@@ -60,29 +64,83 @@ export function isUnanswered(code: string): boolean {
   return engine.fiatCfg(code).src === 'bestchange' && engine.fxSrc(code) !== 'bestchange' && !fxError(code, 'best');
 }
 
-/** How far the exchangers stood from the bank when they were heard last, as a factor; null when nobody can tell. */
-export async function lastDistance(code: string): Promise<number | null> {
-  const last = heardRates(code).at(-1);
-  const official = last && (await officialRates(code, [last.d])).get(last.d);
-  return official ? last.rate / official : null;
+const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === 'yahoo';
+
+/** A bank tells them day by day: of so many it is asked in time, of earlier ones the market's rates stay. */
+const DAYS_OF_BANK = 400;
+
+/** While a bank is silent, the market stands in for it, today as well as then. It also does for long spans, at first. */
+async function officialRates(code: string, days: readonly Day[]): Promise<Rates> {
+  if (sourceOf(code) === 'yahoo') return marketRates(code, days);
+  const set = await bankRates(code, days);
+  const rates = new Map<Day, KnownRate>([...set].map(([day, rate]) => [day, { rate, away: 0 }]));
+  const left = days.filter((day) => !set.has(day));
+  const standIn = left.length > FEW || isByMarket(code) ? await marketRates(code, left) : new Map<Day, KnownRate>();
+  const since = addDays(dayNow(), -DAYS_OF_BANK);
+  for (const [day, { rate }] of standIn) rates.set(day, { rate, away: day >= since ? NOT_OVER : 0 });
+  return rates;
 }
 
-/** Units of the currency for one dollar. A day whose rate can't be had is missing. */
-export async function pastRates(code: string, days: readonly Day[]): Promise<ReadonlyMap<Day, KnownRate>> {
+/** How the currency moved: what it cost on those days, by one source. */
+type Course = (code: string, days: readonly Day[]) => Promise<Rates>;
+
+const byBank: Course = async (code, days) =>
+  new Map([...(await bankRates(code, days))].map(([day, rate]) => [day, { rate, away: NOT_OVER }]));
+
+/** Those of which it isn't noted what that source said then. */
+const unnoted = (heard: readonly HeardDay[], course: Course): Day[] =>
+  heard.flatMap(({ d, market }) => (market && course === marketRates ? [] : d));
+
+/** How far the exchangers stood from that source when they were heard, as a factor. */
+function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): number {
+  return rate / ((course === marketRates && market) || (then.get(d)?.rate ?? NaN));
+}
+
+/** What a dollar costs now if the exchangers stand where they did when they were heard last; null when nobody can tell. */
+export async function besideExchangers(code: string, official: OfficialRate): Promise<number | null> {
+  const last = heardDays(code).at(-1);
+  if (!last) return null;
+  const now = await cb.onMarket(code).catch(() => official);
+  const course = now.src === 'yahoo' ? marketRates : byBank;
+  return now.value * distance(last, course, await course(code, unnoted([last], course))) || null;
+}
+
+async function reckoned(
+  code: string,
+  days: readonly Day[],
+  heard: readonly HeardDay[],
+  course: Course,
+): Promise<Rates> {
+  const beside = new Map(days.map((day) => [day, nearest(heard, day)]));
+  const used = [...new Set(beside.values())].flatMap((one) => one ?? []);
+  const then = await course(code, [...new Set([...days, ...unnoted(used, course)])].toSorted());
+  const rates = new Map<Day, KnownRate>();
+  for (const [day, near] of beside) {
+    const { rate = NaN, away = 0 } = then.get(day) ?? {};
+    const value = near ? rate * distance(near, course, then) : NaN;
+    if (value > 0) rates.set(day, { rate: value, away: awayFrom(near, day) + away });
+  }
+  return rates;
+}
+
+/** The market moves with the exchangers all day long; a bank speaks once a day, and stands in for it. */
+async function exchangersRates(code: string, days: readonly Day[], heard: readonly HeardDay[]): Promise<Rates> {
+  const rates = await reckoned(code, days, heard, marketRates);
+  const left = days.filter((day) => !rates.has(day));
+  return left.length === 0 || sourceOf(code) === 'yahoo'
+    ? rates
+    : new Map([...rates, ...(await reckoned(code, left, heard, byBank))]);
+}
+
+/** Units of the currency for one dollar. `days` ascend; one whose rate can't be had is missing. */
+export async function pastRates(code: string, days: readonly Day[]): Promise<Rates> {
   const { src, manual } = engine.fiatCfg(code);
   // The person's word for every day.
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
-  const heard = src === 'bestchange' ? heardRates(code) : [];
   if (days.length === 0 || isUnanswered(code)) return new Map();
-  const beside = new Map(days.map((day) => [day, nearest(heard, day)]));
-  const asked = new Set([...days, ...[...beside.values()].flatMap((one) => one?.d ?? [])]);
-  const official = await officialRates(code, [...asked].toSorted());
-  const rates = new Map<Day, KnownRate>();
-  for (const [day, near] of beside) {
-    const distance = near ? near.rate / (official.get(near.d) ?? NaN) : 1;
-    const rate = (official.get(day) ?? NaN) * distance;
-    const settled = isSettled(code, day) ? 0 : NOT_OVER;
-    if (rate > 0) rates.set(day, { rate, away: src === 'bestchange' ? awayFrom(near, day) : settled });
-  }
-  return rates;
+  const heard = src === 'bestchange' ? heardDays(code) : [];
+  if (heard.length > 0) return exchangersRates(code, days, heard);
+  const official = await officialRates(code, days);
+  if (src !== 'bestchange') return official;
+  return new Map([...official].map(([day, { rate }]) => [day, { rate, away: NEVER_HEARD }]));
 }

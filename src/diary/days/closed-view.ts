@@ -1,6 +1,7 @@
 import { withoutCrumbs } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { fiatCfg } from '../document/currencies';
+import { rateIn, type Rates } from '../document/quote-money';
 import { passedThrough } from '../ledger/day-return';
 import { ratesOf, startsAnew } from './day-views';
 import { flowOn, flowsSince, unitsHeldAt } from '../ledger/ledger';
@@ -10,9 +11,13 @@ import { worthOn } from './worth';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
 import { diffDays } from '../../foundation/time/days';
 
-/** 0 when the day has no price of the asset. */
-function ownPrice({ assets }: DayRecord, id: string, cash: boolean | undefined): number {
+/** 0 when the day has no price of the asset. `rates`: its own, else those of the day before. */
+function ownPrice({ assets }: DayRecord, rates: Rates, id: string, cash = false, money: string | null = null): number {
   if (cash) return 1;
+  if (money) {
+    const rate = rateIn(rates, money);
+    return rate && 1 / rate;
+  }
   // Not one chain of `?.`: a number that may be undefined is boxed, once for every asset of every day.
   const asset = assets?.[id];
   return asset ? Number(asset.p) || 0 : 0;
@@ -23,10 +28,15 @@ function guessPrice(book: Book, { d }: DayRecord, id: string): number {
 }
 
 /** The day's prices by the places of the sweep. They hold until the next day's are asked for. */
-function pricesOn(book: Book, day: DayRecord, { ids, units, cash, prices, cats }: Sweep): readonly number[] {
+function pricesOn(
+  book: Book,
+  day: DayRecord,
+  rates: Rates,
+  { ids, units, cash, money, prices, cats }: Sweep,
+): readonly number[] {
   for (let place = 0; place < ids.length; place++) {
     const id = ids[place] ?? '';
-    const own = ownPrice(day, id, cash[place]);
+    const own = ownPrice(day, rates, id, cash[place], money[place]);
     prices[place] = own;
     if (own) continue;
     // What nobody holds any more needs no price.
@@ -95,7 +105,9 @@ export class ClosedView implements DayView {
   };
 
   constructor(book: Book, day: DayRecord, prev: DayView | null, sweep: Sweep) {
-    const prices = pricesOn(book, day, sweep);
+    this.fx = day.fx || prev?.fx || fiatCfg(book.doc.settings, 'RUB').manual || null;
+    this.fxs = ratesOf(day, prev);
+    const prices = pricesOn(book, day, this, sweep);
     this.#book = book;
     this.#day = day;
     this.#names = sweep.cats;
@@ -107,13 +119,11 @@ export class ClosedView implements DayView {
     this.d = day.d;
     this.src = day.src ?? '';
     this.usd = usd;
-    this.fx = day.fx || prev?.fx || fiatCfg(book.doc.settings, 'RUB').manual || null;
     this.btcPx = day.btcPx || (sweep.units[btc] && prices[btc]) || prev?.btcPx || null;
     const { rub, btc: coins } = worthOfDay(usd, { fx: this.fx, btcPx: this.btcPx });
     this.rub = rub;
     this.btc = coins;
     this.fxBuy = day.fxBuy ?? null;
-    this.fxs = ratesOf(day, prev);
     if (day.fxb) this.fxb = day.fxb;
     this.ohlc = day.ohlc ?? null;
 
@@ -131,7 +141,9 @@ export class ClosedView implements DayView {
     const assets = Object.create(null) as Record<string, ViewAsset>;
     for (const [id, q] of Object.entries(unitsHeldAt(this.#book.walk, this.d))) {
       if (!q) continue;
-      const p = ownPrice(this.#day, id, this.#book.index.isCash(id)) || guessPrice(this.#book, this.#day, id);
+      const { index } = this.#book;
+      const own = ownPrice(this.#day, this, id, index.isCash(id), index.money(id));
+      const p = own || guessPrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };
     }
     return assets;

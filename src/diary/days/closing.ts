@@ -9,7 +9,7 @@ import { onExchange } from './exchange-holdings';
 import { bestOf, doubt, doubtRate, improve, type KnownClose, knownPrice, knownRate } from './known';
 import { fiatCfg, fiatCodes } from '../document/currencies';
 import type { MarketNow } from '../rates/market-now';
-import { quotedIn } from '../document/quote-money';
+import { heldMoney, quotedIn } from '../document/quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Day, DayRecord, DayView, Diary } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
@@ -122,7 +122,10 @@ function closesMissingIn({ doc, guessed, index }: Book): MissingClose[] {
   const seen = doc.days.flatMap((day) =>
     (day.awaits ?? []).flatMap((id): MissingClose[] => (knownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );
-  return [...guessed, ...seen].filter(({ id }) => isTv(index.asset(id)) || onExchange(index.asset(id)));
+  return [...guessed, ...seen].filter(({ id }) => {
+    const asset = index.asset(id);
+    return onExchange(asset) || (isTv(asset) && !heldMoney(asset));
+  });
 }
 
 /** Answers how many closes are better now. The rebuild is the caller's. */

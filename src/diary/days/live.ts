@@ -7,8 +7,8 @@ import { flowsSince } from '../ledger/ledger';
 import { isTv } from '../document/assets';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps, worthOfDay } from '../rates/rates';
-import { fxNow, rateBuy, ratesNow } from '../rates/now';
-import { ROUBLE_RATE } from './seen';
+import { fxNow, rate, rateBuy, ratesNow } from '../rates/now';
+import { rateKey } from './seen';
 import { worthOn } from './worth';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
 import { sum } from '../../foundation/lists';
@@ -18,12 +18,21 @@ import { dayStartMs, diffDays } from '../../foundation/time/days';
 const BTC_QUOTE = '__BTC';
 
 /** The live price; where there is none what is known last. */
-function priceNow(book: Book, prices: PriceTable, id: string, day: Day): number {
+function priceNow(book: Book, prices: PriceTable, id: string, day: Day, market: MarketNow): number {
+  const money = book.index.money(id);
+  const units = money && rate(book, money, market);
+  if (units) return 1 / units;
   return book.index.isCash(id) ? 1 : prices[id]?.p || worthOn(book, id, day);
 }
 
 /** What is held now. */
-function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | null): Record<string, LiveAsset> {
+function valueAssets(
+  book: Book,
+  prices: PriceTable,
+  day: Day,
+  prev: DayView | null,
+  market: MarketNow,
+): Record<string, LiveAsset> {
   const assets: Record<string, LiveAsset> = Object.create(null);
   const held = book.walk.final.q;
   for (const id in held) {
@@ -32,7 +41,7 @@ function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | n
     if (!q || !asset) continue;
     const entry = prices[id];
     const cash = book.index.isCash(id);
-    const p = priceNow(book, prices, id, day);
+    const p = priceNow(book, prices, id, day, market);
     assets[id] = {
       q,
       p,
@@ -51,10 +60,12 @@ function pricesBetween(
   prices: PriceTable,
   assets: Record<string, LiveAsset>,
   day: Day,
+  market: MarketNow,
 ): Pick<LiveView, 'between'> {
   const between = amounts();
   for (const { a } of Object.values(book.walk.final.alloc)) {
-    for (const id in a) if (!assets[id] && book.index.asset(id)) between[id] ??= priceNow(book, prices, id, day);
+    for (const id in a)
+      if (!assets[id] && book.index.asset(id)) between[id] ??= priceNow(book, prices, id, day, market);
   }
   return Object.keys(between).length > 0 ? { between } : {};
 }
@@ -120,8 +131,8 @@ function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc 
 export function liveView(book: Book, prices: PriceTable, day: Day, market: MarketNow): LiveView {
   const { doc, index, walk, views } = book;
   const prev = views.at(-1) ?? null;
-  const a = valueAssets(book, prices, day, prev);
-  const between = pricesBetween(book, prices, a, day);
+  const a = valueAssets(book, prices, day, prev, market);
+  const between = pricesBetween(book, prices, a, day, market);
   const cats = catValues(walk.final.alloc, (id) => priceInCategory(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
@@ -184,7 +195,7 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
     // What was heard before midnight is no price of this day.
     if (p && ts >= midnight) seen[id] = p;
   }
-  if (view.fx) seen[ROUBLE_RATE] = view.fx;
+  for (const [code, rate] of Object.entries({ ...view.fxs, RUB: view.fx })) if (rate) seen[rateKey(code)] = rate;
   const ended = endedDays(doc, view.d);
   doc.live = {
     d: view.d,

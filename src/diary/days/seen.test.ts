@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import type { Diary } from '../types';
-import { offerSeen, ROUBLE_RATE } from './seen';
+import { offerSeen, rateKey } from './seen';
 
 const TODAY = '2024-03-10';
 const live = (more: object): Diary['live'] => ({
@@ -19,7 +19,7 @@ it('offers what was seen and heard to the days that another device has closed, o
     ops: ['BTC', 'ETH', 'SBER'].map((asset) => op('2024-03-07', 'deposit', { asset, qty: 1, price: 1 })),
     days: [closed('2024-03-07', { BTC: 5 }, { fx: 90 }), closed('2024-03-08', { SBER: 2 }, { fx: 80 })],
     live: live({
-      ended: { '2024-03-07': { BTC: 6, ETH: 7, SBER: 3, [ROUBLE_RATE]: 60 }, '2024-03-09': { BTC: 8 } },
+      ended: { '2024-03-07': { BTC: 6, ETH: 7, SBER: 3, [rateKey('RUB')]: 60 }, '2024-03-09': { BTC: 8 } },
     }),
   });
   doc.settings.heard = { '2024-03-08': { RUB: { rate: 100, buy: 101 } } };

@@ -7,23 +7,28 @@ import { qtyForDay } from '../ledger/ledger';
 import type { Amounts, Day } from '../types';
 import { missingDays } from './closing';
 import { tellDays, untoldDays } from './heard-days';
-import { improve, knownRate } from './known';
-import { quotedIn } from '../document/quote-money';
+import { improve, type QuotedIn } from './known';
+import { quotedIn, rateIn, type Rates } from '../document/quote-money';
 
-/** Among a day's last prices: the roubles for a dollar that its rouble shares were counted at. */
-export const ROUBLE_RATE = '__RUB';
+/** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
+export const rateKey = (code: string): string => `__${code}`;
+const RATE = /^__([A-Z]{3})$/;
+/** The price of bitcoin has a name of the same form. */
+const BITCOIN = 'BTC';
 
-/** What rouble shares were seen at, in dollars of the day's own rate: in roubles it is the same. Without a rate it waits. */
-export function atRateOfDay(
-  seen: Readonly<Amounts>,
-  shares: readonly string[],
-  fx: number | null | undefined,
-): Amounts {
+/**
+ * What shares were seen at, in dollars of the day's own rates: in their own currency it is the same. Without a rate it waits.
+ */
+export function atRatesOfDay(seen: Readonly<Amounts>, quotedIn: QuotedIn, rates: Rates): Amounts {
   const prices: Amounts = Object.assign(Object.create(null), seen);
-  const seenAt = seen[ROUBLE_RATE];
-  for (const id of seenAt ? shares : []) {
-    if (!fx) delete prices[id];
-    else if (prices[id]) prices[id] *= (seenAt ?? fx) / fx;
+  for (const [key, seenAt] of Object.entries(seen)) {
+    const code = RATE.exec(key)?.[1];
+    if (!code || code === BITCOIN) continue;
+    const rate = rateIn(rates, code);
+    for (const id of quotedIn(code)) {
+      if (!rate) delete prices[id];
+      else if (prices[id]) prices[id] *= seenAt / rate;
+    }
   }
   return prices;
 }
@@ -41,12 +46,11 @@ export function offerSeen(book: Book, today: Day): boolean {
   const waits = Object.entries(live?.ended ?? {}).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
-    const fx = knownRate(day, 'RUB')?.rate;
-    const prices = atRateOfDay(ended, shares('RUB'), fx);
+    const prices = atRatesOfDay(ended, shares, day);
     for (const [id, q] of Object.entries(qtyForDay(book, d) ?? {})) {
       if (q && !book.index.isCash(id) && improve(day, id, { p: prices[id] ?? 0, final: false })) improved = true;
     }
-    return !fx && shares('RUB').some((id) => ended[id]);
+    return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });
   if (live) delete live.ended;
   if (live && waits.length > 0) live.ended = Object.fromEntries(waits);

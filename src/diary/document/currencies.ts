@@ -127,9 +127,12 @@ export function setFxLive(
 
 export const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
+/** The currencies whose rates were ever heard: those that are shown, and those that assets are quoted in. */
+export const heardCodes = ({ fxLive: live = {} }: Settings): string[] => ['RUB', ...Object.keys(live)];
+
 /** A copy takes a diary's place: the rates that were heard last go on, of the banks that the copy has chosen. */
 export function keepLastRates(from: Settings, to: Settings): void {
-  for (const code of fiatCodes(to)) {
+  for (const code of heardCodes(from)) {
     const [here, there] = [fxLive(from, code), fxLive(to, code)];
     if (here.cb && heardAt(here.cb) > heardAt(there.cb)) setFxLive(to, code, 'cb', here.cb);
     const isChosen = fiatCfg(from, code).bank === fiatCfg(to, code).bank;

@@ -1,19 +1,13 @@
 import { isStable } from './assets';
 import { fundName, isManualCat } from './categories';
 import { type DayPrice, onTheWay } from './on-the-way';
+import { heldMoney, rateIn } from './quote-money';
 import { type Roles, rolesBefore } from './roles';
 import type { Asset, Day, DayRecord, Diary, Op } from '../types';
 import { areSame } from '../../foundation/lists';
 
 /** Later than any day. */
 export const NEVER = '~';
-
-const priceOn = ({ assets }: DayRecord, id: string): number => Number(assets?.[id]?.p);
-
-function addPrice(prices: DayPrice[], day: DayRecord, id: string): void {
-  const p = priceOn(day, id);
-  if (p > 0) prices.push({ d: day.d, p });
-}
 
 /** A diary's assets and day prices, found by id. Made anew for every replay; a price series when it is first asked for. */
 export class DocIndex implements Roles {
@@ -76,13 +70,29 @@ export class DocIndex implements Roles {
     return id === 'USDT' || isStable(this.asset(id));
   }
 
+  /** The money that is held as this asset. */
+  money(id: string): string | null {
+    return heldMoney(this.assets.get(id));
+  }
+
+  /** Tells what the days themselves know; 0 where they don't. */
+  private priceIn(id: string): (day: DayRecord) => number {
+    const money = this.money(id);
+    if (!money) return ({ assets }) => Math.max(0, Number(assets?.[id]?.p) || 0);
+    return (day) => {
+      const rate = rateIn(day, money);
+      return rate && 1 / rate;
+    };
+  }
+
   /** The newest price over all days. */
   lastClose(id: string): DayPrice | null {
     let close = this.newest.get(id);
     if (close === undefined) {
       // From the end: a start asks this of every asset, and needs none of their series.
-      const day = this.doc.days.findLast((one) => priceOn(one, id) > 0);
-      close = day ? { d: day.d, p: priceOn(day, id) } : null;
+      const priceIn = this.priceIn(id);
+      const day = this.doc.days.findLast((one) => priceIn(one) > 0);
+      close = day ? { d: day.d, p: priceIn(day) } : null;
       this.newest.set(id, close);
     }
     return close;
@@ -110,7 +120,10 @@ export class DocIndex implements Roles {
   /** A day joined the others at their end. */
   addDay(day: DayRecord): void {
     this.days.push(day);
-    for (const [id, prices] of this.series) addPrice(prices, day, id);
+    for (const [id, prices] of this.series) {
+      const p = this.priceIn(id)(day);
+      if (p) prices.push({ d: day.d, p });
+    }
     this.newest.clear();
   }
 
@@ -119,7 +132,11 @@ export class DocIndex implements Roles {
     let prices = this.series.get(id);
     if (!prices) {
       prices = [];
-      for (const day of this.doc.days) addPrice(prices, day, id);
+      const priceIn = this.priceIn(id);
+      for (const day of this.doc.days) {
+        const p = priceIn(day);
+        if (p) prices.push({ d: day.d, p });
+      }
       this.series.set(id, prices);
     }
     return prices;

@@ -1,6 +1,7 @@
-/** The money that shares are quoted in. */
+/** The money that assets are, or are quoted in: what a dollar costs in it decides their price in dollars. */
 import { isTv } from './assets';
-import type { Diary } from '../types';
+import type { Amounts, Asset, Diary } from '../types';
+import { fiatCodes, isFiat } from './currencies';
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
@@ -25,12 +26,37 @@ export function inWhole(p: number, cur: string | null | undefined): { p: number;
   return { p, cur: DOLLARS.has(code) ? 'USD' : code };
 }
 
-/** The shares of a diary that are quoted in a currency: what a dollar costs in it decides their closes in dollars. */
+type Listed = Pick<Asset, 'source' | 'tv' | 'cur'>;
+
+/** Money that is held as such. A unit of it is one unit, whatever a market says: its price follows the dollar's rate. */
+export function heldMoney(asset: Listed | null | undefined): string | null {
+  return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
+}
+
+const moneyOf = (asset: Listed): string => heldMoney(asset) ?? inWhole(1, asset.cur).cur;
+
+/** The assets of a diary that are quoted in a currency, or are that money. */
 export function quotedIn({ assets }: Pick<Diary, 'assets'>): (code: string) => readonly string[] {
-  const shares = new Map<string, string[]>();
-  for (const { id, cur } of assets.filter(isTv)) {
-    const money = inWhole(1, cur).cur;
-    shares.set(money, [...(shares.get(money) ?? []), id]);
+  const quoted = new Map<string, string[]>();
+  for (const asset of assets.filter(isTv)) {
+    const money = moneyOf(asset);
+    quoted.set(money, [...(quoted.get(money) ?? []), asset.id]);
   }
-  return (code) => shares.get(code) ?? [];
+  return (code) => quoted.get(code) ?? [];
+}
+
+/** All money whose rates a diary needs: that which it is shown in, and that of its assets. */
+export function countedMoney({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
+  return [...new Set([...fiatCodes(settings), ...assets.filter(isTv).map(moneyOf).filter(isFiat)])];
+}
+
+/** Of a day: roubles for a dollar, and units of other money. */
+export interface Rates {
+  fx?: number | null;
+  fxs?: Amounts | null;
+}
+
+/** Units of a currency for one dollar, as the day itself knows it; 0 when it doesn't. */
+export function rateIn({ fx, fxs }: Rates, code: string): number {
+  return Math.max(0, Number(code === 'RUB' ? fx : fxs?.[code]) || 0);
 }

@@ -16,6 +16,8 @@ export class Sweep {
   readonly units: number[] = [];
   /** Whether each is always worth a dollar. */
   readonly cash: boolean[] = [];
+  /** The money that each is, if it is any. */
+  readonly money: (string | null)[] = [];
   /** Room for the prices of the day that the sweep has reached: one list serves all days. */
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
@@ -55,6 +57,7 @@ export class Sweep {
       this.units.push(0);
       this.prices.push(0);
       this.cash.push(this.index.isCash(id));
+      this.money.push(this.index.money(id));
       for (const cat of this.cats) cat.units.push(0);
     }
     return place;

@@ -4,7 +4,7 @@
  * it stays among the rates of the moment until then.
  */
 import { addDays, isoDate } from '../../foundation/time/days';
-import { fiatCfg, fiatCodes, fxLive, heardAt, keepLastRates, setFxLive } from '../document/currencies';
+import { fiatCfg, fxLive, heardAt, heardCodes, keepLastRates, setFxLive } from '../document/currencies';
 import type { Settings } from '../settings';
 import type { BankRate, Day, Heard } from '../types';
 
@@ -22,11 +22,11 @@ const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(hear
 /** The last word of those exchangers that count, under the day on which it was heard. */
 function lastHeard(settings: Settings): Heard {
   const heard: Heard = {};
-  for (const code of fiatCodes(settings)) {
+  for (const code of heardCodes(settings)) {
     const { best } = fxLive(settings, code);
-    const [rate, buy] = [best?.sell?.rate, best?.buy?.rate];
+    const [rate, buy, market] = [best?.sell?.rate, best?.buy?.rate, best?.market];
     if (fiatCfg(settings, code).src !== 'bestchange' || !heardAt(best) || !rate) continue;
-    (heard[dayOf(best)] ??= {})[code] = { rate, ...(buy && { buy }) };
+    (heard[dayOf(best)] ??= {})[code] = { rate, ...(buy && { buy }), ...(market && { market }) };
   }
   return heard;
 }
@@ -36,7 +36,7 @@ export const heardSoFar = (settings: Settings): Heard => joinHeard(settings.hear
 
 /** A day that ended with the bank's rate or the person's own keeps that, also when the exchangers count again later. */
 function forgetUnused(settings: Settings, today: Day): void {
-  for (const code of fiatCodes(settings)) {
+  for (const code of heardCodes(settings)) {
     const { best } = fxLive(settings, code);
     if (best && fiatCfg(settings, code).src !== 'bestchange' && dayOf(best) < today)
       setFxLive(settings, code, 'best', null);

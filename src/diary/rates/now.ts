@@ -1,13 +1,15 @@
 import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
-import { curCodes, fiatCfg, fiatCodes, fxLive, fxSrc, isDollar } from '../document/currencies';
+import { curCodes, fiatCfg, fxLive, fxSrc, isDollar } from '../document/currencies';
+import { kept } from '../document/per-revision';
+import { countedMoney } from '../document/quote-money';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
 import type { Amounts } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
-export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
+export type RateBook = Pick<Book, 'doc' | 'views' | 'index' | 'memo'>;
 
 function firstPositive(...rates: (number | null | undefined | (() => number | null))[]): number | null {
   for (const candidate of rates) {
@@ -66,13 +68,19 @@ function collect(codes: readonly string[], rateOf: (code: string) => number | nu
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
+/** Every tick asks for it. */
+const moneyIn = (book: RateBook): readonly string[] => kept(book, 'money', () => countedMoney(book.doc));
+
 /** The current rates that a day keeps in `fxs`; the ruble's and bitcoin's have fields of their own. */
 export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {
-  const codes = curCodes(book.doc.settings).filter((code) => code !== 'RUB' && code !== 'BTC');
-  return collect(codes, (code) => rate(book, code, market));
+  const codes = new Set([...curCodes(book.doc.settings), ...moneyIn(book)]);
+  return collect(
+    [...codes].filter((code) => code !== 'RUB' && code !== 'BTC'),
+    (code) => rate(book, code, market),
+  );
 }
 
 export function ratesBuyNow(book: RateBook): Amounts | null {
-  const codes = fiatCodes(book.doc.settings).filter((code) => code !== 'RUB');
+  const codes = moneyIn(book).filter((code) => code !== 'RUB');
   return collect(codes, (code) => rateBuy(book, code));
 }

@@ -42,7 +42,7 @@ function settings(fields: Partial<Settings> = {}): Settings {
 
 function book(fields: Partial<Settings>, views: DayView[] = []): RateBook {
   const doc = { ...newDb(), settings: settings(fields) };
-  return { doc, views, index: new DocIndex(doc) };
+  return { doc, views, index: new DocIndex(doc), memo: new Map() };
 }
 
 describe('the currencies of a diary', () => {

@@ -1,5 +1,7 @@
 /** What the pick of an instrument makes of the asset in the form. */
 import { app } from '../../app/app';
+import { learnRate } from '../../app/rates/fx-rates';
+import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { ex, type PairEntry } from '../../market/ex';
@@ -125,14 +127,14 @@ async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
 }
 
 async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ price: number | null; cur?: string }> {
-  const rate = tv.needsRate(cur) ? [tv.fxTicker(cur)] : [];
-  const quotes = await tv.quotes([ticker, ...rate]);
-  const quote = quotes[ticker];
-  const dollars = quotes[rate[0] ?? '']?.p;
-  if (dollars) app.tvFx[tv.inWhole(1, cur).cur] = dollars;
+  const money = heldMoney({ source: 'tv', tv: ticker });
+  // The diary may not count in it yet.
+  await learnRate(money ?? tv.inWhole(1, cur).cur);
+  if (money) return { price: tv.toUsd({ p: 1, cur: money }) };
+  const { [ticker]: quote } = await tv.quotes([ticker]);
   if (!quote) return { price: null };
   app.tvq[ticker] = quote;
-  return { price: tv.toUsd(quote, app.tvFx), cur: quote.cur || undefined };
+  return { price: tv.toUsd(quote), cur: quote.cur || undefined };
 }
 
 /** The dollar price of what was picked; null when nobody answers. The app keeps the quote: a new asset has its price at once. */

@@ -1,5 +1,4 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
-import { app } from '../../app/app';
 import { archivedClose } from '../../app/days/share-closes';
 import { boughtBefore, isInOwnUnits, unitsOn } from '../../app/days/split-units';
 import { DUST } from '../../diary/ledger/allocation';
@@ -29,7 +28,7 @@ function worthNow(asset: Asset, day: Day): number | null {
   const { p, cur } = tv.inWhole(close.p, asset.cur);
   const rate = engine.unitsAt(engine.view(day), cur);
   // Today's rate will do as well: a split is more than that can be off.
-  return rate ? p / rate : tv.toUsd({ p, cur }, app.tvFx);
+  return rate ? p / rate : tv.toUsd({ p, cur });
 }
 
 /**

@@ -4,7 +4,8 @@ import { fundName } from '../../diary/document/categories';
 import type { ApiLink, Asset, Day, Diary, Ms, Op } from '../../diary/types';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
-import { STABLE, USD_LIKE } from '../link/coins';
+import { tv } from '../../market/shares/tv';
+import { MONEY, STABLE, USD_LIKE } from '../link/coins';
 import { catOf, srcOf, symOf } from '../link/exchanges';
 import { positive } from '../link/fields';
 import type { Holding, Snapshot } from '../link/types';
@@ -36,7 +37,8 @@ export function assetFor(doc: Diary, link: ApiLink, { code, sym }: Pick<Holding,
     known ??
     (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
     addAsset(doc, { id: code, sym: sym ?? symOf(link, code), source: srcOf(link), cat });
-  return Object.assign(asset, { archived: false, api: { ex: link.ex, code } });
+  const money = MONEY.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
+  return Object.assign(asset, { archived: false, api: { ex: link.ex, code }, ...money });
 }
 
 /** Dollars and stablecoins lie in the fund, any other coin in its own category. */

@@ -6,6 +6,11 @@ export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI US
 /** The diary has assets of its own for these. */
 export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
+/** Money of countries that exchanges keep for people: a unit of it is one unit, whatever its pair costs there. */
+export const MONEY: ReadonlySet<string> = new Set(
+  'AED ARS AUD BRL CHF CZK EUR GBP IDR JPY KZT MXN PLN RON RUB TRY UAH ZAR'.split(' '),
+);
+
 export const EPS = 1e-9;
 
 /** Less than this, beside so many units, is the rest of a division. */

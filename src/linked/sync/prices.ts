@@ -1,8 +1,11 @@
 /** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
+import { learnRate } from '../../app/rates/fx-rates';
+import { pastRates } from '../../app/rates/past-rates';
+import { engine } from '../../diary/engine';
 import type { ApiLink, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { isoAt } from '../../foundation/time/clock';
-import { dayStartMs, isoDate } from '../../foundation/time/days';
+import { addDays, dayNow, dayStartMs, isoDate } from '../../foundation/time/days';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { pool } from '../../market/asking/pool';
@@ -10,19 +13,25 @@ import { agreeing } from '../../market/average/average';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { Instrument } from '../../market/types';
-import { hold, USD_LIKE } from '../link/coins';
+import { hold, MONEY, USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
 import type { Close, Holding, Snapshot, Trade } from '../link/types';
 
 const AT_ONCE = 3;
 const AGAIN_MS = 3 * SECOND;
 
+async function priceOf({ code, src, sym }: Holding): Promise<number> {
+  if (!MONEY.has(code)) return ex.price(ex.marketKey(src ?? 'okx', sym));
+  await learnRate(code);
+  return 1 / (engine.rate(code) ?? Infinity);
+}
+
 /** Asks for the coins without a price, or `anew` for all. One that has no quote keeps what it had. */
 export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (anew || !px));
   await Promise.allSettled(
     wanted.map(async (holding) => {
-      const price = await ex.price(ex.marketKey(holding.src ?? 'okx', holding.sym));
+      const price = await priceOf(holding);
       if (price > 0) holding.px = price;
     }),
   );
@@ -69,6 +78,14 @@ async function closesOf(instrument: Instrument, from: Ms): Promise<Close[]> {
   return [...days.values()];
 }
 
+async function moneyCloses(code: string, from: Ms): Promise<Close[]> {
+  const days: string[] = [];
+  for (let day = isoAt(from); day < dayNow(); day = addDays(day, 1)) days.push(day);
+  return [...(await pastRates(code, days))]
+    .map(([day, { rate }]) => ({ t: dayStartMs(day), c: 1 / rate }))
+    .toSorted((a, b) => a.t - b.t);
+}
+
 /** Where one exchange alone tells the past, it may mean another coin by the name: that one ends far from the price of now. */
 async function isOther(link: ApiLink, { holdings }: Snapshot, code: string, last: Close | undefined): Promise<boolean> {
   if (!last || longAgo(last.t, 2 * DAY)) return false;
@@ -88,10 +105,12 @@ export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<
     const end = (): void => done(closes);
     let timer = setTimeout(end, MINUTE);
     const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
-      const instrument = candles.instrument(srcOf(link), symOf(link, code));
-      const days = await closesOf(instrument, Math.max(first, snapshot.from ?? 0) - 2 * DAY);
+      const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
+      const days = MONEY.has(code)
+        ? await moneyCloses(code, from)
+        : await closesOf(candles.instrument(srcOf(link), symOf(link, code)), from);
       const known = days.filter(({ c }) => c > 0);
-      if (await isOther(link, snapshot, code, known.at(-1))) return;
+      if (!MONEY.has(code) && (await isOther(link, snapshot, code, known.at(-1)))) return;
       closes.set(code, known);
       clearTimeout(timer);
       timer = setTimeout(end, MINUTE);

@@ -19,6 +19,9 @@ export function isLeftAlone(key: MarketKey): boolean {
   return rest !== undefined && !longAgo(rest.since, rest.ms);
 }
 
+/** By the last answer. */
+export const isUnlistedNow = (key: MarketKey | null): boolean => key !== null && rests.has(key);
+
 /** Each further refusal doubles the rest. */
 export function noteUnlisted(key: MarketKey): void {
   if (isLeftAlone(key)) return;

@@ -48,14 +48,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   [
     'BYN',
     HOSTS.nbrb,
-    '/exrates/rates/USD?parammode=2&ondate=2024-01-05',
+    '/exrates/rates/USD?parammode=2&ondate=2024-01-06',
     '{"Cur_ID":431,"Date":"2024-01-05T00:00:00","Cur_Abbreviation":"USD","Cur_Scale":1,"Cur_OfficialRate":3.2}',
     3.2,
   ],
   [
     'KZT',
     HOSTS.nbk,
-    '/rss/get_rates.cfm?fdate=05.01.2024',
+    '/rss/get_rates.cfm?fdate=06.01.2024',
     '<rates><date>05.01.2024</date><item><title>EUR</title><description>497</description><quant>1</quant></item>' +
       '<item><fullname>ДОЛЛАР США</fullname><title>USD</title><description>4540.7</description><quant>10</quant></item></rates>',
     454.07,
@@ -63,14 +63,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   [
     'UAH',
     HOSTS.nbu,
-    '/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=20240105&json',
+    '/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=20240106&json',
     '[{"r030":840,"txt":"Долар США","rate":38.0019,"cc":"USD","exchangedate":"05.01.2024"}]',
     38.0019,
   ],
   [
     'UZS',
     HOSTS.cbu,
-    '/ru/arkhiv-kursov-valyut/json/USD/2024-01-05/',
+    '/ru/arkhiv-kursov-valyut/json/USD/2024-01-06/',
     '[{"id":69,"Ccy":"USD","Nominal":"1","Rate":"12357.43","Diff":"-7.7","Date":"05.01.2024"}]',
     12357.43,
   ],
@@ -84,7 +84,7 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   [
     'TJS',
     HOSTS.nbt,
-    '/ru/kurs/export_xml.php?date=2024-01-05&export=xmlout',
+    '/ru/kurs/export_xml.php?date=2024-01-06&export=xmlout',
     VAL_CURS(
       '2024-01-05',
       '<Valute ID="840"><CharCode>USD</CharCode><Nominal>1</Nominal><Value>10.9571</Value></Valute>',
@@ -111,14 +111,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   [
     'GEL',
     HOSTS.nbg,
-    '/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=2024-01-05',
+    '/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=2024-01-06',
     '[{"currencies":[{"code":"USD","quantity":1,"rate":2.6918,"validFromDate":"2024-01-05T00:00:00.000Z"}]}]',
     2.6918,
   ],
   [
     'MDL',
     HOSTS.bnm,
-    '/en/official_exchange_rates?get_xml=1&date=05.01.2024',
+    '/en/official_exchange_rates?get_xml=1&date=06.01.2024',
     VAL_CURS(
       '05.01.2024',
       '<Valute ID="44"><CharCode>USD</CharCode><Nominal>1</Nominal><Value>17.4092</Value></Valute>',
@@ -153,6 +153,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   const rate = await cb.today(code);
   expect(rate).toEqual({ value: expect.closeTo(value, 8), date: '2024-01-05', src: cb.of(code), ts: Date.now() });
   expect(asked.mock.lastCall?.[1]).toContain(path);
+});
+
+test('while a bank has nothing to say of tomorrow, its rate of today is the last one', async () => {
+  asked.mockImplementation(async (_method, url = '') => ({
+    status: 200,
+    text: url.includes('20240106') ? '[]' : '[{"rate":38,"cc":"USD","exchangedate":"05.01.2024"}]',
+  }));
+  expect(await cb.today('UAH')).toMatchObject({ value: 38, date: '2024-01-05', src: 'nbu' });
 });
 
 test("a past day comes from the bank's archive, or from the closes of the week before", async () => {

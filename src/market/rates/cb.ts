@@ -25,8 +25,11 @@ export interface OfficialRate extends DatedRate {
 interface Provider {
   /** A phrase. */
   name: string;
+  /** The rate that was set last, whatever day it is dated. */
   today(code: string): Promise<DatedRate>;
   onDate?(code: string, day: string): Promise<DatedRate>;
+  /** It dates a rate the day after it was set. */
+  ahead?: true;
 }
 
 const ACCEPT = 'application/json, application/xml, text/xml, text/plain, */*';
@@ -61,16 +64,24 @@ function archive(bank: Bank): Provider['onDate'] {
   };
 }
 
+/** In the afternoon tomorrow's rate is there already. Until then some banks answer that question with the last one, others with nothing. */
+function last(bank: Bank, code: string): Promise<DatedRate> {
+  const today = (): Promise<DatedRate> => askBank(bank, bank.url(), code);
+  return bank.ahead ? orElse(askBank(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
+}
+
 function provider(bank: Bank): Provider {
   return {
     name: bank.name,
-    today: (code) => askBank(bank, bank.url(), code),
+    today: (code) => last(bank, code),
     ...(bank.archive && { onDate: archive(bank) }),
+    ...(bank.ahead && { ahead: true }),
   };
 }
 
 const rubles: Provider = {
   name: 'ЦБ РФ',
+  ahead: true,
   today: () => cbr.today(),
   onDate: (_code, day) =>
     orElse(
@@ -116,9 +127,12 @@ async function ask(id: string, code: string): Promise<OfficialRate> {
   return { ...(await provider.today(code)), ts: Date.now(), src: id };
 }
 
+/** What the market pays now, whoever sets the official rate. */
+const onMarket = (code: string): Promise<OfficialRate> => ask('yahoo', code);
+
 async function rateNow(code: string): Promise<OfficialRate> {
   const own = of(code);
-  return own === 'yahoo' ? ask(own, code) : orElse(ask(own, code), () => ask('yahoo', code));
+  return own === 'yahoo' ? ask(own, code) : orElse(ask(own, code), () => onMarket(code));
 }
 
 async function rateOn(code: string, day: string): Promise<OfficialRate> {
@@ -140,7 +154,8 @@ export const cb = {
   today: rateNow,
   onDate: rateOn,
   history,
-  /** What the market paid each day, whoever sets the official rate. */
+  onMarket,
+  /** What it paid each day. */
   closes,
 };
 

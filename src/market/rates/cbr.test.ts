@@ -69,14 +69,6 @@ test('single days come from the mirror, and never as nothing', async () => {
   await expect(cbr.onDate('2023-12-30')).rejects.toThrow('ЦБ РФ не вернул курс');
 });
 
-test('in the evening today’s rate still holds', async () => {
-  const tomorrow = { ...MIRROR, Date: '2024-01-06T11:30:00+03:00', PreviousDate: '2024-01-05T11:30:00+03:00' };
-  json.mockResolvedValue(tomorrow);
-  expect(await cb.today('RUB')).toMatchObject({ value: 90.25, date: '2024-01-05' });
-  vi.setSystemTime(new Date(2024, 0, 6, 1));
-  expect(await cb.today('RUB')).toMatchObject({ value: 90.5, date: '2024-01-06' });
-});
-
 test('on a Sunday the rate of Saturday holds on', async () => {
   json.mockRejectedValue(new Error('HTTP 404'));
   expect(await cb.onDate('RUB', '2024-01-07')).toEqual({ value: 189.75, date: '2024-01-06', src: 'cbr' });

@@ -41,15 +41,12 @@ function mirror(path: string): Promise<unknown> {
   return net.json(`${MIRROR}${path}`, 10_000);
 }
 
-/** In the afternoon the latest rate is that of tomorrow, and today's is the one before it. */
+/** In the afternoon the latest rate is that of tomorrow. */
 async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await mirror('/daily_json.js');
-  const date = dayIn(at(answer, 'Date')) ?? dayNow();
-  const before = dayIn(at(answer, 'PreviousDate'));
-  const isAhead = date > dayNow() && before !== null;
   return {
-    value: positive(at(answer, 'Valute', 'USD', isAhead ? 'Previous' : 'Value')),
-    date: isAhead ? before : date,
+    value: positive(at(answer, 'Valute', 'USD', 'Value')),
+    date: dayIn(at(answer, 'Date')) ?? dayNow(),
     ts: Date.now(),
   };
 }

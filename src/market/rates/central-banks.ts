@@ -9,6 +9,8 @@ export interface Bank {
   name: string;
   /** Tells the rates of past days too. */
   archive?: true;
+  /** Dates a rate the day after it was set: Friday's is that of Saturday, Sunday and Monday. */
+  ahead?: true;
   /** Without a day: the latest rate. */
   url(day?: string): string;
   /** For a bank that answers only SOAP: the operation to call. */
@@ -64,6 +66,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbrb: {
     name: 'Нацбанк Беларуси',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
     read(answer) {
       const rate: unknown = JSON.parse(answer);
@@ -73,6 +76,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbk: {
     name: 'Нацбанк Казахстана',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
     read(xml) {
       const dollar = elements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
@@ -84,6 +88,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbu: {
     name: 'Нацбанк Украины',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) =>
       `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
@@ -94,6 +99,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   cbu: {
     name: 'ЦБ Узбекистана',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
     read(answer) {
       const dollar = rows(answer).find((row) => at(row, 'Ccy') === 'USD');
@@ -103,6 +109,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbt: {
     name: 'Нацбанк Таджикистана',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
     read: valCurs,
   },
@@ -115,6 +122,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbg: {
     name: 'Нацбанк Грузии',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) =>
       `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
@@ -132,6 +140,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   bnm: {
     name: 'Нацбанк Молдовы',
     archive: true,
+    ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${dmy(day)}`,
     read: valCurs,
   },

@@ -181,8 +181,8 @@ it('finds each instrument once, without the marks of the search', async () => {
 
 it('turns a price into dollars and into words', async () => {
   const { tv, engine } = await start();
-  vi.spyOn(engine, 'fxNow').mockReturnValue(80);
-  const rates = { EUR: 1.1, ILS: 0.25, ZAR: 1 / 18, KWD: 3.25 };
+  const rates: Record<string, number> = { USD: 1, RUB: 80, EUR: 0.8, ILS: 4, ZAR: 18, KWD: 0.3125 };
+  vi.spyOn(engine, 'rate').mockImplementation((code) => rates[code ?? ''] ?? null);
   expect(
     [
       ['', 5],
@@ -195,10 +195,10 @@ it('turns a price into dollars and into words', async () => {
       ['KWF', 800],
       ['USX', 450],
       ['USD', null],
-    ].map(([cur, p]) => tv.toUsd({ cur: cur as string, p: p as number | null }, rates)),
-  ).toEqual([5, 5, 5, 11, null, 1, 0.5, 2.6, 4.5, null]);
+    ].map(([cur, p]) => tv.toUsd({ cur: cur as string, p: p as number | null })),
+  ).toEqual([5, 5, 5, 12.5, null, 1, 0.5, 2.56, 4.5, null]);
   expect(['ILA', 'ZAc', 'GBX'].map(tv.fxTicker)).toEqual(['FX_IDC:ILSUSD', 'FX_IDC:ZARUSD', 'FX_IDC:GBPUSD']);
-  expect(tv.toUsd(null, rates)).toBeNull();
+  expect(tv.toUsd(null)).toBeNull();
   const nbsp = String.fromCharCode(0xa0);
   expect(
     [

@@ -14,31 +14,18 @@ export type { TvFound } from './search';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
-/** Whether a price in this currency needs TradingView's own rate to be counted in dollars. */
-function needsRate(cur: string): boolean {
-  return !['RUB', 'USD'].includes(inWhole(1, cur).cur);
-}
-
 /** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
 function fxTicker(currency: string): string {
   const { cur } = inWhole(1, currency);
   return `FX_IDC:${cur}USD`;
 }
 
-/** `rates`: dollars for one unit, by currency code. */
-function toUsd(
-  quote: Priced | null | undefined,
-  rates: Readonly<Record<string, number | null | undefined>>,
-): number | null {
+/** At the rate that the diary counts by: shown in its own currency, a price is what was quoted. */
+function toUsd(quote: Priced | null | undefined): number | null {
   if (quote?.p == null) return null;
   const { p, cur } = inWhole(quote.p, quote.cur);
-  if (cur === 'USD') return p;
-  if (cur === 'RUB') {
-    const roubles = engine.fxNow();
-    return roubles ? p / roubles : null;
-  }
-  const rate = Object.hasOwn(rates, cur) ? rates[cur] : null;
-  return rate ? p * rate : null;
+  const units = engine.rate(cur);
+  return units ? p / units : null;
 }
 
 /** A price in the instrument's own currency; an index has none. */
@@ -60,7 +47,6 @@ export const tv = {
   quotes,
   toUsd,
   inWhole,
-  needsRate,
   fxTicker,
   isCrypto,
   history,

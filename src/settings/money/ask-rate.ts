@@ -1,6 +1,7 @@
 /** A rate is asked for anew, and the person hears how that went. */
 import { app } from '../../app/app';
 import type { RateKind } from '../../app/rates/fx-errors';
+import { sourceOf } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -23,7 +24,7 @@ export function bankRate(code: string): BankRate | null {
 function official(code: string, failed: boolean): Outcome {
   const rate = engine.fxLive(code).cb;
   if (failed || !rate?.value) return null;
-  return [dotted(T('Курс: {v}', { v: rateText(code, rate.value) }), cb.srcName(rate.src || cb.of(code))), 'ok'];
+  return [dotted(T('Курс: {v}', { v: rateText(code, rate.value) }), cb.srcName(rate.src || sourceOf(code))), 'ok'];
 }
 
 function ofExchangers(code: string, failed: boolean): Outcome {

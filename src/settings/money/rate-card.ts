@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { settingBlock, settingCard, settingRow } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
+import { sourceOf } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
 import type { BankRate, BankSide } from '../../diary/types';
 import { fmtIn } from '../../forms/fields/number-text';
@@ -11,7 +12,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
-import { dotted, hint, rateText, warning } from '../texts';
+import { dotted, hint, officialName, rateText, warning } from '../texts';
 import { bankRate } from './ask-rate';
 import { bestAvail } from './banks';
 import { seg } from '../../foundation/ui/choices';
@@ -35,15 +36,17 @@ function askButton(code: string, kind: RateKind): Markup {
 function officialText(code: string): string {
   const rate = engine.fxLive(code).cb;
   if (!rate?.value) return notLoaded(code, 'cb');
+  const source = sourceOf(code);
+  const s = rate.src && rate.src !== source && cb.srcName(rate.src);
   return dotted(
     T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(code)}`, d: fmtDate(rate.date) }),
-    rate.src && rate.src !== cb.of(code) && T('банк не ответил — курс {s}', { s: cb.srcName(rate.src) }),
+    s && (source === cb.of(code) ? T('банк не ответил — курс {s}', { s }) : s),
   );
 }
 
 function officialRow(code: string): Markup {
   const note = html`<span id="${idOf('cbr-info', code)}">${officialText(code)}</span>`;
-  return settingRow({ title: cb.name(code), note }, askButton(code, 'cb'));
+  return settingRow({ title: officialName(code), note }, askButton(code, 'cb'));
 }
 
 function sideRow(code: string, title: string, side: BankSide | null | undefined): Markup {
@@ -67,7 +70,7 @@ function offers(code: string, b: string): Markup {
   const best = bankRate(code);
   const standIn =
     engine.fxSrc(code) === 'cbr' &&
-    T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', { s: cb.name(code) });
+    T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', { s: officialName(code) });
   const page = (side: string, text: string): Markup =>
     html`<button type="button" class="btn sm" data-bcgo="${code}|${side}">${icon('globe')}${text}</button>`;
   const caution = T(
@@ -86,7 +89,7 @@ function offers(code: string, b: string): Markup {
 
 function exchangerRows(code: string): Part {
   if (bestAvail(code) === false) {
-    const s = cb.name(code);
+    const s = officialName(code);
     return settingBlock(
       warning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
     );
@@ -110,7 +113,7 @@ const ROWS = { cbr: officialRow, bestchange: exchangerRows, manual: ownRow };
 export function rateCard(code: string, first: boolean): Markup {
   const { src } = engine.fiatCfg(code);
   const sources = [
-    [`${code}|cbr`, cb.name(code)],
+    [`${code}|cbr`, officialName(code)],
     [`${code}|bestchange`, 'BestChange'],
     [`${code}|manual`, T('Свой')],
   ] as const;

@@ -1,16 +1,17 @@
 /** Each day has its true holdings, prices, worth, money brought in and income. */
+import { SHARES } from '../../world/shares';
 import type { Told } from '../told';
 import type { Findings } from './findings';
-
-/** Of a share in a third currency: its rate is the bank's in one place and the market's in another. */
-const SAME_ABROAD = 0.015;
 
 function holdings(found: Findings, { view, day: { units, prices }, same }: Told): void {
   for (const [asset, held] of Object.entries(units)) {
     const told = view.a?.[asset];
     found.figure(`units of ${asset}`, told?.q, held, 1e-6, Math.abs(held) + 1);
-    if (Math.abs(held) > 1e-6)
-      found.figure(`price of ${asset}`, told?.p, prices[asset] ?? 0, asset === 'SHEL' ? SAME_ABROAD : same);
+    if (Math.abs(held) <= 1e-6) continue;
+    found.figure(`price of ${asset}`, told?.p, prices[asset] ?? 0, same);
+    const money = SHARES[asset]?.money;
+    const rate = money === 'RUB' ? view.fx : money && view.fxs?.[money];
+    if (rate) found.figure(`a unit of ${asset}`, (told?.p ?? 0) * rate, 1);
   }
 }
 

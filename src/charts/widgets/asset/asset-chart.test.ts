@@ -115,7 +115,7 @@ describe('loading', () => {
     const share = coin('SAP', { source: 'tv', tv: SAP.sym, cur: 'EUR', sym: null });
     const ops = [op('2026-03-08', 'deposit', { asset: 'SAP', qty: 1, price: 250 })];
     engine.set(diary({ assets: [share], ops, days: [closed('2026-03-08', { SAP: 250 })] }));
-    app.tvFx['EUR'] = 1.25;
+    engine.setFxLive('EUR', 'cb', { value: 0.8, date: '2026-03-09' });
     const rules = [{ id: 'a', type: 'price', enabled: true, asset: 'SAP', cond: 'below', value: 225 }];
     Object.assign(QZ, { alerts: { list: () => rules } });
     open({ inst: SAP, assetId: 'SAP' });

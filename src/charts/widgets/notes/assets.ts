@@ -1,5 +1,4 @@
 /** Which assets of the diary an instrument on a chart is. */
-import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { ex } from '../../../market/ex';
@@ -40,7 +39,7 @@ export function quotedInDollars(asset: Asset): boolean {
 /** What a dollar is on the asset's chart now; null while that isn't known. */
 export function unitsPerDollar(asset: Asset): number | null {
   if (quotedInDollars(asset)) return 1;
-  const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' }, state.tvFx);
+  const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' });
   return dollars ? 1 / dollars : null;
 }
 

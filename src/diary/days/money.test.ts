@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest';
+import { bookOf, closed, coin, diary, op } from '../fixture';
+import { NO_MARKET } from '../rates/market-now';
+import type { Diary } from '../types';
+import { setRate } from './known';
+import { liveView } from './live';
+import { quotedIn } from '../document/quote-money';
+
+const TODAY = '2024-03-07';
+const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
+
+function holding(days: Diary['days']): Diary {
+  const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000 })], days });
+  doc.assets.push(tenge);
+  Object.assign(doc.settings, {
+    curList: ['USD', 'KZT'],
+    fxLive: { KZT: { cb: { value: 512, date: TODAY, ts: Date.now() } } },
+  });
+  return doc;
+}
+
+const tengeOf = (view: { usd: number; fxs?: Readonly<Record<string, number>> | null }): number =>
+  view.usd * (view.fxs?.['KZT'] ?? 0);
+
+it('money is worth its own number on every day and now, whatever was stored of its price, and earns nothing', () => {
+  // The price of the market, by which earlier versions closed; no price; a day without a rate of its own.
+  const days = [
+    closed('2024-03-04', { KZT: 1 / 480 }, { fxs: { KZT: 500 } }),
+    closed('2024-03-05', {}, { fxs: { KZT: 505 } }),
+    closed('2024-03-06', { KZT: 1 / 490 }, {}),
+  ];
+  const doc = holding(days);
+  const now = () => {
+    const book = bookOf(doc, TODAY);
+    const live = liveView(book, { KZT: { p: 1 / 470 } }, TODAY, NO_MARKET);
+    return [...book.views, live];
+  };
+  for (const view of now()) {
+    expect(tengeOf(view)).toBeCloseTo(5_000_000, 6);
+    if (view.d > '2024-03-04') expect(view.cur['KZT']?.pnl).toBeCloseTo(0, 6);
+  }
+  if (days[1]) setRate(days[1], 'KZT', { rate: 530 }, quotedIn(doc));
+  expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
+});
