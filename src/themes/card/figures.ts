@@ -24,7 +24,7 @@ const [CX, CY] = [PAD + R, HERO + 44];
 const RIGHT = W - PAD;
 const PANEL_TOP = HERO + 104;
 const RH = 58;
-/** Between the signs of a figure: a surface has no tabular ones, and the gap between thousands would close after a 1. */
+/** Between the signs of a figure: in so bold a face the gap between thousands is narrow. */
 const AIR = 0.6;
 
 export function cardHeight(rows: number): number {
