@@ -21,6 +21,7 @@ const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 });
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
   vi.stubGlobal('QZ_SERVER_BASE', 'https://main.example').stubGlobal('fetch', answer);
   setSession({ token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} });
   heard.length = asked.length = 0;
@@ -30,6 +31,7 @@ beforeEach(() => {
 afterEach(() => {
   stop();
   vi.useRealTimers();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
@@ -55,4 +57,13 @@ test('a server that refuses is asked ever more seldom, and one that doesn’t kn
   status = 401;
   await pass(200);
   expect([signedIn(), asked.length]).toEqual([false, 8]);
+});
+
+test('pages that a restart of the server has cut off don’t all come back in one moment', async () => {
+  for (const chance of [0.1, 0.9]) {
+    vi.mocked(Math.random).mockReturnValue(chance);
+    line.close();
+    await pass(10);
+  }
+  expect(asked.map((one) => Number.parseFloat(one))).toEqual([0, 1.8, 14.2]);
 });

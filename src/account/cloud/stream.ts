@@ -1,4 +1,5 @@
 /** The server's event stream: it tells of each new revision of the account's copy, and carries none of its data. */
+import { scattered } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { baseFailed, baseOk, tryBases } from '../client/addresses';
 import { setConnected } from '../client/reach';
@@ -80,7 +81,7 @@ export function watchBackups(onBackup: (meta: Meta) => void): () => void {
     watchSilence();
     await listen(address, request.signal).catch(() => stopped || baseFailed(address));
     request.abort();
-    after(delay, () => void connect());
+    after(scattered(delay), () => void connect());
     delay = Math.min(LONGEST_DELAY, delay * 2);
   }
 

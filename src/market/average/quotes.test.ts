@@ -270,6 +270,16 @@ describe("the server's average", () => {
     vi.spyOn(net.route, 'mode').mockReturnValue('direct');
     expect(ex.srvOn()).toBe(false);
   });
+
+  it('is asked again as soon as the server is back from a restart', async () => {
+    const { ex, QZ } = await start();
+    serve(QZ, { avgQuotes: () => Promise.reject(failure({})) });
+    await ex.price('aggregate:BTCUSDT');
+    QZ.emit('server:conn', false);
+    expect(ex.srvOn()).toBe(false);
+    QZ.emit('server:conn', true);
+    expect(ex.srvOn()).toBe(true);
+  });
 });
 
 describe('candles of the average', () => {

@@ -27,6 +27,10 @@ let restsUntil = 0;
 QZ.on('net:online', () => {
   restsUntil = 0;
 });
+// It is back from a restart. Every page would else have it ask each exchange by itself meanwhile.
+QZ.on('server:conn', (answers) => {
+  if (answers) restsUntil = 0;
+});
 
 /** Whether the server's average may be asked now. */
 export function srvOn(): boolean {
