@@ -2,7 +2,7 @@
 import type { Device } from '../device/device';
 import type { Difference } from '../life/checks/findings';
 import { type Level, mayBeReached, mustBeReached } from '../truth/levels';
-import { coinAt } from '../world/prices';
+import { coinAt, extremes } from '../world/prices';
 import { digits, one } from './deeds';
 import type { Glance, Watch } from './waits';
 
@@ -31,8 +31,9 @@ const NOTICES_MS = MINUTE;
 const LOOKS_MS = 8000;
 /** Dollars of an order. */
 const SIZE = 1000;
-/** Apart from its own price an order may get that of some seconds ago. */
 const SAME = 0.003;
+/** Apart from its own price an order may get that of some seconds ago. */
+const SEEN_MS = 10_000;
 /** What was sold without being held is lost, with the money behind it, once it costs nearly twice as much. */
 const LOST_AT = 1.98;
 
@@ -101,9 +102,9 @@ export class Orders {
     // A limit is never passed to the worse.
     const isWorse = order.type === 'limit' && (fill.price / order.price - 1) * (order.above ? 1 : -1) < -1e-9;
     if (!isWhole || !hasCause || isWorse) return { app: told, truth: `${order.units} while it costs ${seen} $` };
-    const isNear = [order.type === 'market' ? seen : order.price, seen].some(
-      (price) => Math.abs(fill.price / price - 1) <= SAME,
-    );
+    const { l, h } = extremes(order.coin, fill.at - SEEN_MS, fill.at);
+    const isOwn = order.type !== 'market' && Math.abs(fill.price / order.price - 1) <= SAME;
+    const isNear = isOwn || (fill.price >= l * (1 - SAME) && fill.price <= h * (1 + SAME));
     return isQuiet && !isNear ? { app: told, truth: `at ${order.price} $` } : null;
   }
 
