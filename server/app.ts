@@ -9,6 +9,7 @@ import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { giveUpStalled } from './requests/arrival';
 import { sendNoBodyToHead } from './requests/heads';
+import { passOverHungUp } from './requests/hung-up';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { withoutPipelines } from './requests/pipelines';
@@ -129,6 +130,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);
   if (settings.simulated) addSamples(office);
+  passOverHungUp(server);
   tellOfStrangeProxy(server);
   openToEveryPage(server, PREFIX);
   answerFailures(server);

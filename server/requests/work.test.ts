@@ -5,14 +5,18 @@ import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { pace } from '../database/pace';
 import { Recent } from '../recent';
+import { passOverHungUp } from './hung-up';
 import { forEverybody, knowWhoWaits } from './work';
 
 const STEPS = 40;
+/** Before much more is done. */
+const SOON = { interval: 5 };
 
 /** Each path does long work, and `steps` tells how far it has come. */
 async function busyServer() {
   const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
   onTestFinished(() => server.close());
+  passOverHungUp(server);
   knowWhoWaits(server);
   const steps = new Map<string, number>();
   const work = async (name: string) => {
@@ -45,7 +49,7 @@ async function busyServer() {
         asking.on('error', () => done('hung up'));
       });
       asking.end();
-      const begun = () => expect.poll(() => steps.get(path.split('/').at(-1) ?? '')).toBeGreaterThan(0);
+      const begun = () => expect.poll(() => steps.get(path.split('/').at(-1) ?? ''), SOON).toBeGreaterThan(0);
       return { answer, begun, hangUp: () => void asking.destroy() };
     },
   };
@@ -89,8 +93,15 @@ test('of several requests on one line none goes on once it is closed', async () 
   const { port, steps } = await busyServer();
   const line = connect(port, '127.0.0.1');
   line.write(['a', 'b', 'c'].map((name) => `GET /alone/${name} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
-  await expect.poll(() => steps.get('a')).toBeGreaterThan(1);
+  await expect.poll(() => steps.size, SOON).toBeGreaterThan(0);
   line.destroy();
   await sleep(300);
   expect(Math.max(...steps.values())).toBeLessThan(STEPS / 2);
+});
+
+test('whoever has hung up by the time that his question is read isn’t served', async () => {
+  const { ask, port, steps } = await busyServer();
+  connect(port, '127.0.0.1').end('GET /alone/gone HTTP/1.1\r\nHost: x\r\n\r\n');
+  expect(await ask('/alone/guest').answer).toBe('guest');
+  expect(steps.has('gone')).toBe(false);
 });

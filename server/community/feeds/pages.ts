@@ -44,6 +44,7 @@ export async function postsPage(
   const page = (next: string | null) => ({ items: found.map((post) => itemOf(desk, post, viewer)), next });
   let before = Number(cursor ?? Number.MAX_SAFE_INTEGER);
   for (let searched = 0; searched < MOST_SEARCHED; searched += STEP) {
+    if (coin) await pause();
     const posts = desk.records.posts({ ...selection, about: question }, before, STEP);
     for (const post of posts) {
       if (!wanted(post)) continue;
@@ -52,7 +53,6 @@ export async function postsPage(
     }
     if (posts.length < STEP) return page(null);
     before = posts.at(-1)?.id ?? 0;
-    await pause();
   }
   return page(String(before));
 }
