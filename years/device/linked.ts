@@ -23,6 +23,11 @@ export async function renewKey(candidate: Candidate): Promise<void> {
   await syncAfresh();
 }
 
+/** "Загрузить историю заново": an exchange that isn't there just now changes nothing. */
+export async function readHistoryAnew(): Promise<void> {
+  await syncAfresh({ history: true }).catch(() => {});
+}
+
 /** When the open portfolio's account was read, as its card says. */
 export const readAt = (): number => link()?.lastOk ?? 0;
 

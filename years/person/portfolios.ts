@@ -160,6 +160,8 @@ export class Portfolios {
       exchange.outages.renew();
       await device.clock.during(device.app.renewKey(keyOf(exchange)));
     }
+    if (device === this.keeper && device.online && exchange.makesDoubt())
+      await device.clock.during(device.app.readHistoryAnew());
     exchange.hear(device.app.readAt(), device.app.unpricedMoves(), device.app.unrecorded());
   }
 

@@ -27,6 +27,7 @@ interface Left {
 
 export class ExchangeAccount {
   readonly outages: Outages;
+  private readonly doubts: Chance;
   private readonly account: Account;
   private readonly owner: Owner;
   /** Of each event, by the calendar of where its owner was when the app first told of it. */
@@ -53,6 +54,12 @@ export class ExchangeAccount {
     this.account = new Account(late.is(0.6) ? 'okx' : 'binance');
     this.owner = new Owner(this.account, new Chance(seed + 0.8), late, opened);
     this.outages = new Outages(this.ex, late);
+    this.doubts = new Chance(seed + 0.9);
+  }
+
+  /** Now and then somebody has the whole history read anew. */
+  makesDoubt(): boolean {
+    return this.doubts.is(0.2);
   }
 
   get ex(): Exchange {
