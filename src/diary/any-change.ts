@@ -99,7 +99,7 @@ const changes = {
   doubt: constantFrom('BTC', 'ETH').map((wrong): Change => () => {
     engine.doubtCloses((id) => id === wrong);
   }),
-  doubtRates: constantFrom((): void => engine.doubtRates()),
+  doubtOldDays: constantFrom((): void => engine.doubtOldDays()),
   // What this device saw and heard on a day that another one has closed.
   seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): Change => (doc) => {
     const d = pick(doc.days, at)?.d;

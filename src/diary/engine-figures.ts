@@ -5,7 +5,8 @@ import {
   closeDay,
   type CloseExtra,
   doubtCloses,
-  doubtRates,
+  doubtOldDays,
+  hasOldDays,
   improveCloses,
   missingCloses,
   missingDays,
@@ -177,9 +178,11 @@ const days = {
     doubtCloses(openDoc(), isWrong);
     openBook().memo.delete('missing closes');
   },
-  doubtRates(): void {
+  doubtOldDays(): void {
+    if (!hasOldDays(openDoc())) return;
     store.knowDays();
-    doubtRates(openDoc());
+    doubtOldDays(openDoc());
+    openBook().memo.delete('missing closes');
   },
 };
 

@@ -167,8 +167,6 @@ export interface Settings extends RatesOfNow {
   fxBestOffered?: boolean;
   quotes115?: boolean;
   quotes360?: boolean;
-  /** The closes of its shares were looked up again: earlier versions stored what was seen last as if it were final. */
-  closesGraded?: boolean;
   m180time?: boolean;
   m180bot?: boolean;
   m181t?: boolean;

@@ -221,6 +221,8 @@ export interface DayRecord {
   ohlc?: Ohlc;
   /** Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. */
   awaits?: string[];
+  /** The version of the rules by which the app closed the day, or has looked it through since. */
+  rules?: number;
   /** A report's totals: its worth and the day's income in dollars, its worth in roubles and in bitcoin, the categories in dollars. */
   usd?: number;
   pnl?: number | null;

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
-import { NEVER_HEARD } from '../../diary/days/known';
-import type { DayRecord, Diary } from '../../diary/types';
+import type { DayRecord } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { mergeDocuments } from './document';
-import { withDoubts } from './doubted-closes';
+import { withDoubts } from './earlier-writer';
 import { copyOf, doc as diary } from './fixture';
 import { withLastWord } from './last-word';
 
@@ -55,49 +54,17 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
 
 const holding = (...days: DayRecord[]) => diary('main', { assets: [SHARE, { id: 'BTC' }], days });
 
-test('of a copy that an earlier version wrote, the shares’ closes that are new here are doubted, once', () => {
-  const [old, next] = [day({ SBER: 2, BTC: 5 }), { ...day({ SBER: 3, BTC: 6 }), d: '2026-03-03' }];
-  const report = { ...next, d: '2026-03-04', src: 'excel' };
-  const [here, copy] = [
-    () => copyOf(holding(old)),
-    copyOf(holding(old, next, report), diary('other', { days: [next] })),
-  ];
-  const doubted = new Map<string, number>();
-  expect(withDoubts({ ...copy, closes: 'graded' }, here, { rev: 7, taken: 6 }, doubted)).toMatchObject(copy);
-  for (let tries = 0; tries < 2; tries++)
-    expect(withDoubts(copy, here, { rev: 7, taken: 6 }, doubted).db.days).toEqual([
-      old,
-      { ...next, awaits: ['SBER'] },
-      report,
-    ]);
-  expect(withDoubts(copy, here, { rev: 8, taken: 7 }, doubted)).toBe(copy);
-  expect(copy.db.days[1]).not.toHaveProperty('awaits');
-});
-
-test('the same with closes that are here as well, where nobody has looked them up and the mark came from another portfolio', () => {
-  const marked = { ...holding(day({ SBER: 2 })), settings: { closesGraded: true } } as Diary;
-  const told = (here: Diary) => withDoubts(copyOf(marked), () => copyOf(here), { rev: 7, taken: 6 }, new Map());
-  expect(told(holding(day({ SBER: 2 }))).db.days[0]).toHaveProperty('awaits', ['SBER']);
-  expect(told(marked).db.days[0]).not.toHaveProperty('awaits');
-});
-
-test('the same with a rate of a day on which it hadn’t heard the exchangers, where they count', () => {
-  const days = [day({}, { fx: 76 }), { ...day({}, { fx: 77 }), d: '2026-03-03' }, day({}, { fx: 78, fxBuy: 79 })];
-  const copy = copyOf(diary('main', { days, settings: { fxMode: 'bestchange' } }));
-  const here = () => copyOf(holding(day({}, { fx: 76 })));
-  const told = withDoubts(copy, here, { rev: 7, taken: 6 }, new Map()).db.days as DayRecord[];
-  expect(told.map(({ fxAway }) => fxAway)).toEqual([undefined, { RUB: NEVER_HEARD }, undefined]);
-});
-
-test('our close is doubted, too, where that version’s merge put it beside another rate', () => {
-  const here = {
-    ...holding(day({ SBER: 2, AAPL: 3 }, { fx: 80, fxBuy: 81 })),
-    settings: { closesGraded: true },
-  } as Diary;
-  here.assets.push({ ...SHARE, id: 'AAPL', cur: 'USD' } as Diary['assets'][number]);
-  const mixed = { ...here, days: [{ ...here.days[0], fx: 78, fxBuy: null }] } as Diary;
-  const told = withDoubts(copyOf(mixed), () => copyOf(here), { rev: 7, taken: 6 }, new Map());
-  expect(told.db.days[0]?.awaits).toEqual(['SBER']);
+test('of a copy that an earlier version wrote, days that it tells otherwise than this device are looked through once more', () => {
+  const [ours, next] = [day({ SBER: 2, BTC: 5 }, { rules: 2 }), { ...day({ SBER: 3 }, { rules: 2 }), d: '2026-03-03' }];
+  const mixed = { ...ours, fx: 78 };
+  const here = () => copyOf(holding(ours));
+  const told = (days: DayRecord[], writer = {}) =>
+    withDoubts({ ...copyOf(holding(...days), diary('other', { days: [next] })), ...writer }, here);
+  const rulesOf = ({ db, portfolios = [] }: ReturnType<typeof told>) =>
+    [db, ...portfolios.map((one) => one.db)].map(({ days }) => days.map(({ rules }) => rules));
+  expect(rulesOf(told([ours, next]))).toEqual([[2, undefined], [undefined]]);
+  expect(rulesOf(told([mixed]))).toEqual([[undefined], [undefined]]);
+  expect(rulesOf(told([mixed], { closes: 'graded' }))).toEqual([[2], [2]]);
 });
 
 const heardOn = (day: string, heard = {}) =>

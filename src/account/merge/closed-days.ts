@@ -8,7 +8,7 @@ import type { Loose } from './copy';
 import type { Rule } from './rules';
 import { isImported } from './user-data';
 
-export function dayFrom(value: unknown): DayRecord {
+function dayFrom(value: unknown): DayRecord {
   const { awaits, ...day } = recordOr(value);
   return { ...day, ...(Array.isArray(awaits) && { awaits }) } as DayRecord;
 }

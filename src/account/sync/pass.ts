@@ -1,7 +1,7 @@
 /** One round of the copy: what waits here goes up, what is new there comes down, and what changed on both is merged. */
 import { type Copy, hasDiary, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
-import { withDoubts } from '../merge/doubted-closes';
+import { withDoubts } from '../merge/earlier-writer';
 import { withLastWord } from '../merge/last-word';
 import { joinedBy, merge } from '../merge/merge';
 import { handprint } from '../merge/user-data';
@@ -88,9 +88,8 @@ async function follow(job: Job): Promise<Outcome> {
   if (step === 'agree') return become(job, remote.obj, remote, before);
   if (step === 'publish') return publish(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
-  const revisions = { rev: remote.rev, taken: job.state.rev };
   const here = (): Copy => session.local.view();
-  const told = withLastWord(withDoubts(remote.obj, here, revisions, session.doubted), here);
+  const told = withLastWord(withDoubts(remote.obj, here), here);
   if (step === 'take') return become(job, told, remote, before);
   const local = session.local.copy();
   if (step === 'adopt') return become(job, joinedBy(local, told), remote, before);

@@ -1,6 +1,5 @@
 /** What the synchroniser holds while the app runs: its queue of jobs, its one timer, and the two sides. */
 import { MINUTE } from '../../foundation/time/durations';
-import type { Doubted } from '../merge/doubted-closes';
 import { BaseCopy } from './base-copy';
 import { CloudError } from './errors';
 import { LocalSide } from './local-side';
@@ -45,7 +44,6 @@ export class Session {
   merges = 0;
   /** Failures in a row that another try is unlikely to mend, and until when no pass begins by itself. */
   rest = { failures: 0, until: 0 };
-  readonly doubted: Doubted = new Map();
   private era = 0;
   private last: Promise<unknown> = Promise.resolve();
   private cancelPass: Cancel | undefined;

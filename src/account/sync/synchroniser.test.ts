@@ -38,15 +38,15 @@ test('an entry goes up by itself after its quiet time, and a clean device follow
   ]);
 });
 
-test('a share’s close that an earlier version has told is doubted once, and the better one stays', async () => {
+test('a day that an earlier version has joined with what it knew worse loses its mark once, and the better one stays', async () => {
   const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER' } as Diary['assets'][number];
-  const closes = () => [here, there].map(({ docs }) => docs[0]?.days.map(({ assets, awaits }) => [assets, awaits]));
+  const closes = () => [here, there].map(({ docs }) => docs[0]?.days.map(({ assets, rules }) => [assets, rules]));
   const [seen, final] = [{ SBER: { p: 2 } }, { SBER: { p: 3 } }];
   const before = account.uploads;
   there.isOld = true;
   there.edit(({ assets, days }) => {
     assets.push(SHARE);
-    days.push({ d: '2026-03-02', src: 'auto', assets: seen });
+    days.push({ d: '2026-03-02', src: 'auto', assets: seen, rules: 2 });
   });
   // The person is typing while that copy comes, and later takes the next one.
   here.world.calm = false;
@@ -55,12 +55,12 @@ test('a share’s close that an earlier version has told is doubted once, and th
   await addThere('c');
   here.world.calm = true;
   await here.check();
-  expect(closes()[0]).toEqual([[seen, ['SBER']]]);
-  here.edit(({ days }) => (days[0] = { d: '2026-03-02', src: 'auto', assets: final }));
+  expect(closes()[0]).toEqual([[seen, undefined]]);
+  here.edit(({ days }) => (days[0] = { d: '2026-03-02', src: 'auto', assets: final, rules: 2 }));
   await pass(5000);
   await there.check();
   await here.check();
-  expect(closes()).toEqual([[[final, undefined]], [[final, undefined]]]);
+  expect(closes()).toEqual([[[final, 2]], [[final, 2]]]);
   expect(account.uploads - before).toBe(4);
 });
 

@@ -1,10 +1,9 @@
 /** Closed days get better: when hours, candles or rates have come, the closes that they lack are looked for. */
-import { isTv } from '../../diary/document/assets';
 import { onExchange } from '../../diary/days/exchange-holdings';
 import type { MissingClose } from '../../diary/days/closing';
 import type { KnownClose } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
-import type { Diary, Ms } from '../../diary/types';
+import type { Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
@@ -32,17 +31,6 @@ let filling = false;
 export function showCorrected(): void {
   save();
   QZ.emit('days:corrected');
-}
-
-/**
- * Earlier versions kept the price at which a share was last looked at, and the bank's own rate where nobody had heard the
- * exchangers: the market's close takes its place, and a rate as far from the bank's as theirs.
- */
-function doubtOldDays({ settings }: Diary): void {
-  if (settings.closesGraded) return;
-  settings.closesGraded = true;
-  engine.doubtCloses((id) => isTv(engine.asset(id)));
-  engine.doubtRates();
 }
 
 /** An operation may have been dated back, so the hours of its coin are asked for. */
@@ -78,7 +66,7 @@ export async function fillDayPrices(): Promise<number> {
   const before = news;
   let improved = 0;
   try {
-    doubtOldDays(doc);
+    engine.doubtOldDays();
     for (const find of [coinCloses, ofShares, ofSplitShares]) {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;

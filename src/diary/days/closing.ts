@@ -6,10 +6,20 @@ import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
 import { isTv } from '../document/assets';
 import { onExchange } from './exchange-holdings';
-import { bestOf, doubt, doubtRate, improve, type KnownClose, knownPrice, knownRate } from './known';
-import { fiatCfg, fiatCodes } from '../document/currencies';
+import {
+  bestOf,
+  doubt,
+  doubtRate,
+  improve,
+  isUpToDate,
+  type KnownClose,
+  knownPrice,
+  knownRate,
+  markUpToDate,
+} from './known';
+import { fiatCfg } from '../document/currencies';
 import type { MarketNow } from '../rates/market-now';
-import { heldMoney, quotedIn } from '../document/quote-money';
+import { countedMoney, heldMoney, quotedIn } from '../document/quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Day, DayRecord, DayView, Diary } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
@@ -99,6 +109,7 @@ export function closeDay(
     ...(extra.ohlc && { ohlc: extra.ohlc }),
     ...(extra.awaits?.length && { awaits: extra.awaits }),
   };
+  markUpToDate(record);
   // It was closed before: by a clock that ran ahead, further east, or before the first operation.
   const earlier = doc.days.find((one) => one.d === day);
   if (!earlier) return appendDay(book, record, market, today);
@@ -145,11 +156,17 @@ export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => 
   }
 }
 
-/** Of the currencies that the exchangers count. The person's own rate stays. */
-export function doubtRates({ days, settings }: Diary): void {
-  for (const code of fiatCodes(settings)) {
-    const { src, manual } = fiatCfg(settings, code);
-    if (src !== 'bestchange') continue;
-    for (const day of days) if (!isReport(day) && knownRate(day, code)?.rate !== manual) doubtRate(day, code);
+const isOld = (day: DayRecord): boolean => !isReport(day) && !isUpToDate(day);
+
+export const hasOldDays = ({ days }: Diary): boolean => days.some(isOld);
+
+/** Days that were closed by the rules of an earlier version. The person's own rate stays. */
+export function doubtOldDays(doc: Diary): void {
+  const shares = doc.assets.filter(isTv).map(({ id }) => id);
+  const rates = countedMoney(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
+  for (const day of doc.days.filter(isOld)) {
+    for (const id of shares) doubt(day, id);
+    for (const [code, own] of rates) if (knownRate(day, code)?.rate !== own) doubtRate(day, code);
+    markUpToDate(day);
   }
 }

@@ -119,7 +119,19 @@ function copied({ assets, ...day }: DayRecord): DayRecord {
   return { ...day, assets: copy };
 }
 
-/** Earlier versions didn't note by whose word a rate was reckoned: any that the exchangers give takes its place. */
+/**
+ * Counts the ways in which days were closed so far. Of a day that was closed in an earlier one, whoever brings it, what the app
+ * had found by itself is looked up once more: shares had the price of the last look, and rates the word of another day.
+ */
+const RULES = 2;
+
+export const isUpToDate = ({ rules }: DayRecord): boolean => rules === RULES;
+
+export function markUpToDate(day: DayRecord): void {
+  day.rules = RULES;
+}
+
+/** Any rate that its source tells takes the place of this one, unless exchangers said it on the day itself. */
 export function doubtRate(day: DayRecord, code: string): void {
   const known = knownRate(day, code);
   if (known && !known.buy) setAway(day, code, known.away ?? NEVER_HEARD);
@@ -152,6 +164,7 @@ export function learn(
     improve(day, id, known);
   }
   if (other.btcPx) day.btcPx ??= other.btcPx;
+  if (!isUpToDate(other)) delete day.rules;
 }
 
 /** One record of two that were made of the same day. Of equally good figures the first one's stay. */

@@ -43,7 +43,6 @@ export const OWN = [
   'useCats',
   'kpiCat',
   'catsShown',
-  'closesGraded',
   'preloadSeen',
   'pfKind',
 ] as const satisfies readonly (keyof Settings)[];

@@ -1,6 +1,7 @@
 /** A portfolio that adds others up: one ordinary diary, put together from its members each time it opens. */
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
+import { doubtOldDays } from '../days/closing';
 import { tellDays, untoldDays } from '../days/heard-days';
 import { quotedIn } from '../document/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
@@ -20,6 +21,8 @@ export function build(sum: Diary, load?: Loader): Diary {
     names: { asset: idIn(member), cat: nameIn(member) },
   }));
 
+  // Else the sum would look up again and again what its members know worse.
+  for (const { doc } of members) doubtOldDays(doc);
   const own = sum.days.filter(({ d, m }) => d && !m);
   const shares = quotedIn({ assets });
   const closed = closedDays(members, deepCopy(own), start, shares);

@@ -105,10 +105,10 @@ function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) =>
 
 /** A member's day in the sum. */
 function summedOf(
-  { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx }: DayRecord,
+  { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }: DayRecord,
   { assets, awaits }: Prices,
 ): DayRecord {
-  const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, fxAway, btcPx }).filter(
+  const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }).filter(
     ([, value]) => value != null,
   );
   return { d, src, m: 1, ...Object.fromEntries(known) };

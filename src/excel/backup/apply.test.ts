@@ -8,14 +8,13 @@ import { applyBackup } from './apply';
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it.each([
-  ['are looked up once more: an earlier version may have added some and kept the mark that all were', {}, {}, true],
+  ['are looked up once more: an earlier version may have joined them with what it knew worse', {}, {}, true],
   ['stay where it comes by itself: the account’s client has doubted what is new', {}, { live: true }, false],
   ['stay where this version wrote it', { closes: 'graded' }, {}, false],
 ])('the closes of a copy %s', async (_, writer, how, doubted) => {
   engine.set(diary({}));
   const assets = [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
-  const db = diary({ assets, days: [closed('2024-03-04', { AAPL: 190 })] });
-  db.settings.closesGraded = true;
+  const db = diary({ assets, days: [closed('2024-03-04', { AAPL: 190 }, { rules: 2 })] });
   await applyBackup({ ...writer, db }, how);
   await app.fillDayPrices();
   expect(engine.get()?.days[0]?.awaits).toEqual(doubted ? ['AAPL'] : undefined);

@@ -42,9 +42,9 @@ function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
 
-/** An earlier version knew the days worse that it added, and kept the mark that all were looked up. */
-function doubtCloses({ db, others }: CheckedCopy): void {
-  for (const doc of [db, ...others.map((one) => one.db)]) delete doc?.settings.closesGraded;
+/** An earlier version may have joined a day of this one with what it knew worse. */
+function doubtDays({ db, others }: CheckedCopy): void {
+  for (const doc of [db, ...others.map((one) => one.db)]) for (const day of doc?.days ?? []) delete day.rules;
 }
 
 /** The oldest format is made whole by the history that the app carries, if it carries one. */
@@ -75,7 +75,7 @@ export async function applyBackup(
   // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // In what comes by itself the account's client has doubted what is new.
-  if (!live && !recordOr(given)['closes']) doubtCloses(copy);
+  if (!live && !recordOr(given)['closes']) doubtDays(copy);
   const options = { replace: cloud, preserveCurrent: live };
   const preparing = pf.preparing(toRestore(copy, cloud), options);
   const prepared = checked ? await inSlices(preparing) : atOnce(preparing);
