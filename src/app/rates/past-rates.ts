@@ -48,10 +48,11 @@ const isSettled = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
 /**
  * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
- * its source may have told it.
+ * its source may have told it. Reckoned by the exchangers it stays among those that they told, whoever counts since.
  */
 export function isFarFetched(code: string): (day: DayRecord) => boolean {
-  if (engine.fiatCfg(code).src !== 'bestchange') return (day) => Boolean(day.fxAway?.[code]) && isSettled(day.d);
+  if (engine.fiatCfg(code).src !== 'bestchange')
+    return (day) => [NOT_OVER, NEVER_HEARD].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d);
   const heard = heardDays(code);
   return (day) => {
     const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
