@@ -5,6 +5,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
 import { onDisk, restart } from '../storage/disk';
+import { holdMarket } from '../still-market';
 import { hostCalls } from './steps';
 import { said } from '../toasts';
 
@@ -103,6 +104,28 @@ test('without a connection the check and the archive say so', async () => {
   await page.locator('#ping-res', { hasText: 'Ошибка: ' }).waitFor();
   await page.locator('[data-s="archsync"]').click();
   await said(page, 'Архив обновлён не полностью — ошибки: ');
+});
+
+test('a share in euros stays worth its quote when the person tells what a dollar costs', async () => {
+  const page = await open({ path: '#set-money' });
+  await page.evaluate(async () => {
+    const share = { source: 'tv', kind: 'market', tv: 'XETR:SAP', cur: 'EUR' } as const;
+    const { id } = QZ.engine.addAsset({ id: 'SAP', ticker: 'SAP', cat: 'BTC', ...share });
+    const euros = { curList: ['EUR'], displayCur: 'EUR', fiats: { EUR: { src: 'manual', manual: 0.8 } } } as const;
+    Object.assign(QZ.engine.get()?.settings ?? {}, euros);
+    QZ.engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: id, qty: 1, price: 200 });
+    await QZ.app.afterDataChange();
+    await QZ.app.tvTick();
+    QZ.app.rerender();
+  });
+  await holdMarket(page);
+  const worth = () =>
+    page.evaluate(() => [(QZ.app.live?.usd ?? 0) * (QZ.engine.rate('EUR') ?? 0), QZ.app.tvq['XETR:SAP']?.p]);
+  const [, quote = 0] = await worth();
+  await page.locator('#fx-manual-EUR').fill('0,9');
+  await page.locator('#fx-manual-EUR').press('Enter');
+  await said(page, 'Курс сохранён');
+  expect(await worth()).toEqual([expect.closeTo(quote ?? 0), quote]);
 });
 
 test('a currency is added and counted by its bank, by the exchangers or by the person', async () => {

@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { failureOfRate } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
@@ -40,8 +41,7 @@ export function bestAvail(code: string): boolean | null {
 function takeBank(code: string, { id, name }: ExchangerBank): void {
   engine.setFiatCfg(code, { src: 'bestchange', bank: id, bankName: name });
   void app.saveChange();
-  app.refreshLive();
-  redraw();
+  QZ.emit('fx:changed');
   void loadFx(code, 'best');
 }
 

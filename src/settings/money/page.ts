@@ -7,6 +7,7 @@ import { engine } from '../../diary/engine';
 import { readNum } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
+import { QZ } from '../../foundation/qz';
 import { currency } from '../../market/currency';
 import { choose, redraw, type SettingsPage } from '../frame/page';
 import { fiatsShown } from '../frame/summaries';
@@ -26,8 +27,7 @@ function ofCurrency<What extends string>(answer: (code: string, what: What) => u
 function countBy(code: string, config: { src: RateSource } | { manual: number }, done?: string): void {
   engine.setFiatCfg(code, config);
   void app.saveChange(done);
-  app.refreshLive();
-  redraw();
+  QZ.emit('fx:changed');
 }
 
 function chooseSource(code: string, src: RateSource): void {
