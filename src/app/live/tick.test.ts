@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import type { TvQuote } from '../../market/types';
 import { startApp } from '../fixture';
 
@@ -84,11 +85,13 @@ describe('the loop goes on', () => {
     [1, 2],
     [undefined, 5],
     [10, 10],
-  ])('every %s seconds: %s', async (pollSec, seconds) => {
+  ])('every %s seconds: %s, however long the answer takes', async (pollSec, seconds) => {
     const doc = bitcoin();
     Object.assign(doc.settings, { pollSec });
     const { ex } = await run(doc);
-    vi.mocked(ex.prefetch).mockClear();
+    vi.mocked(ex.prefetch)
+      .mockClear()
+      .mockImplementation(() => pause(900).then(() => 1));
     await vi.advanceTimersByTimeAsync(60_000);
     expect(vi.mocked(ex.prefetch).mock.calls.length).toBe(60 / seconds);
   });

@@ -34,9 +34,14 @@ function pauseMs(): number {
   return 1000 * (background() ? Math.max(IN_TRAY_SEC, seconds) : seconds);
 }
 
-function schedule(): void {
+/**
+ * Pages that ask for the same prices while these are on their way get them in one moment. Did the next turn count from
+ * there, all pages would fall into step by and by, and the server have them at once. What is slow has its whole pause.
+ */
+function schedule(tookMs: number): void {
+  const pause = pauseMs();
   clearTimeout(timer);
-  timer = setTimeout(() => void tick(), pauseMs());
+  timer = setTimeout(() => void tick(), tookMs < pause / 2 ? pause - tookMs : pause);
 }
 
 /** Pairs on open charts are asked one by one: an exchange's whole list is seconds old. */
@@ -125,6 +130,7 @@ async function prices(): Promise<void> {
 }
 
 async function run(): Promise<void> {
+  const began = performance.now();
   try {
     await prices();
   } catch (error) {
@@ -137,7 +143,7 @@ async function run(): Promise<void> {
     () => QZ.alerts?.evaluate(state.live),
     () => QZ.alerts?.heartbeat(),
   ]);
-  schedule();
+  schedule(performance.now() - began);
 }
 
 /** One turn. Asked for while one runs it begins none, and answers when that one has ended; the loop goes on whatever fails. */
