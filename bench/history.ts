@@ -1,6 +1,6 @@
 /** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
 import { newDb } from '../src/diary/document/document';
-import type { DayRecord, Diary, Op } from '../src/diary/types';
+import type { Closes, DayRecord, Diary, Op } from '../src/diary/types';
 import { addDays, dayStartMs, diffDays, dayNow } from '../src/foundation/time/days';
 import { DAY } from '../src/foundation/time/durations';
 
@@ -33,7 +33,7 @@ function operation(i: number, random: () => number): Op {
 }
 
 function closedDay(d: string, random: () => number): DayRecord {
-  const assets: NonNullable<DayRecord['assets']> = {};
+  const assets: Closes = {};
   for (let i = 1; i < ASSETS; i++) assets[`C${i}`] = { p: 10 + random() };
   return { d, src: 'auto', assets, fx: 80 + random(), btcPx: 40_000 };
 }
@@ -65,7 +65,7 @@ export function longHistory(): Diary {
 /** The same history, closed up to yesterday. */
 export function upToNow(doc: Diary): Diary {
   const by = diffDays(doc.days.at(-1)?.d ?? dayNow(), dayNow()) - 1;
-  for (const day of doc.days) day.d = addDays(day.d, by);
+  doc.days = doc.days.map((day) => ({ ...day, d: addDays(day.d, by) }));
   for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * DAY });
   return doc;
 }

@@ -6,7 +6,6 @@ import {
   type CloseExtra,
   doubtCloses,
   doubtOldDays,
-  hasOldDays,
   improveCloses,
   missingCloses,
   missingDays,
@@ -28,7 +27,6 @@ import {
 import { countedMoney } from './document/quote-money';
 import { applyImport, type ImportResult } from './opening/import';
 import { liveView, trackLive } from './days/live';
-import { untoldDays } from './days/heard-days';
 import { offerSeen } from './days/seen';
 import { heardSoFar, keepHeard } from './rates/heard';
 import { isTv } from './document/assets';
@@ -60,7 +58,6 @@ import type { Asset, Day, DayView, Diary, LiveView, Op, PriceTable, Stake, Stake
 import { candles } from './figures/value-candles';
 import { closedTooEarly } from './days/rebuild';
 import { getsFirstPrice, worthOn } from './days/worth';
-import { store } from '../foundation/store';
 import { dayNow } from '../foundation/time/days';
 
 const settings = (): Settings => openDoc().settings;
@@ -158,31 +155,22 @@ const days = {
   },
   /** Answers whether any closed day knows more now. */
   offerSeen(): boolean {
-    const doc = openDoc();
-    if (!doc.live?.ended && untoldDays(doc).length === 0) return false;
-    store.knowDays();
     const improved = offerSeen(openBook(), dayNow());
     if (improved) rebuild();
     return improved;
   },
-  /** Answers how many are better now. */
+  /** Answers how many days know better now. */
   improveCloses(closes: readonly KnownClose[]): number {
-    if (closes.length === 0) return 0;
-    store.knowDays();
     const improved = improveCloses(openBook(), closes);
     if (improved > 0) rebuild();
     return improved;
   },
   doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
-    store.knowDays();
     doubtCloses(openDoc(), isWrong);
     openBook().memo.delete('missing closes');
   },
   doubtOldDays(): void {
-    if (!hasOldDays(openDoc())) return;
-    store.knowDays();
-    doubtOldDays(openDoc());
-    openBook().memo.delete('missing closes');
+    if (doubtOldDays(openDoc()) > 0) openBook().memo.delete('missing closes');
   },
 };
 

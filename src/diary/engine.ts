@@ -63,7 +63,6 @@ import { changedSince, follow, get, openBook, openDoc, rebuild, rev, set, touch 
 import { OP_TYPES, opPrice, tradeCat } from './ledger/operations';
 import { feeSplit, feeUsd, tradeMoney, tradeUnits, unitWorth } from './ledger/trade-money';
 import type { Allocation, LedgerState, NewOp, Op } from './types';
-import { store } from '../foundation/store';
 import { dayNow } from '../foundation/time/days';
 
 const prices = () => QZ.app?.prices ?? {};
@@ -97,7 +96,6 @@ const journal = {
     afterChange(follow);
   },
   renameCategory(from: string, to: string): boolean {
-    store.knowDays();
     const renamed = renameCategory(openDoc(), from, to);
     if (renamed) rebuild();
     return renamed;

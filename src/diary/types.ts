@@ -196,41 +196,46 @@ export interface Ohlc {
   c: number;
 }
 
-/** A closed day as it is stored: its closes and rates. Only an imported report has totals of its own. */
+/** Dollars for a unit of each asset on a day; a report adds the units held. */
+export type Closes = Record<string, Readonly<{ p: number | null; q?: number }>>;
+
+/**
+ * A closed day as it is stored: its closes and rates. Only an imported report has totals of its own. It is never
+ * changed in place: a changed day is a new record (`changeDays`), and by that the storage sees what to write.
+ */
 export interface DayRecord {
-  d: Day;
+  readonly d: Day;
   /** "excel" or missing: a day of an imported report; anything else was closed by the app. */
-  src?: string;
-  /** The close of each asset, in dollars for a unit; a report adds the units held. */
-  assets?: Record<string, { p: number | null; q?: number }>;
+  readonly src?: string;
+  readonly assets?: Readonly<Closes>;
   /** Roubles for one dollar, as the portfolio counts. */
-  fx?: number | null;
+  readonly fx?: number | null;
   /** Roubles that exchangers took for one dollar. */
-  fxBuy?: number | null;
+  readonly fxBuy?: number | null;
   /** Dollars for one bitcoin. */
-  btcPx?: number | null;
+  readonly btcPx?: number | null;
   /** Units for one dollar of the other currencies, by code: as the portfolio counts, and as exchangers took. */
-  fxs?: Amounts;
-  fxb?: Amounts;
+  readonly fxs?: Readonly<Amounts>;
+  readonly fxb?: Readonly<Amounts>;
   /**
    * Of rates that were reckoned by the exchangers' word of another day: how many days lie between, by currency. Less than
    * one says that the rate was asked for before its day was over everywhere.
    */
-  fxAway?: Amounts;
+  readonly fxAway?: Readonly<Amounts>;
   /** Of the portfolio's value, in dollars. */
-  ohlc?: Ohlc;
+  readonly ohlc?: Readonly<Ohlc>;
   /** Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. */
-  awaits?: string[];
+  readonly awaits?: readonly string[];
   /** The version of the rules by which the app closed the day, or has looked it through since. */
-  rules?: number;
+  readonly rules?: number;
   /** A report's totals: its worth and the day's income in dollars, its worth in roubles and in bitcoin, the categories in dollars. */
-  usd?: number;
-  pnl?: number | null;
-  rub?: number | null;
-  btc?: number | null;
-  cats?: Amounts;
+  readonly usd?: number;
+  readonly pnl?: number | null;
+  readonly rub?: number | null;
+  readonly btc?: number | null;
+  readonly cats?: Readonly<Amounts>;
   /** Made by a sum of portfolios from those of its members: it is made anew each time. */
-  m?: 1;
+  readonly m?: 1;
 }
 
 /** Units that exchangers asked for a dollar, and those that they took for one. */

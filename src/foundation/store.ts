@@ -12,7 +12,7 @@ import { askToPersist } from './storage/persistence';
 import { diary } from './storage/ports';
 import { isSealed } from './storage/sealed';
 
-const { notes, saves } = here;
+const { saves } = here;
 
 let opening: Promise<unknown> | null = null;
 
@@ -31,8 +31,6 @@ export const store = {
   /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
   leads,
   load: () => here.load(),
-  /** To be called before closed days of the open diary are changed in place. */
-  knowDays: () => notes.knowDays(),
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
   saveNow: () => saves.saveNow(),
   flush: () => saves.flush(),

@@ -250,7 +250,7 @@ describe('after a week away', () => {
 
     // A day that nobody tells isn't asked for every minute.
     vi.mocked(cbr.onDate).mockRejectedValue(new Error('HTTP 404'));
-    for (const day of doc.days) day.fx = null;
+    doc.days = doc.days.map((day) => ({ ...day, fx: null }));
     span.mockClear();
     for (let minute = 0; minute < 20; minute++) {
       await app.backfillFx();
@@ -430,13 +430,13 @@ describe('while the exchangers count the ruble', () => {
     await app.tvTick();
     vi.setSystemTime(at('2024-03-06T09:00'));
     await app.tvTick();
-    const [, yesterday] = [await app.closeMissing(), doc.days[1]];
-    expect([yesterday?.fx, yesterday?.assets]).toEqual([null, {}]);
+    await app.closeMissing();
+    expect(doc.days[1]).toMatchObject({ fx: null, assets: {} });
     market.rates = official;
     vi.advanceTimersByTime(600_000);
     await app.backfillFx();
     await app.closeMissing();
-    expect([yesterday?.fx, (yesterday?.assets?.['AAPL']?.p ?? 0) * 85]).toEqual([85, expect.closeTo(300, 9)]);
+    expect(doc.days[1]).toMatchObject({ fx: 85, assets: { AAPL: { p: expect.closeTo(300 / 85, 9) } } });
     expect(doc.live?.ended).toBeUndefined();
   });
 });

@@ -58,7 +58,7 @@ async function ofSplitShares(): Promise<() => KnownClose[]> {
   };
 }
 
-/** Answers how many closes are better now. */
+/** Answers how many days know better now. */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();
   if (!doc || filling || isNothingNew()) return 0;

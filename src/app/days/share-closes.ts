@@ -1,9 +1,10 @@
 /** The closes of shares on days that nobody watched, from the archive's daily candles. */
 import type { MissingClose } from '../../diary/days/closing';
 import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
+import { lastUpTo } from '../../diary/document/last-up-to';
 import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import type { Asset, Day, Ms } from '../../diary/types';
+import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
@@ -76,12 +77,17 @@ export function askForCandles(): void {
  * source a moment later where it is still open.
  */
 async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
-  const records = new Map(engine.get()?.days.map((record) => [record.d, record]));
+  const doc = engine.get();
+  // Looked up whenever it is asked for: a day that got another rate meanwhile is a new record.
+  const recordOf = (day: Day): DayRecord | null => {
+    const last = doc?.days[lastUpTo(doc.days, day)];
+    return last?.d === day ? last : null;
+  };
   const ownRate = (day: Day): number | null => {
-    const record = records.get(day);
+    const record = recordOf(day);
     return code === 'USD' ? 1 : ((record && knownRate(record, code)?.rate) ?? null);
   };
-  const isOpen = (day: Day): boolean => records.has(day) && engine.fiatCodes().includes(code);
+  const isOpen = (day: Day): boolean => recordOf(day) !== null && engine.fiatCodes().includes(code);
   const unknown = [...new Set(days)].filter((day) => !ownRate(day) && !isOpen(day)).toSorted();
   const mayAsk = unknown.length > 0 && longAgo(ratesFailedAt.get(code), ASK_AGAIN);
   const past = mayAsk ? await pastRates(code, unknown) : null;

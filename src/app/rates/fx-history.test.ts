@@ -1,11 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { closed, diary, op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import { kept } from '../../diary/portfolios/kept';
 import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
-import { store } from '../../foundation/store';
 import { backfillFx } from './fx-history';
 
 vi.mock('./past-rates', () => ({
@@ -14,8 +13,6 @@ vi.mock('./past-rates', () => ({
   pastRates: async (_: string, days: readonly string[]) => new Map(days.map((day) => [day, { rate: 81.5 }])),
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
-
-afterEach(() => void vi.restoreAllMocks());
 
 test('rates that come late are on the disk, also when they are the first change after a start', async () => {
   const files = new Map<string, string>();
@@ -31,7 +28,6 @@ test('rates that come late are on the disk, also when they are the first change 
     return { doc, notes };
   };
   const { doc, notes } = start();
-  vi.spyOn(store, 'knowDays').mockImplementation(() => notes.knowDays());
   engine.set(doc);
   expect(await backfillFx(true)).toBeGreaterThan(0);
   notes.tell(openDoc());

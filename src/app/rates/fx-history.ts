@@ -3,14 +3,14 @@
  * once it is known what the exchangers said nearer by.
  */
 import { isReport } from '../../diary/days/day-views';
-import { improveRate, knownRate } from '../../diary/days/known';
+import { knownRate, withBetterRate } from '../../diary/days/known';
 import { quotedIn } from '../../diary/document/quote-money';
+import { changeDays } from '../../diary/document/change-days';
 import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { store } from '../../foundation/store';
 import { save } from '../save';
 import { isFarFetched, isUnanswered, pastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
@@ -39,8 +39,8 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   if (rates.size === days.length) filledAt.delete(mark);
   else if (rates.size === 0) filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
   if (engine.get() !== doc) return 0;
-  store.knowDays();
-  return days.filter((day) => improveRate(day, code, rates.get(day.d) ?? { rate: 0 }, quotedIn(doc))).length;
+  const shares = quotedIn(doc);
+  return changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
 }
 
 /** Answers how many rates were filled in. Never fails. */

@@ -1,18 +1,11 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { kept } from '../../diary/portfolios/kept';
 import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
-import { store } from '../../foundation/store';
 import { migrateOldest } from './oldest-format';
 
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
 test('days of the oldest format, put right in the first moment of a start, outlive a kill', () => {
-  vi.useFakeTimers();
   const files = new Map<string, string>();
   const doc = engine.newDb();
   doc.days.push({
@@ -30,7 +23,6 @@ test('days of the oldest format, put right in the first moment of a start, outli
   };
 
   const [open, notes] = start();
-  vi.spyOn(store, 'knowDays').mockImplementation(() => notes.knowDays());
   migrateOldest(open);
   notes.tell(open);
   const [again] = start();

@@ -2,33 +2,35 @@
  * The first version kept some categories as assets, "M:" and the name, and the stablecoins' balances
  * net of them. The raw balances are put back, and the diary's own report days are taken in again.
  */
+import { changeDays } from '../../diary/document/change-days';
 import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
-import type { DayRecord, Diary } from '../../diary/types';
-import { store } from '../../foundation/store';
+import type { Closes, DayRecord, Diary } from '../../diary/types';
 
 const STABLES = ['USDT', 'USDC'];
 
-function putBack(assets: NonNullable<DayRecord['assets']>): void {
+const isPseudo = (id: string): boolean => id.startsWith('M:');
+
+function putBack(day: DayRecord): DayRecord {
+  const { assets } = day;
+  if (!assets) return day;
   const worth = (ids: readonly string[]): number =>
     ids.reduce((sum, id) => sum + (assets[id]?.q ?? 0) * (assets[id]?.p || 1), 0);
-  const pseudo = Object.keys(assets).filter((id) => id.startsWith('M:'));
-  const booked = worth(pseudo);
+  const booked = worth(Object.keys(assets).filter(isPseudo));
   const stable = worth(STABLES);
-  for (const id of pseudo) delete assets[id];
-  if (!(booked > 0 && stable > 0)) return;
-  for (const id of STABLES) {
-    const held = assets[id];
-    if (held?.q) held.q *= (stable + booked) / stable;
+  const raw = booked > 0 && stable > 0 ? (stable + booked) / stable : 1;
+  const held: Closes = Object.create(null);
+  for (const [id, one] of Object.entries(assets)) {
+    if (!isPseudo(id)) held[id] = one.q && STABLES.includes(id) ? { ...one, q: one.q * raw } : one;
   }
+  return { ...day, assets: held };
 }
 
 export function migrateOldest(doc: Diary): void {
-  store.knowDays();
-  for (const { assets } of doc.days) if (assets) putBack(assets);
+  changeDays(doc.days, putBack);
   const result: ImportResult = {
     days: doc.days.filter(({ src }) => src === 'excel'),
-    assets: doc.assets.filter(({ id }) => !id.startsWith('M:')),
+    assets: doc.assets.filter(({ id }) => !isPseudo(id)),
     plan: null,
     subPlans: null,
     notes: [],

@@ -8,20 +8,21 @@ import { isTv } from '../document/assets';
 import { onExchange } from './exchange-holdings';
 import {
   bestOf,
-  doubt,
-  doubtRate,
-  improve,
   isUpToDate,
   type KnownClose,
   knownPrice,
   knownRate,
-  markUpToDate,
+  upToDate,
+  withDoubt,
+  withDoubtedRate,
+  withPrices,
 } from './known';
+import { changeDays } from '../document/change-days';
 import { fiatCfg } from '../document/currencies';
 import type { MarketNow } from '../rates/market-now';
 import { countedMoney, heldMoney, quotedIn } from '../document/quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
-import type { Amounts, Day, DayRecord, DayView, Diary } from '../types';
+import type { Amounts, Closes, Day, DayRecord, DayView, Diary } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
 import { addDays, diffDays } from '../../foundation/time/days';
 
@@ -66,8 +67,8 @@ export function missingDays(book: Book, today: Day): Day[] {
 }
 
 /** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
-function closePrices({ doc }: Book, closes: Readonly<Record<string, number | null | undefined>>): DayRecord['assets'] {
-  const assets: NonNullable<DayRecord['assets']> = Object.create(null);
+function closePrices({ doc }: Book, closes: Readonly<Record<string, number | null | undefined>>): Closes {
+  const assets: Closes = Object.create(null);
   for (const { id, kind } of doc.assets) {
     const p = kind === 'cash' ? 0 : Number(closes[id]);
     if (p > 0) assets[id] = { p };
@@ -96,7 +97,7 @@ export function closeDay(
     fxs = ratesNow(book, market),
     fxb = ratesBuyNow(book),
   } = extra;
-  const record: DayRecord = {
+  const record = upToDate({
     d: day,
     src: extra.src || 'close',
     assets: closePrices(book, closes),
@@ -108,8 +109,7 @@ export function closeDay(
     ...(extra.fxAway && { fxAway: extra.fxAway }),
     ...(extra.ohlc && { ohlc: extra.ohlc }),
     ...(extra.awaits?.length && { awaits: extra.awaits }),
-  };
-  markUpToDate(record);
+  });
   // It was closed before: by a clock that ran ahead, further east, or before the first operation.
   const earlier = doc.days.find((one) => one.d === day);
   if (!earlier) return appendDay(book, record, market, today);
@@ -139,34 +139,30 @@ function closesMissingIn({ doc, guessed, index }: Book): MissingClose[] {
   });
 }
 
-/** Answers how many closes are better now. The rebuild is the caller's. */
+/** Answers how many days know better now. The rebuild is the caller's. */
 export function improveCloses({ doc }: Book, closes: readonly KnownClose[]): number {
-  const days = new Map(doc.days.map((day) => [day.d, day]));
-  return closes.filter(({ d, id, ...known }) => {
-    const day = days.get(d);
-    return day && improve(day, id, known);
-  }).length;
+  const told = new Map<Day, KnownClose[]>();
+  for (const close of closes) told.set(close.d, [...(told.get(close.d) ?? []), close]);
+  return changeDays(doc.days, (day) => withPrices(day, told.get(day.d) ?? []));
 }
 
 /** Something shows that the stored closes may be wrong: the asset was another instrument until now, or had other units. */
 export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
-  for (const day of days) {
-    if (isReport(day)) continue;
-    for (const id of Object.keys(day.assets ?? {})) if (isWrong(id, day.d)) doubt(day, id);
-  }
+  changeDays(days, (day) => {
+    const wrong = isReport(day) ? [] : Object.keys(day.assets ?? {}).filter((id) => isWrong(id, day.d));
+    return wrong.reduce(withDoubt, day);
+  });
 }
 
 const isOld = (day: DayRecord): boolean => !isReport(day) && !isUpToDate(day);
 
-export const hasOldDays = ({ days }: Diary): boolean => days.some(isOld);
-
-/** Days that were closed by the rules of an earlier version. The person's own rate stays. */
-export function doubtOldDays(doc: Diary): void {
+/** Days that were closed by the rules of an earlier version. The person's own rate stays. Answers how many there were. */
+export function doubtOldDays(doc: Diary): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
   const rates = countedMoney(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
-  for (const day of doc.days.filter(isOld)) {
-    for (const id of shares) doubt(day, id);
-    for (const [code, own] of rates) if (knownRate(day, code)?.rate !== own) doubtRate(day, code);
-    markUpToDate(day);
-  }
+  return changeDays(doc.days, (day) => {
+    if (!isOld(day)) return day;
+    const doubted = rates.filter(([code, own]) => knownRate(day, code)?.rate !== own).map(([code]) => code);
+    return upToDate(doubted.reduce(withDoubtedRate, shares.reduce(withDoubt, day)));
+  });
 }

@@ -8,7 +8,7 @@ import { costBasis, tradeResult } from '../figures/costs';
 import { anyHistory, closedDay, operation, TODAY } from '../histories';
 import { makeBaseline } from '../ledger/baseline';
 import { NO_MARKET } from '../rates/market-now';
-import type { DayRecord, Diary, Op } from '../types';
+import type { Closes, DayRecord, Diary, Op } from '../types';
 import { appendDay, followJournal, rebuildBook } from './rebuild';
 
 /** Some of the days before those of the histories: enough for a walk that remembers states on its way. */
@@ -77,10 +77,10 @@ const journal = record({
   }
   // Then days lie on the way between others, and what operations paid, perhaps later ones.
   if (unquoted) {
-    for (const [place, { assets }] of doc.days.entries()) {
-      delete assets?.['ETH'];
-      if (place % 2) delete assets?.['BTC'];
-    }
+    doc.days = doc.days.map(({ assets, ...day }, place) => {
+      const { BTC } = assets ?? {};
+      return { ...day, assets: { ...(place % 2 === 0 && BTC && { BTC }) } as Closes };
+    });
   }
   return doc;
 });

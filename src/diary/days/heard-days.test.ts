@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { closed, coin, diary } from '../fixture';
 import { handOnHeard, joinHeard, keepHeard } from '../rates/heard';
 import type { Diary } from '../types';
-import { hearFromDays, tellDays, untoldDays } from './heard-days';
+import { hearFromDays, tellDays } from './heard-days';
 import { quotedIn } from '../document/quote-money';
 
 const TODAY = '2024-03-10';
@@ -31,10 +31,10 @@ it('every portfolio says the same of a day, but for reports and the person’s o
     { d: '2024-03-07', src: 'excel', fx: 60 },
     closed('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
   ];
-  tellDays(untoldDays(doc), quotedIn(doc));
+  expect(tellDays(doc, quotedIn(doc))).toBe(1);
   expect(doc.days.map(({ fx }) => fx)).toEqual([70, 77, 60, 100]);
   expect(doc.days[3]).toMatchObject({ fxBuy: 101, assets: { SBER: { p: 1 } } });
-  expect(untoldDays(doc)).toEqual([]);
+  expect(tellDays(doc, quotedIn(doc))).toBe(0);
 });
 
 it('takes on what earlier versions kept in the diary itself', () => {
@@ -76,7 +76,7 @@ it('a day that ended with the person’s own rate keeps it when the exchangers c
   doc.days = [closed('2024-03-08', {}, { fx: 85 })];
   keepHeard(doc.settings, TODAY);
   Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 90 });
-  expect([keepHeard(doc.settings, TODAY), untoldDays(doc)]).toEqual([false, []]);
+  expect([keepHeard(doc.settings, TODAY), tellDays(doc, quotedIn(doc))]).toEqual([false, 0]);
 });
 
 it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {

@@ -1,9 +1,11 @@
 /** What the exchangers said on a day is the same in every portfolio, whichever device has closed it there. */
+import { changeDays } from '../document/change-days';
 import { fiatCfg } from '../document/currencies';
 import { joinHeard, MOST_HEARD } from '../rates/heard';
+import type { Settings } from '../settings';
 import type { DayRecord, Diary, Heard, HeardRate } from '../types';
 import { isReport } from './day-views';
-import { knownRate, type QuotedIn, setRate } from './known';
+import { knownRate, type QuotedIn, withRate } from './known';
 
 /** Earlier versions kept it in the diary that was open, and in the days that it closed. */
 export function hearFromDays({ days, live, settings }: Diary): void {
@@ -25,24 +27,21 @@ export function hearFromDays({ days, live, settings }: Diary): void {
   delete live?.offered;
 }
 
-/** A closed day that says otherwise, and what was heard. */
-type Untold = [day: DayRecord, code: string, heard: HeardRate];
-
-/** The person's own rate stays. */
-export function untoldDays({ days, settings }: Pick<Diary, 'days' | 'settings'>): Untold[] {
-  const { heard = {} } = settings;
-  return days.flatMap((day) => {
-    const rates = heard[day.d];
-    if (!rates || isReport(day)) return [];
-    return Object.entries(rates).flatMap(([code, one]): Untold[] => {
-      const { rate, buy } = knownRate(day, code) ?? {};
-      const isSame = rate === one.rate && (!one.buy || buy === one.buy);
-      const stays = isSame || (rate && rate === fiatCfg(settings, code).manual);
-      return stays || !(one.rate > 0) ? [] : [[day, code, one]];
-    });
+/** What was heard of a closed day that says otherwise. The person's own rate stays. */
+function untold(day: DayRecord, settings: Settings): [code: string, heard: HeardRate][] {
+  const rates = settings.heard?.[day.d];
+  if (!rates || isReport(day)) return [];
+  return Object.entries(rates).filter(([code, one]) => {
+    const { rate, buy } = knownRate(day, code) ?? {};
+    const isSame = rate === one.rate && (!one.buy || buy === one.buy);
+    const stays = isSame || (rate && rate === fiatCfg(settings, code).manual);
+    return !stays && one.rate > 0;
   });
 }
 
-export function tellDays(untold: readonly Untold[], quotedIn: QuotedIn): void {
-  for (const [day, code, heard] of untold) setRate(day, code, heard, quotedIn);
+/** Answers how many days say something else now. The rebuild is the caller's. */
+export function tellDays({ days, settings }: Pick<Diary, 'days' | 'settings'>, quotedIn: QuotedIn): number {
+  return changeDays(days, (day) =>
+    untold(day, settings).reduce((told, [code, heard]) => withRate(told, code, heard, quotedIn), day),
+  );
 }

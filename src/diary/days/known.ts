@@ -4,7 +4,7 @@
  * it was wrong.
  */
 import { amounts } from '../document/book';
-import type { Day, DayRecord } from '../types';
+import type { Closes, Day, DayRecord } from '../types';
 
 export interface Known {
   /** Dollars for a unit. */
@@ -29,27 +29,30 @@ export function isFinal({ assets, awaits }: DayRecord, id: string): boolean {
   return Number(assets?.[id]?.p) > 0 && !awaits?.includes(id);
 }
 
-function setAwaited(day: DayRecord, id: string, awaited: boolean): void {
-  const others = day.awaits?.filter((other) => other !== id) ?? [];
-  if (awaited) others.push(id);
-  if (others.length > 0) day.awaits = others;
-  else delete day.awaits;
+function withAwaited(day: DayRecord, id: string, awaited: boolean): DayRecord {
+  const { awaits = [], ...others } = day;
+  const ids = awaits.filter((other) => other !== id);
+  if (awaited) ids.push(id);
+  return ids.length > 0 ? { ...day, awaits: ids } : others;
 }
 
-/** Of two equally good prices the one that is there stays. Answers whether anything changed. */
-export function improve(day: DayRecord, id: string, { p, final }: Known): boolean {
-  const known = knownPrice(day, id);
-  if (!(p > 0) || (known && (known.final || !final))) return false;
-  day.assets ??= Object.create(null) as NonNullable<DayRecord['assets']>;
-  day.assets[id] = { ...day.assets[id], p };
-  if (id === 'BTC') day.btcPx = p;
-  setAwaited(day, id, !final);
-  return true;
+/** With those of the prices that are better than its own. Of two equally good ones the one that is there stays. */
+export function withPrices(day: DayRecord, prices: readonly (Known & { id: string })[]): DayRecord {
+  let better = day;
+  let assets: Closes | null = null;
+  for (const { id, p, final } of prices) {
+    const known = knownPrice(better, id);
+    if (!(p > 0) || (known && (known.final || !final))) continue;
+    assets ??= Object.assign(Object.create(null) as Closes, day.assets);
+    assets[id] = { ...assets[id], p };
+    better = withAwaited({ ...better, assets, ...(id === 'BTC' && { btcPx: p }) }, id, !final);
+  }
+  return better;
 }
 
 /** Something shows that a close may be wrong: the next that the market tells takes its place. */
-export function doubt(day: DayRecord, id: string): void {
-  if (knownPrice(day, id)?.final) setAwaited(day, id, true);
+export function withDoubt(day: DayRecord, id: string): DayRecord {
+  return knownPrice(day, id)?.final ? withAwaited(day, id, true) : day;
 }
 
 export interface KnownRate {
@@ -79,44 +82,35 @@ function isBetter({ buy, away = Infinity }: KnownRate, known: KnownRate): boolea
   return !known.buy && (Boolean(buy) || away < (known.away ?? 0));
 }
 
-function setAway(day: DayRecord, code: string, away: number | undefined): void {
-  const others = Object.entries(day.fxAway ?? {}).filter(([other]) => other !== code);
-  if (away) others.push([code, away]);
-  if (others.length > 0) day.fxAway = amounts(Object.fromEntries(others));
-  else delete day.fxAway;
+function withAway(day: DayRecord, code: string, away: number | undefined): DayRecord {
+  const { fxAway = {}, ...others } = day;
+  const rates = Object.entries(fxAway).filter(([other]) => other !== code);
+  if (away) rates.push([code, away]);
+  return rates.length > 0 ? { ...day, fxAway: amounts(Object.fromEntries(rates)) } : others;
 }
 
 /** Whatever the day said before. A share keeps its price in its own currency. */
-export function setRate(day: DayRecord, code: string, { rate, buy, away }: KnownRate, quotedIn: QuotedIn): void {
+export function withRate(day: DayRecord, code: string, { rate, buy, away }: KnownRate, quotedIn: QuotedIn): DayRecord {
   const known = knownRate(day, code);
+  const assets = Object.assign(Object.create(null) as Closes, day.assets);
   for (const id of known ? quotedIn(code) : []) {
-    const close = day.assets?.[id];
-    if (known && close?.p) close.p *= known.rate / rate;
+    const close = assets[id];
+    if (known && close?.p) assets[id] = { ...close, p: close.p * (known.rate / rate) };
   }
-  if (code === 'RUB') Object.assign(day, { fx: rate }, buy && { fxBuy: buy });
-  else {
-    day.fxs = amounts({ ...day.fxs, [code]: rate });
-    if (buy) day.fxb = amounts({ ...day.fxb, [code]: buy });
-  }
-  setAway(day, code, buy ? undefined : away);
+  const rates =
+    code === 'RUB'
+      ? { fx: rate, ...(buy && { fxBuy: buy }) }
+      : { fxs: amounts({ ...day.fxs, [code]: rate }), ...(buy && { fxb: amounts({ ...day.fxb, [code]: buy }) }) };
+  return withAway({ ...day, ...(day.assets && { assets }), ...rates }, code, buy ? undefined : away);
 }
 
 /**
  * The same for rates: what exchangers said replaces what was reckoned, and what they said nearer by replaces what was
  * reckoned from further away.
  */
-export function improveRate(day: DayRecord, code: string, better: KnownRate, quotedIn: QuotedIn): boolean {
+export function withBetterRate(day: DayRecord, code: string, better: KnownRate, quotedIn: QuotedIn): DayRecord {
   const known = knownRate(day, code);
-  if (!(better.rate > 0) || (known && !isBetter(better, known))) return false;
-  setRate(day, code, better, quotedIn);
-  return true;
-}
-
-function copied({ assets, ...day }: DayRecord): DayRecord {
-  if (!assets) return day;
-  const copy = Object.create(null) as typeof assets;
-  for (const [id, asset] of Object.entries(assets)) copy[id] = { ...asset };
-  return { ...day, assets: copy };
+  return !(better.rate > 0) || (known && !isBetter(better, known)) ? day : withRate(day, code, better, quotedIn);
 }
 
 /**
@@ -127,50 +121,51 @@ const RULES = 2;
 
 export const isUpToDate = ({ rules }: DayRecord): boolean => rules === RULES;
 
-export function markUpToDate(day: DayRecord): void {
-  day.rules = RULES;
+export const upToDate = (day: DayRecord): DayRecord => ({ ...day, rules: RULES });
+
+export function outOfDate(day: DayRecord): DayRecord {
+  const { rules, ...old } = day;
+  return rules === undefined ? day : old;
 }
 
 /** Any rate that its source tells takes the place of this one, unless exchangers said it on the day itself. */
-export function doubtRate(day: DayRecord, code: string): void {
+export function withDoubtedRate(day: DayRecord, code: string): DayRecord {
   const known = knownRate(day, code);
-  if (known && !known.buy) setAway(day, code, known.away ?? NEVER_HEARD);
+  return known && !known.buy && !known.away ? withAway(day, code, NEVER_HEARD) : day;
 }
 
 /**
- * Gives a day whatever another record of it knows better. Of equally good figures the day's own stay.
+ * A day with whatever another record of it knows better. Of equally good figures the day's own stay.
  * `ids`: the other's assets whose prices count; `nameOf`: how they are called here.
  */
-export function learn(
+export function withBetter(
   day: DayRecord,
   other: DayRecord,
   quotedIn: QuotedIn,
   ids: readonly string[] = Object.keys(other.assets ?? {}),
   nameOf = (id: string): string => id,
-): void {
+): DayRecord {
+  let better = day;
   const factors = new Map<string, number>();
   for (const code of ['RUB', ...Object.keys(other.fxs ?? {})]) {
     const theirs = knownRate(other, code);
     if (!theirs) continue;
-    improveRate(day, code, theirs, quotedIn);
-    const factor = theirs.rate / (knownRate(day, code)?.rate ?? theirs.rate);
+    better = withBetterRate(better, code, theirs, quotedIn);
+    const factor = theirs.rate / (knownRate(better, code)?.rate ?? theirs.rate);
     if (factor !== 1) for (const id of quotedIn(code)) factors.set(id, factor);
   }
-  for (const theirs of ids) {
+  const prices = ids.flatMap((theirs) => {
     const id = nameOf(theirs);
-    const known = isFinal(day, id) ? null : knownPrice(other, theirs);
-    if (!known) continue;
-    known.p *= factors.get(id) ?? 1;
-    improve(day, id, known);
-  }
-  if (other.btcPx) day.btcPx ??= other.btcPx;
-  if (!isUpToDate(other)) delete day.rules;
+    const known = isFinal(better, id) ? null : knownPrice(other, theirs);
+    return known ? [{ id, p: known.p * (factors.get(id) ?? 1), final: known.final }] : [];
+  });
+  better = withPrices(better, prices);
+  if (other.btcPx && better.btcPx == null) better = { ...better, btcPx: other.btcPx };
+  return isUpToDate(other) ? better : outOfDate(better);
 }
 
 /** One record of two that were made of the same day. Of equally good figures the first one's stay. */
 export function bestOf(first: DayRecord, other: DayRecord, quotedIn: QuotedIn): DayRecord {
-  const best = copied(first);
-  learn(best, other, quotedIn);
-  if (other.ohlc) best.ohlc ??= other.ohlc;
-  return best;
+  const best = withBetter(first, other, quotedIn);
+  return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;
 }

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
 import type { Diary } from '../types';
-import { setRate } from './known';
+import { withRate } from './known';
+import { changeDays } from '../document/change-days';
 import { liveView } from './live';
 import { quotedIn } from '../document/quote-money';
 
@@ -35,10 +36,9 @@ it('money is worth its own number on every day and now, whatever was stored of i
     const live = liveView(book, { KZT: { p: 1 / 470 } }, TODAY, NO_MARKET);
     return [...book.views, live];
   };
-  for (const view of now()) {
-    expect(tengeOf(view)).toBeCloseTo(5_000_000, 6);
-    if (view.d > '2024-03-04') expect(view.cur['KZT']?.pnl).toBeCloseTo(0, 6);
-  }
-  if (days[1]) setRate(days[1], 'KZT', { rate: 530 }, quotedIn(doc));
+  const incomes = now().map(({ cur }) => cur['KZT']?.pnl);
+  expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
+  expect(incomes.slice(1)).toEqual(Array(3).fill(expect.closeTo(0, 6)));
+  changeDays(doc.days, (day) => (day === days[1] ? withRate(day, 'KZT', { rate: 530 }, quotedIn(doc)) : day));
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });

@@ -3,11 +3,12 @@
  * has closed, which may have been asleep that day.
  */
 import type { Book } from '../document/book';
+import { changeDays } from '../document/change-days';
 import { qtyForDay } from '../ledger/ledger';
-import type { Amounts, Day } from '../types';
+import type { Amounts, Day, DayRecord } from '../types';
 import { missingDays } from './closing';
-import { tellDays, untoldDays } from './heard-days';
-import { improve, type QuotedIn } from './known';
+import { tellDays } from './heard-days';
+import { type QuotedIn, withPrices } from './known';
 import { quotedIn, rateIn, type Rates } from '../document/quote-money';
 
 /** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
@@ -33,26 +34,27 @@ export function atRatesOfDay(seen: Readonly<Amounts>, quotedIn: QuotedIn, rates:
   return prices;
 }
 
-/** The rebuild is the caller's, when anything got better. */
+/** Answers whether any closed day knows more now. The rebuild is the caller's then. */
 export function offerSeen(book: Book, today: Day): boolean {
   const { doc, viewByDate } = book;
   const { live } = doc;
   const shares = quotedIn(doc);
-  const untold = untoldDays(doc);
-  tellDays(untold, shares);
-  let improved = untold.length > 0;
+  const told = tellDays(doc, shares);
+  if (!live?.ended) return told > 0;
   const open = new Set(missingDays(book, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
-  const waits = Object.entries(live?.ended ?? {}).filter(([d, ended]) => {
+  const better = new Map<DayRecord, DayRecord>();
+  const waits = Object.entries(live.ended).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
     const prices = atRatesOfDay(ended, shares, day);
-    for (const [id, q] of Object.entries(qtyForDay(book, d) ?? {})) {
-      if (q && !book.index.isCash(id) && improve(day, id, { p: prices[id] ?? 0, final: false })) improved = true;
-    }
+    const held = Object.entries(qtyForDay(book, d) ?? {}).filter(([id, q]) => q && !book.index.isCash(id));
+    const known = held.map(([id]) => ({ id, p: prices[id] ?? 0, final: false }));
+    better.set(day, withPrices(day, known));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });
-  if (live) delete live.ended;
-  if (live && waits.length > 0) live.ended = Object.fromEntries(waits);
-  return improved;
+  const improved = changeDays(doc.days, (day) => better.get(day) ?? day);
+  delete live.ended;
+  if (waits.length > 0) live.ended = Object.fromEntries(waits);
+  return told + improved > 0;
 }

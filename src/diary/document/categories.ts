@@ -1,5 +1,6 @@
 import { T } from '../../foundation/i18n';
 import type { Category, Diary } from '../types';
+import { changeDays } from './change-days';
 import { CATEGORY_FIELDS } from './op-fields';
 
 /** The default name of the cash fund. */
@@ -129,7 +130,10 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
 
 /** In all that names it but the category itself. */
 export function renameInHistory(doc: Diary, from: string, to: string): void {
-  for (const day of doc.days) if (day.cats) day.cats = renameKey(day.cats, from, to, add);
+  changeDays(doc.days, (day) => {
+    const cats = day.cats && renameKey(day.cats, from, to, add);
+    return cats === day.cats ? day : { ...day, cats };
+  });
   if (doc.baseline) {
     doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({
       a: addUp(there.a, renamed.a),

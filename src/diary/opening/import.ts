@@ -4,7 +4,7 @@ import { amounts } from '../document/book';
 import { catAlias, ensureCategory, fundName } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
 import { isReport } from '../days/day-views';
-import type { Amounts, Asset, Day, DayRecord, Diary, Ms, Op } from '../types';
+import type { Amounts, Asset, Closes, Day, DayRecord, Diary, Ms, Op } from '../types';
 import { round, uid } from '../../foundation/helpers';
 import { dayStartMs } from '../../foundation/time/days';
 
@@ -77,12 +77,10 @@ function takePlan(doc: Diary, { plan, subPlans }: ImportResult, fresh: boolean):
 }
 
 function reportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, assets }: ReportDay): DayRecord {
-  const record: DayRecord = { d, src: 'excel', usd, pnl, rub, btc, fx, fxBuy, btcPx, ...(cats && { cats }) };
-  if (assets) {
-    record.assets = Object.create(null) as NonNullable<DayRecord['assets']>;
-    for (const [id, { q, p }] of Object.entries(assets)) if (pseudoCategory(id) === null) record.assets[id] = { q, p };
-  }
-  return record;
+  const closes: Closes = Object.create(null);
+  for (const [id, { q, p }] of Object.entries(assets ?? {})) if (pseudoCategory(id) === null) closes[id] = { q, p };
+  const totals = { usd, pnl, rub, btc, fx, fxBuy, btcPx };
+  return { d, src: 'excel', ...totals, ...(cats && { cats }), ...(assets && { assets: closes }) };
 }
 
 /** Operations that named a pseudo-asset name its category, or stay as notes. */

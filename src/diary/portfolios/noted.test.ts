@@ -3,7 +3,6 @@ import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
-import { store } from '../../foundation/store';
 import { anyChange, anyDiary, openThen } from '../any-change';
 import { engine } from '../engine';
 import { openDoc } from '../opening/open';
@@ -15,11 +14,9 @@ let notes = notesIn(files, kept);
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.spyOn(store, 'knowDays').mockImplementation(() => notes.knowDays());
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.restoreAllMocks();
   delete QZ.app;
 });
 
@@ -30,6 +27,12 @@ function started(file: string): Diary {
   notes = notesIn(files, kept);
   notes.remember(doc);
   return doc;
+}
+
+/** The compiler forbids to change a closed day in place, but doesn't see every way to do so. */
+function frozen(value: unknown): void {
+  if (typeof value !== 'object' || value === null) return;
+  Object.values(Object.freeze(value)).forEach(frozen);
 }
 
 /** The market's values have a record of their own, and opening a diary sorts its days. */
@@ -47,6 +50,7 @@ it('holds every change, also one that was made in the first moment after a start
       let file = written();
       engine.set(started(file));
       for (const change of changes) {
+        openDoc().days.forEach(frozen);
         change(openDoc());
         if (notes.tell(openDoc())) continue;
         // No note can say it.

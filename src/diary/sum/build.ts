@@ -2,14 +2,13 @@
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
 import { doubtOldDays } from '../days/closing';
-import { tellDays, untoldDays } from '../days/heard-days';
+import { tellDays } from '../days/heard-days';
 import { quotedIn } from '../document/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
 import { isSum, underived } from '../registry/filed-sum';
 import { joinInflowEdits, joinSubPlans, opsOf, stakesOf } from './journal';
 import { infoOf, type Loader, membersOf, type NamedMember } from './member';
 import type { Diary } from '../types';
-import { deepCopy } from '../../foundation/helpers';
 
 /** The document to open. The given one isn't changed. */
 export function build(sum: Diary, load?: Loader): Diary {
@@ -25,8 +24,8 @@ export function build(sum: Diary, load?: Loader): Diary {
   for (const { doc } of members) doubtOldDays(doc);
   const own = sum.days.filter(({ d, m }) => d && !m);
   const shares = quotedIn({ assets });
-  const closed = closedDays(members, deepCopy(own), start, shares);
-  tellDays(untoldDays({ ...sum, days: closed }), shares);
+  const closed = closedDays(members, own, start, shares);
+  tellDays({ ...sum, days: closed }, shares);
   const { needsReimport: _, ...kept } = sum;
   return {
     ...kept,

@@ -1,7 +1,7 @@
 /** The members' days, added up. */
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
-import { isFinal, knownPrice, learn, type QuotedIn } from '../days/known';
+import { isFinal, knownPrice, type QuotedIn, withBetter } from '../days/known';
 import { DocIndex } from '../document/doc-index';
 import { flowsSince, stateAt } from '../ledger/ledger';
 import { Sweep } from '../ledger/sweep';
@@ -9,14 +9,15 @@ import { lastUpTo } from '../document/last-up-to';
 import { addedUp } from './journal';
 import type { Member, NamedMember, Names } from './member';
 import { worthOfDay } from '../rates/rates';
-import type { Allocation, Baseline, Day, DayRecord, DayView } from '../types';
+import type { Allocation, Baseline, Closes, Day, DayRecord, DayView } from '../types';
 import { sum } from '../../foundation/lists';
 
 const RATES = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
 
-/** Gives a day the rates that it lacks. */
-function addRates(day: DayRecord, from: DayRecord | DayView): void {
-  for (const key of RATES) if (from[key] != null) day[key] ??= from[key] as never;
+/** Each from the first that has it. */
+function ratesOf(views: readonly DayView[]): Pick<DayRecord, (typeof RATES)[number]> {
+  const known = RATES.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
+  return Object.fromEntries(known.filter(([, value]) => value != null));
 }
 
 function lastView({ views }: Member, day: Day): DayView | null {
@@ -29,27 +30,33 @@ function summedDay(d: Day, members: readonly NamedMember[]): DayRecord {
     const view = lastView(member, d);
     return view ? [{ view, names: member.names }] : [];
   });
-  const day: DayRecord = { d, src: 'excel', m: 1 };
   const own = seen.find(({ view }) => view.d === d);
   // Rates of the day itself come before older ones.
   const upToOwn = own ? seen.slice(0, seen.indexOf(own)) : seen;
-  for (const { view } of own ? [own, ...upToOwn] : upToOwn) addRates(day, view);
+  const rates = ratesOf((own ? [own, ...upToOwn] : upToOwn).map(({ view }) => view));
 
   const total = (valueOf: (view: DayView) => number | null): number | null => {
     const values = seen.map(({ view }) => valueOf(view) ?? NaN);
     return values.some(Number.isNaN) ? null : sum(values);
   };
-  day.usd = sum(seen, ({ view }) => view.usd);
-  Object.assign(day, worthOfDay(day.usd, { ...day, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }));
-  // Between two views of a member its change belongs to the later one.
-  day.pnl = sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0));
-  day.cats = amounts();
-  for (const { view, names } of seen) addedUp(view.cats ?? {}, names.cat, day.cats);
-  if (seen.every(({ view }) => view.a)) day.assets = heldOn(seen);
-  return day;
+  const usd = sum(seen, ({ view }) => view.usd);
+  const cats = amounts();
+  for (const { view, names } of seen) addedUp(view.cats ?? {}, names.cat, cats);
+  return {
+    d,
+    src: 'excel',
+    m: 1,
+    ...rates,
+    usd,
+    ...worthOfDay(usd, { ...rates, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }),
+    // Between two views of a member its change belongs to the later one.
+    pnl: sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
+    cats,
+    ...(seen.every(({ view }) => view.a) && { assets: heldOn(seen) }),
+  };
 }
 
-function heldOn(seen: readonly { view: DayView; names: Names }[]): NonNullable<DayRecord['assets']> {
+function heldOn(seen: readonly { view: DayView; names: Names }[]): Closes {
   const held = Object.create(null) as Record<string, { q: number; p: number }>;
   for (const { view, names } of seen) {
     for (const [id, { q, p }] of Object.entries(view.a ?? {})) {
@@ -91,7 +98,7 @@ export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline
 type Prices = Pick<DayRecord, 'assets' | 'awaits'>;
 
 function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): Prices {
-  const assets = Object.create(null) as NonNullable<DayRecord['assets']>;
+  const assets = Object.create(null) as Closes;
   const awaits: string[] = [];
   for (const id of ids) {
     const known = knownPrice(day, id);
@@ -125,6 +132,10 @@ export function closedDays(
   shares: QuotedIn,
 ): DayRecord[] {
   const days = new Map<Day, DayRecord>();
+  const hear = (day: DayRecord, ids: readonly string[], names: Names): void => {
+    const known = days.get(day.d);
+    if (known) days.set(day.d, withBetter(known, day, shares, ids, names.asset));
+  };
   const notHeld: (() => void)[] = [];
   for (const { doc, walk, names } of members) {
     const sweep = new Sweep(new DocIndex(doc), walk.base, walk.steps);
@@ -139,19 +150,17 @@ export function closedDays(
       }
       // The members were read for the sum alone: where all prices count, under the names that they have, their own list serves.
       const isSame = !known && others.length === 0 && held.every((id) => names.asset(id) === id);
-      const summed = known ?? summedOf(day, isSame ? day : renamed(day, held, names.asset));
-      if (known) learn(known, day, shares, held, names.asset);
-      else days.set(day.d, summed);
-      if (others.length > 0) notHeld.push(() => learn(summed, day, shares, others, names.asset));
+      if (known) hear(day, held, names);
+      else days.set(day.d, summedOf(day, isSame ? day : renamed(day, held, names.asset)));
+      if (others.length > 0) notHeld.push(() => hear(day, others, names));
     }
   }
-  for (const hear of notHeld) hear();
+  for (const hearLater of notHeld) hearLater();
   for (const day of own) {
     const known = days.get(day.d);
     if (known) {
-      learn(known, day, shares);
       // The sum's own candle; those of its members aren't the sum's.
-      if (day.ohlc) known.ohlc = day.ohlc;
+      days.set(day.d, { ...withBetter(known, day, shares), ...(day.ohlc && { ohlc: day.ohlc }) });
     } else if (day.d > after) days.set(day.d, day);
   }
   return [...days.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));

@@ -1,5 +1,7 @@
 /** A copy takes the place of the diary: one from a file, or one from the account. */
 import { app } from '../../app/app';
+import { outOfDate } from '../../diary/days/known';
+import { changeDays } from '../../diary/document/change-days';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
@@ -44,7 +46,7 @@ function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
 
 /** An earlier version may have joined a day of this one with what it knew worse. */
 function doubtDays({ db, others }: CheckedCopy): void {
-  for (const doc of [db, ...others.map((one) => one.db)]) for (const day of doc?.days ?? []) delete day.rules;
+  for (const doc of [db, ...others.map((one) => one.db)]) changeDays(doc?.days ?? [], outOfDate);
 }
 
 /** The oldest format is made whole by the history that the app carries, if it carries one. */

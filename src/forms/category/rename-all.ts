@@ -3,7 +3,6 @@ import { renameCategory } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { store } from '../../foundation/store';
 
 export type Rename = readonly [from: string, to: string];
 
@@ -34,7 +33,6 @@ export function renameAll(doc: Diary, renames: readonly Rename[]): string | null
   if (taken !== undefined) return taken;
 
   const steps = [...changing].map(([from, to], place) => ({ from, passing: `${PASSING}${place}`, to }));
-  store.knowDays();
   for (const { from, passing } of steps) renameCategory(doc, from, passing);
   for (const { passing, to } of steps) {
     renameCategory(doc, passing, to);

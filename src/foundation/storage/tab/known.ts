@@ -1,9 +1,8 @@
 /**
  * What the other tabs know of the open diary, and the disk from its file and the notes: every change is measured
- * by it. Closed days are most of a long diary and are written once, so of them it keeps only digests.
+ * by it. Closed days are most of a long diary and never changed in place, so of them it keeps the records themselves.
  */
 import { isRecord, listOr, recordOr } from '../../untrusted';
-import { DayDigests, digest } from './day-digests';
 import { applied, changesBetween, type Patch } from '../patch';
 import { type DiaryPort, type Doc, idOf } from '../ports';
 
@@ -11,8 +10,6 @@ type Loose = Record<string, unknown>;
 type Entry = [key: string, patch: Patch | null];
 
 const DAYS = 'days';
-/** Of a day that must be told anew. */
-const UNKNOWN = Number.NaN;
 
 function copied<Value>(value: Value): Value {
   if (Array.isArray(value)) return value.map(copied) as Value;
@@ -28,44 +25,40 @@ function entriesOf(patch: Patch | null): Entry[] {
 
 const withoutDays = (patch: Patch): Patch => ({ entries: entriesOf(patch).filter(([key]) => key !== DAYS) });
 
-const dayOf = (record: unknown): string => String(recordOr(record)['d']);
+const daysIn = (doc: object): unknown => Reflect.get(doc, DAYS);
 
-/** Of a patch of the days: those that it brings whole, and all that it names. Null when it brings the whole list. */
-function datesIn(patch: Patch | null): { whole: Set<string>; all: string[] } | null {
-  if (patch === null || !('by' in patch) || patch.by !== 'd') return null;
-  const { drop, add, inside } = patch;
-  const replaced = inside.flatMap(([d, change]) => ('to' in change ? d : []));
-  const whole = new Set([...add.map(({ record }) => dayOf(record)), ...replaced]);
-  return { whole, all: [...drop, ...whole, ...inside.map(([d]) => d)] };
+/** Null when they can't be told apart by their dates. */
+function byDate(days: readonly unknown[]): Map<string, unknown> | null {
+  const dates = new Map<string, unknown>();
+  for (const day of days) {
+    const { d } = recordOr(day);
+    if (typeof d !== 'string' || dates.has(d)) return null;
+    dates.set(d, day);
+  }
+  return dates;
+}
+
+/** Takes on a patch of the days. What it says of the inside of one makes a new record. */
+function withDays(days: readonly unknown[], patch: Patch | null): unknown[] {
+  if (!patch || !('by' in patch)) return patch && 'to' in patch ? listOr(patch.to).slice() : [];
+  const changed = new Set(patch.inside.map(([d]) => d));
+  const own = days.map((day) => (changed.has(String(recordOr(day)[patch.by])) ? copied(day) : day));
+  return listOr(applied(own, patch));
 }
 
 export class Known {
   private readonly rest: Loose;
-  private digests: DayDigests;
-  /** Those of the diary that was compared last. */
-  private compared: DayDigests;
+  private days: readonly unknown[];
   /** Whose it is. */
   readonly pf: string;
 
-  /**
-   * `fresh`: it was read just now. Opening it leaves the closed days as they are, so they can wait a moment, or until
-   * `knowDays`.
-   */
   constructor(
     doc: Doc,
     private readonly diary: Pick<DiaryPort, 'ownerOf'>,
-    fresh = false,
   ) {
     this.pf = idOf(doc);
     this.rest = copied(this.restOf(doc));
-    this.digests = this.compared = new DayDigests(Reflect.get(doc, DAYS));
-    if (fresh) void this.digests.prepare();
-    else this.digests.all();
-  }
-
-  /** To be called before closed days are changed in place: those that wait would be known as they are afterwards. */
-  knowDays(): void {
-    this.digests.all();
+    this.days = listOr(daysIn(doc)).slice();
   }
 
   /** Its lists and records, as they are known. */
@@ -82,34 +75,30 @@ export class Known {
   /** What is different in this version of the diary; null when nothing is. */
   changesIn(doc: Doc): Patch | null {
     const entries = entriesOf(changesBetween(this.rest, this.restOf(doc)));
-    const days = this.dayChanges(Reflect.get(doc, DAYS));
+    const days = this.dayChanges(daysIn(doc));
     if (days) entries.push([DAYS, days]);
     return entries.length > 0 ? { entries } : null;
   }
 
+  /** A changed day is told whole: its closes and rates belong together. */
   private dayChanges(list: unknown): Patch | null {
-    const before = this.digests.all();
-    this.compared = new DayDigests(list);
-    const now = this.compared.all();
     if (!Array.isArray(list)) return null;
+    const [before, now] = [byDate(this.days), byDate(list)];
     if (!before || !now) return { to: list };
     const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
     for (const d of before.keys()) if (!now.has(d)) patch.drop.push(d);
-    for (const record of list) {
-      const d = dayOf(record);
+    for (const [d, record] of now) {
       const known = before.get(d);
       if (known === undefined) patch.add.push({ record });
-      else if (known !== now.get(d)) patch.inside.push([d, { to: record }]);
+      else if (known !== record && changesBetween(known, record)) patch.inside.push([d, { to: record }]);
     }
     return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
   }
 
-  /** The changes that were found last are known from now on. */
-  learn(patch: Patch): void {
-    const entries = entriesOf(patch);
-    const rest = entries.filter(([key]) => key !== DAYS);
-    applied(this.rest, copied({ entries: rest }));
-    if (rest.length < entries.length) this.digests = this.compared;
+  /** These changes of the diary, which were found in it just now, are known from now on. */
+  learn(doc: Doc, patch: Patch | null): void {
+    if (patch) applied(this.rest, copied(withoutDays(patch)));
+    this.days = listOr(daysIn(doc)).slice();
   }
 
   /**
@@ -121,27 +110,9 @@ export class Known {
     for (const one of [patch, ...later]) applied(this.rest, copied(withoutDays(one)));
     const rest = before ? changesBetween(before, this.rest) : withoutDays(patch);
     if (rest) applied(doc, copied(rest));
-    for (const [, days] of entriesOf(patch).filter(([key]) => key === DAYS)) this.takeOnDays(doc, days);
-  }
-
-  private takeOnDays(doc: Doc, patch: Patch | null): void {
-    const digestOf = (d: string): number | undefined => {
-      const record = listOr(Reflect.get(doc, DAYS)).findLast((one) => dayOf(one) === d);
-      return record === undefined ? undefined : digest(record);
-    };
-    const dates = datesIn(patch);
-    const known = this.digests.all();
-    const untold = new Set(dates?.all.filter((d) => !dates.whole.has(d) && digestOf(d) !== known?.get(d)));
-    applied(doc, copied({ entries: [[DAYS, patch]] }));
-    if (!dates || !known) {
-      this.digests = new DayDigests(Reflect.get(doc, DAYS));
-      this.digests.all();
-      return;
-    }
-    for (const d of dates.all) {
-      const now = digestOf(d);
-      if (now === undefined) known.delete(d);
-      else known.set(d, untold.has(d) ? UNKNOWN : now);
+    for (const [, days] of entriesOf(patch).filter(([key]) => key === DAYS)) {
+      this.days = withDays(this.days, days);
+      Reflect.set(doc, DAYS, withDays(listOr(daysIn(doc)), days));
     }
   }
 }

@@ -157,15 +157,7 @@ export class Notes {
       applied(doc, patch);
       doc.updatedAt = Math.max(doc.updatedAt || 0, momentOf(key));
     }
-    this.known = new Known(doc, this.ports.diary(), true);
-  }
-
-  /**
-   * Closed days of the open diary are about to be changed in place. Right after a start the disk's days may not all be
-   * known yet, and a changed one would pass for what the disk has: it would never be written.
-   */
-  knowDays(): void {
-    this.known?.knowDays();
+    this.known = new Known(doc, this.ports.diary());
   }
 
   /** A sum of portfolios is made anew from its members whenever it opens; its file holds their names only. */
@@ -221,11 +213,12 @@ export class Notes {
     // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
     const patch = switched ? this.appWide(difference) : difference;
     if (switched) this.known = new Known(doc, this.ports.diary());
-    if (!patch) return true;
-    takeAccountWhole(patch, doc.settings);
-    this.write(pf, patch);
-    const sayable = fits(patch, before.form);
-    if (!switched) before.learn(patch);
+    if (patch) {
+      takeAccountWhole(patch, doc.settings);
+      this.write(pf, patch);
+    }
+    const sayable = !patch || fits(patch, before.form);
+    if (!switched) before.learn(doc, patch);
     return sayable;
   }
 
