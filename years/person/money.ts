@@ -1,4 +1,5 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
+import { dayAfter, dayOf } from '../truth/days';
 import type { Act } from './life';
 import { isSplitUntold } from './splits';
 import { type Deeds, digits, held, MONEY, one, type Scene, type Told, typedPrice, worthOf } from './deeds';
@@ -60,7 +61,10 @@ export const MOVES = {
   },
   /** Dollars go to another category. */
   move: ({ which, size, other }, scene) => {
-    const from = held(scene, [MONEY], which);
+    const { day, now } = scene;
+    // A traveller's evening of a past day may lie before another one's: what came on that day may not be there yet.
+    const since = day < dayOf(now) ? dayAfter(day, -1) : day;
+    const from = held({ ...scene, day: since }, [MONEY], which);
     const toCat = one(scene.cats, other);
     if (!from?.cat || !toCat || toCat === from.cat) return null;
     const { asset, cat } = from;
