@@ -1,5 +1,6 @@
 /** Small texts that the rooms of this floor say alike. */
 import { sourceOf } from '../app/rates/rate-source';
+import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
 import { html, type Markup } from '../foundation/text/markup';
@@ -19,9 +20,10 @@ export function rateText(code: string, rate: number | null | undefined): string 
 /** Who counts a currency where neither the exchangers nor the person do. */
 export const officialName = (code: string): string => cb.srcName(sourceOf(code));
 
+/** Who told the rate of now: the market may stand in for a bank. */
 export function sourceName(code: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
-  return source === 'manual' ? T('Свой курс') : officialName(code);
+  return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(code).cb?.src || sourceOf(code));
 }
 
 export function hint(text: string): Markup {
