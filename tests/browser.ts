@@ -31,7 +31,10 @@ export interface Look {
   globals?: Readonly<Record<string, unknown>>;
   /** The page runs inside the Android app or the Windows program; without it, in a plain browser. */
   host?: Kind;
-  /** With the charts workspace; without it an asset or a quote opens as a sheet at any width. */
+  /**
+   * A computer has the charts' workspace, whose strip of tabs stands over every page. `false` takes it away, so that an asset
+   * or a quote opens as a sheet at any width; `true` makes also a window as narrow as a phone's that of a computer.
+   */
   workspace?: boolean;
   /** With the living Petersburg; without it that skin keeps its painted ground, and decodes no pictures for each tab. */
   city?: boolean;
@@ -164,7 +167,7 @@ export async function open(
       QZ_LOW_GPU_FPS: 1,
       QZ_NO_MOOD_TOAST: true,
       QZ_NO_CITY: !look.city,
-      QZ_NO_TERM: !look.workspace,
+      QZ_NO_TERM: look.workspace === false,
       ...look.globals,
     },
   });

@@ -2,12 +2,12 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { type Look, open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-async function holding(): Promise<Page> {
-  const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+async function holding(look: Look = {}): Promise<Page> {
+  const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true }, ...look });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {
     const { app, engine, util } = QZ;
@@ -40,7 +40,7 @@ test("the overview's chart ends at the portfolio's value, and remembers what was
 });
 
 test("a quote's chart knows the diary, turns to one exchange, and brings older candles when dragged", async () => {
-  const page = await holding();
+  const page = await holding({ workspace: false });
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
   const note = () => page.locator('.chart-note').last().innerText();
   const count = (): Promise<number> => page.evaluate(() => QZ.vc.lastChart?.chart.points().length ?? 0);

@@ -187,7 +187,7 @@ const cents = (text: string): number =>
   );
 
 it('what was sold out today stands in every list of assets, whose day adds up', async () => {
-  const page = await open({ host: 'windows', workspace: true, reducedMotion: true, path: '#assets' });
+  const page = await open({ host: 'windows', reducedMotion: true, path: '#assets' });
   await page.evaluate(async () => {
     const { app, engine, util } = QZ;
     const yesterday = util.addDays(util.today(), -1);

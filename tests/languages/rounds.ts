@@ -86,7 +86,7 @@ export function everyLanguageAt(width: number): void {
 
   beforeAll(async () => {
     const page = await open(
-      { width, skin: 'standard', reducedMotion: true, workspace: width > 600, globals: { QZ_NO_TOUR: true } },
+      { width, skin: 'standard', reducedMotion: true, globals: { QZ_NO_TOUR: true } },
       (end) => (close = end),
     );
     await moveIn(page);

@@ -75,13 +75,15 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   await said(page, 'Категории сохранены');
 
   await page.click('#pf-comp [data-asset="BTC"]');
-  await press(sheet(page, /^BTC/), 'Перенос');
+  const aside = page.locator('.term-side');
+  await press(aside, 'Перенос');
   const move = sheet(page, /^Перенести BTC/);
   await move.getByRole('combobox').selectOption('Альткоины');
   await press(move, 'Перенести');
   await said(page, 'BTC перенесён в «Альткоины»');
+  await go('portfolio');
   await page.click('#pf-comp [data-asset="ETH"]');
-  await press(sheet(page, /^ETH/), 'Удалить актив');
+  await press(aside, 'Удалить актив');
   await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
   await said(page, 'Актив ETH удалён');
 

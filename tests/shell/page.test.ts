@@ -31,6 +31,29 @@ test('no markup brings a script or a handler of its own', async () => {
   expect(ran).toBe(false);
 });
 
+test('figures are as wide as each other, and a hyphen is as narrow as in a word', async () => {
+  const page = await open();
+  for (const skin of ['standard', 'wallst']) {
+    const widths = await page.evaluate(async (id) => {
+      QZ.app.setSkin(id);
+      const text = document.createElement('span');
+      text.style.cssText = 'position: absolute; font-size: 100px';
+      document.body.append(text);
+      const widthOf = (written: string): number => {
+        text.textContent = written.repeat(10);
+        return Math.round(text.getBoundingClientRect().width);
+      };
+      widthOf('0-');
+      await document.fonts.ready;
+      const figures = new Set([...'0123456789'].map(widthOf));
+      const hyphen = widthOf('-');
+      text.style.fontVariantNumeric = 'normal';
+      return [figures.size, hyphen - widthOf('-')];
+    }, skin);
+    expect(widths).toEqual([1, 0]);
+  }
+});
+
 test('a button that is pressed while the page is drawn anew still answers', async () => {
   const page = await open({ path: '#operations' });
   await page.getByRole('button', { name: 'Пополнение', exact: true }).hover();

@@ -92,4 +92,15 @@ test('the newspaper prints the day, and fetches an edition only when it is shown
   await invest(page);
   await expect.poll(() => page.locator('.ws-quotes b').allTextContents()).toEqual(['BTC', 'ETH', 'SOL']);
   await page.waitForSelector('#kpi-total[data-tag] .ws-deck');
+
+  // Under the panes of a short page; a long one leaves it no room.
+  const sheet = page.locator('.ws-ed.sun .ws-sheet');
+  await page.evaluate(() => (Object.assign(QZ.ws.cfg(), { src: 'fixed', fixed: 'sun' }), QZ.ws.apply()));
+  for (const [id, shown] of [
+    ['set-security', true],
+    ['analytics', false],
+  ] as const) {
+    await page.evaluate((view) => QZ.app.go(view), id);
+    await expect.poll(() => sheet.isVisible()).toBe(shown);
+  }
 });

@@ -69,7 +69,7 @@ test('a saved entry leaves the city behind a phone’s overview where it was', a
   expect(horizons).toEqual([expect.stringMatching(/^\d+px$/)]);
 });
 
-test('no spire runs through the title, and the ship is fetched when the sails turn scarlet', async () => {
+test('the place begins under the strip of tabs, no spire runs through the title, and the ship is fetched when the sails turn scarlet', async () => {
   const page = await open({ city: true, reducedMotion: true });
   await invest(page);
   await page.evaluate(() => {
@@ -81,6 +81,7 @@ test('no spire runs through the title, and the ship is fetched when the sails tu
     const state: Record<string, unknown> = QZ.spb.state();
     return /"alt":28.*pictures$/.test(String(state['sceneKey']));
   });
+  expect((await stateOf(page))['sceneKey']).toMatch(/"top":40,"head":116,"covered":true/);
   expect(await fetched(page)).not.toMatch(/ship-/);
   // A sky is smooth: the sharpest step between two pixels side by side is an edge of something that stands in it.
   const edge = await page.evaluate(() => {

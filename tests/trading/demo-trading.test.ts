@@ -7,7 +7,7 @@ import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-const LOOK = { reducedMotion: true, globals: { QZ_NO_TERM: true } };
+const LOOK = { reducedMotion: true, workspace: false };
 const KEY = 'aggregate:BTCUSDT';
 
 /** Bitcoin in full screen with its trading window, on a scale of a tenth to either side of the price. Answers that price. */

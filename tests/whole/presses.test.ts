@@ -127,7 +127,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
 const LOOK = ['data-skin', 'data-theme'];
 
 async function home(width: number): Promise<Page> {
-  const page = await open({ width, skin: 'spb', reducedMotion: true, workspace: width >= 980 });
+  const page = await open({ width, skin: 'spb', reducedMotion: true });
   await moveIn(page);
   // No tick changes the page while a press is being judged.
   await page.evaluate(() => Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600 }));

@@ -137,7 +137,7 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   const { address, dataDir } = await ownServer();
   const globals = { QZ_NO_TOUR: true, QZ_CLOUD_DELAY_MS: 50 };
   const fresh = { address, firstStart: true, reducedMotion: true, expected: /status of (401|404|409)/ };
-  const desk = await open({ ...fresh, workspace: true, globals: { ...globals, QZ_NO_START: true } });
+  const desk = await open({ ...fresh, globals: { ...globals, QZ_NO_START: true } });
   await setUp(desk);
   await buyAndPlan(desk);
   await drawAndTrade(desk);
