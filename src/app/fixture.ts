@@ -40,8 +40,8 @@ class SmallMarket {
   candles(key: string, length: Ms, from: Ms, to: Ms): Candle[] {
     const list: Candle[] = [];
     for (let t = Math.ceil(from / length) * length; t < to && t <= Date.now(); t += length) {
-      const p = this.at(key, t);
-      list.push({ t, o: p, h: p, l: p, c: p, v: 1 });
+      const [o, c] = [this.at(key, t), this.at(key, Math.min(Date.now(), t + length - 1))];
+      list.push({ t, o, h: Math.max(o, c), l: Math.min(o, c), c, v: 1 });
     }
     if (list.length === 0) this.at(key, from);
     return list;

@@ -26,6 +26,8 @@ const market = vi.hoisted(() => ({
   calls: [] as Call[],
   answer: null as ((call: Call) => unknown) | null,
   files: new Map<string, string>(),
+  /** The beginning of 5 March where the portfolio was opened. */
+  fifth: 0,
 }));
 
 vi.mock('../foundation/native', () => ({ native: { available: false, has: () => false, sync: () => undefined } }));
@@ -52,9 +54,9 @@ const at = (text: string): number => new Date(text).getTime();
 
 /** Ether costs 100 at the beginning of 5 March and a dollar more every hour; bitcoin 40 000, and 50 000 from then on. */
 function trade({ key, tf, from, to }: Call): Candle[] {
-  const step = tf === '60m' ? HOUR : 60_000;
+  const step = tf === '1h' ? HOUR : 60_000;
   const price = (t: number): number => {
-    const hours = (t - at('2024-03-05T00:00')) / HOUR;
+    const hours = (t - market.fifth) / HOUR;
     if (key === BTC) return hours > 0 ? 50_000 : 40_000;
     return 100 + hours;
   };
@@ -86,6 +88,7 @@ function history(): ReturnType<typeof diary> {
 
 async function start(doc = history()): Promise<void> {
   vi.resetModules();
+  market.fifth = at('2024-03-05T00:00');
   ({ engine } = await import('../diary/engine'));
   ({ series } = await import('./series'));
   ({ forgetPastHours } = await import('./portfolio/hours'));
@@ -244,21 +247,46 @@ describe('the portfolio by the hour', () => {
     expect(roubles?.b).toBeGreaterThan(0);
   });
 
-  it('keeps to the local day when the clocks change and in zones of half an hour', async () => {
+  it('keeps to the local day when the clocks change', () => {
     vi.setSystemTime(at('2024-03-31T20:30'));
     expect(series.align(at('2024-03-31T12:30'), '1D')).toBe(at('2024-03-31T00:00'));
     // The night has an hour less: whole steps from midnight.
     expect(series.align(at('2024-03-31T12:30'), '4h')).toBe(at('2024-03-31T09:00'));
     expect(series.align(at('2024-03-31T12:59'), '1h')).toBe(at('2024-03-31T12:00'));
+  });
 
-    process.env['TZ'] = 'Asia/Kolkata';
-    vi.setSystemTime(at('2024-03-06T10:45'));
+  it.each(['Asia/Kolkata', 'Asia/Kathmandu'])('in %s ends each day at its midnight, within an hour', async (zone) => {
+    process.env['TZ'] = zone;
+    vi.setSystemTime(at('2024-03-06T10:50'));
     await start();
     const hours = await series.portfolio('1h');
-    expect(hours.at(-1)).toMatchObject({ t: at('2024-03-06T10:30'), live: true, d: '2024-03-06' });
-    expect(hours.every(({ t }, i) => i === 0 || t - (hours[i - 1]?.t ?? 0) === HOUR)).toBe(true);
+    expect(hours.at(-1)).toMatchObject({ live: true, d: '2024-03-06', c: expect.closeTo(950 + 134.83, 2) });
+    expect(hours.every(({ t }, i) => t % HOUR === 0 && t - (hours[i - 1]?.t ?? t - HOUR) === HOUR)).toBe(true);
+    expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([124, true]);
     const days = await series.portfolio('1D', at('2024-03-05T00:00'));
-    expect(days.map(({ d }) => d)).toEqual(['2024-03-05', '2024-03-06']);
+    expect(days.map(({ d, c }) => [d, c])).toEqual([
+      ['2024-03-05', 1070],
+      ['2024-03-06', expect.closeTo(950 + 134.83, 2)],
+    ]);
+    // A coin is worth itself.
+    await start(diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 40_000 })] }));
+    for (const tf of ['1h', '1D'] as const) {
+      const past = (await series.portfolio(tf)).filter(({ live }) => !live);
+      const bitcoins = series.convert(past, 'BTC', series.TF[tf].ms);
+      expect(new Set(bitcoins.map(({ c }) => c))).toEqual(new Set([1]));
+    }
+  });
+
+  it('ends the days at their own midnights once somebody has come to India', async () => {
+    const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];
+    await series.ensureHourly();
+    expect(close()).toEqual([124, true]);
+    process.env['TZ'] = 'Asia/Kolkata';
+    await Promise.resolve();
+    expect(close()).toEqual([120, false]);
+    expect(await series.ensureHourly()).toBe(true);
+    expect(close()).toEqual([119.5, true]);
+    expect(await series.ensureHourly()).toBe(false);
   });
 
   it.each(['2024-03-31', '2024-10-27'])('ends %s, when the clocks change, at its closed value', async (day) => {

@@ -86,6 +86,8 @@ const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days
 };
 
 const ZONES = ['Europe/Moscow', 'Europe/London', 'America/New_York', 'Asia/Tbilisi', 'Asia/Vladivostok'];
+/** Midnight lies within an hour of the exchanges there. */
+const BETWEEN_HOURS = ['Asia/Kolkata', 'Asia/Kathmandu'];
 const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 
 /** Of coins, of shares, the one that pays for purchases, and one of their own. */
@@ -174,6 +176,16 @@ function withSortedCoins(seed: number, visits: readonly Visit[]): Visit[] {
   return visits.map((visit) => (chance.is(0.06) ? { ...visit, acts: [...visit.acts, act(chance, 'sort')] } : visit));
 }
 
+/** Somebody who lives where few do, or travels there instead of to Georgia. */
+function elsewhere(seed: number, life: Life): Life {
+  const chance = new Chance(seed + 0.75);
+  const there = chance.of(BETWEEN_HOURS);
+  if (chance.is(0.04)) return { ...life, zone: there };
+  if (!chance.is(0.1)) return life;
+  const visits = life.visits.map((visit) => (visit.zone === 'Asia/Tbilisi' ? { ...visit, zone: there } : visit));
+  return { ...life, visits };
+}
+
 /** A copy in a file brings back what was there, on every device. */
 function withCopies(seed: number, visits: readonly Visit[]): Visit[] {
   const chance = new Chance(seed + 0.73);
@@ -242,7 +254,7 @@ export function madeLife(seed: number, days: number): Life {
     cats.length > 0,
   );
   const restored = withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed);
-  return {
+  return elsewhere(seed, {
     seed,
     zone,
     devices,
@@ -253,5 +265,5 @@ export function madeLife(seed: number, days: number): Life {
     cats,
     visits: linked ? withSortedCoins(seed, restored) : restored,
     troubles,
-  };
+  });
 }

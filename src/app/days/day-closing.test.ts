@@ -87,6 +87,26 @@ describe('a night passes while the app runs', () => {
   });
 });
 
+it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
+  'in %s, where midnight lies within an hour of the exchanges, a day closes right after it, at its price',
+  async (zone) => {
+    vi.stubEnv('TZ', zone);
+    vi.setSystemTime(at('2024-03-06T00:00:05'));
+    const doc = holding([deposit, bitcoin]);
+    const { app, ex, market } = await startApp(doc);
+    const { dayOpen } = await import('./day-change');
+    market.risesBy = 10;
+    for (const time of ['00:00:05', '02:00']) {
+      vi.setSystemTime(at(`2024-03-06T${time}`));
+      await app.closeMissing();
+      await app.fillDayPrices();
+      expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230 } });
+      expect(doc.days.at(-1)).not.toHaveProperty('awaits');
+      expect(dayOpen(ex.marketKey('mexc', 'BTCUSDT'))).toBe(50_230);
+    }
+  },
+);
+
 it('lets a day go on that was closed by a clock that ran ahead, and closes it when it is over', async () => {
   const doc = holding([deposit, share]);
   const { app, engine, market } = await startApp(doc);
@@ -388,6 +408,20 @@ describe('while the exchangers count the ruble', () => {
     await app.fillDayPrices();
     await app.backfillFx();
     expect(doc.days.map(({ fx }) => fx)).toEqual([1.02 * 84, 77, 1.02 * 86, 1.02 * 87].map((fx) => expect.closeTo(fx)));
+  });
+
+  it('a day that a page from before the update has closed is looked through also where all others were', async () => {
+    vi.setSystemTime(at('2024-03-08T09:00'));
+    const doc = holding([deposit], { days: [closed('2024-03-04', {}, { fx: 84, rules: 2 })] });
+    const { app, market } = await startApp(doc);
+    market.rates = official;
+    await app.closeMissing();
+    // It dated the rate of the fourth the fifth.
+    Object.assign(doc.days[1] ?? {}, { fx: 84, rules: undefined });
+    vi.advanceTimersByTime(600_000);
+    await app.fillDayPrices();
+    await app.backfillFx();
+    expect(doc.days.map(({ fx, rules }) => [fx, rules])).toEqual([84, 85, 86, 87].map((fx) => [fx, 2]));
   });
 
   it('yesterday keeps what they said yesterday, also when today has begun', async () => {

@@ -4,13 +4,13 @@ import { cb } from '../../market/rates/cb';
 import { yahoo, type YahooRows } from '../../market/shares/yahoo';
 import { marketRates } from './market-rates';
 
-/** The close of an hour tells which one it is: the day of the month and the hour, UTC. */
-function hours(from: string, to: string): YahooRows {
+/** A close tells which one it is: the day of the month, the hour and the minute, UTC. */
+function hours(from: string, to: string, length = HOUR): YahooRows {
   const rows: YahooRows = [];
-  for (let t = Date.parse(from); t < Date.parse(to); t += HOUR) {
+  for (let t = Date.parse(from); t < Date.parse(to); t += length) {
     const date = new Date(t);
     if ([0, 6].includes(date.getUTCDay())) continue;
-    rows.push([t, 1, 1, 1, date.getUTCDate() + date.getUTCHours() / 100, 0]);
+    rows.push([t, 1, 1, 1, date.getUTCDate() + date.getUTCHours() / 100 + date.getUTCMinutes() / 10_000, 0]);
   }
   return rows;
 }
@@ -25,16 +25,16 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a day ends with the person’s own midnight; a weekend keeps Friday’s last price', async () => {
-  vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2024-03-06T00:00Z', '2024-03-12T09:00Z'));
-  const rates = await marketRates('EUR', ['2024-03-07', '2024-03-08', '2024-03-09', '2024-03-10', '2024-03-11']);
-  expect([...rates.values()].map(({ rate, away }) => [rate, away])).toEqual([
-    [7.2, 0],
-    [8.2, 0],
-    [8.23, 0],
-    [8.23, 0],
-    [11.2, 0],
-  ]);
+test.each([
+  ['Europe/Moscow', 0.2],
+  ['Asia/Kolkata', 0.1815],
+])('in %s a day ends with the person’s own midnight; a weekend keeps Friday’s last price', async (zone, last) => {
+  vi.stubEnv('TZ', zone);
+  const [from, to] = ['2024-03-06T00:00Z', '2024-03-12T09:00Z'];
+  vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf) => hours(from, to, tf === '1h' ? HOUR : HOUR / 4));
+  const rates = await marketRates('EUR', ['2024-03-07', '2024-03-08', '2024-03-09', '2024-03-11']);
+  const friday = expect.closeTo(8.23, 2);
+  expect([...rates.values()]).toEqual([7 + last, 8 + last, friday, 11 + last].map((rate) => ({ rate, away: 0 })));
 });
 
 test('where the hours break off a day may be told better later; where there are none it takes London’s close', async () => {

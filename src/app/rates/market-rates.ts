@@ -3,6 +3,7 @@ import { type KnownRate, NOT_OVER } from '../../diary/days/known';
 import type { Day } from '../../diary/types';
 import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
+import { lengthOf } from '../../market/bars/timeframes';
 import { REST_DAYS } from '../../market/rates/bank-answer';
 import { cb } from '../../market/rates/cb';
 import { yahoo } from '../../market/shares/yahoo';
@@ -20,13 +21,16 @@ async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, Kno
   const [first, last] = [days[0], days.at(-1)];
   const rates = new Map<Day, KnownRate>();
   if (!first || !last) return rates;
-  const rows = await yahoo.history(`${code}=X`, '1h', dayStartMs(first) - CLOSURE, dayEndMs(last) + CLOSURE);
+  // In some places midnight lies within an hour.
+  const tf = days.every((day) => dayEndMs(day) % HOUR === 0) ? '1h' : '15m';
+  const length = lengthOf(tf);
+  const rows = await yahoo.history(`${code}=X`, tf, dayStartMs(first) - CLOSURE, dayEndMs(last) + CLOSURE);
   for (const day of days) {
     const end = dayEndMs(day);
-    const place = rows.findLastIndex(([t]) => t + HOUR <= end);
+    const place = rows.findLastIndex(([t]) => t + length <= end);
     const [t, , , , rate] = rows[place] ?? [];
     if (!t || !rate || end - t > CLOSURE) continue;
-    const isSettled = place + 1 < rows.length || t + 2 * HOUR > end || isWeekend(end);
+    const isSettled = place + 1 < rows.length || t + 2 * length > end || isWeekend(end);
     rates.set(day, { rate, away: isSettled ? 0 : NOT_OVER });
   }
   return rates;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import { dayStartMs } from '../../foundation/time/days';
+import { HOUR } from '../../foundation/time/durations';
 import { archive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
 import { priceOn } from './market-price';
@@ -22,11 +23,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+const candle = (t: number, c: number) => ({ t, o: c, h: c, l: c, c, v: 1 });
+
 it("a coin that wasn't held yet has the price of the day that is asked for", async () => {
   const t = dayStartMs('2024-03-05');
-  const asked = vi
-    .spyOn(ex, 'klinesRange')
-    .mockResolvedValue([3400, 3500].map((c) => ({ t, o: c, h: c, l: c, c, v: 1 })));
+  const asked = vi.spyOn(ex, 'klinesRange').mockResolvedValue([3400, 3500].map((c) => candle(t, c)));
   expect([priceOn('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([2500, false]);
   expect(await Promise.all([findPastClose('ETH', '2024-03-05'), findPastClose('ETH', '2024-03-05')])).toEqual([
     true,
@@ -40,12 +41,25 @@ it("a coin that wasn't held yet has the price of the day that is asked for", asy
   expect(asked).toHaveBeenCalledTimes(1);
 });
 
+it('where midnight lies within an hour of the exchanges, it is the price of that midnight', async () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata');
+  const end = new Date('2024-07-06T00:00').getTime();
+  vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, tf, _from, to) => {
+    const length = tf === '15m' ? HOUR / 4 : HOUR;
+    const t = Math.floor(end / length) * length;
+    return [candle(t - length, 3400), candle(t, 3500)].filter((one) => one.t < (to ?? 0));
+  });
+  await findPastClose('ETH', '2024-07-05');
+  expect(priceOn('2024-07-05', 'ETH')).toBe(3400);
+  vi.unstubAllEnvs();
+});
+
 it('whoever asks for the price of a day waits for a slow market', async () => {
   const day = '2024-03-06';
   engine.set(diary({ days: [closed(day, {}, { fx: 80 })] }));
   vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => {
     await new Promise((done) => setTimeout(done, 5000));
-    return [{ t, o: 3400, h: 3400, l: 3400, c: 3400, v: 1 }];
+    return [candle(t, 3400)];
   });
   void findPastClose('ETH', day);
   const rate = marketRate('ETH', 'RUB', day);

@@ -6,6 +6,7 @@ import type { Asset, Day } from '../../diary/types';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
+import { hoursOfDays } from '../../market/portfolio/midnights';
 import { isDay } from './moment';
 
 /** By market and day; null while it is asked for, and for a while after nobody answered. */
@@ -13,8 +14,10 @@ const closes = new Map<string, number | null>();
 const running = new Map<string, Promise<unknown>>();
 
 async function lastHour(market: string, day: Day): Promise<number | null> {
-  const hours = await ex.klinesRange(market, '60m', dayStartMs(day), dayEndMs(day)).catch(() => []);
-  return hours.at(-1)?.c ?? null;
+  const [start, end] = [dayStartMs(day), dayEndMs(day)];
+  const ask = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
+  const hours = await hoursOfDays(ask, start, end + 1).catch(() => []);
+  return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
 interface Question {

@@ -62,17 +62,28 @@ test('the closes are asked of every coin whose worth on an earlier day counts', 
   expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
 });
 
-test('a day closes at the midnight of the device, as in the diary', async () => {
-  vi.stubEnv('TZ', 'Asia/Vladivostok');
-  vi.useFakeTimers({ now: day(5) });
-  const hours = Array.from({ length: 96 }, (_, i) => ({ t: day(1) + i * HOUR, o: i, h: i, l: i, c: i, v: 0 }));
-  vi.spyOn(candles, 'range').mockImplementation(async (_, tf) => (tf === '1h' ? hours : []));
-  const moves = [move('1', day(2), 'BTC', 1)];
-  const closes = await dayCloses(linked('okx').api, snap(day(5), {}, { moves }));
-  vi.unstubAllEnvs();
-  // The first hour is noon.
-  expect(closes.get('BTC')?.map(({ c }) => c)).toEqual([11, 35, 59, 83, 95]);
-});
+/** The hours that have passed since noon of the first day. */
+const price = (t: number): number => (Math.min(t, day(5)) - day(1)) / HOUR;
+
+test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
+  'in %s a day closes at the midnight of the device, as in the diary',
+  async (zone) => {
+    vi.stubEnv('TZ', zone);
+    vi.useFakeTimers({ now: day(5) });
+    vi.spyOn(candles, 'range').mockImplementation(async (_, tf, from, to) => {
+      const length = tf === '1h' ? HOUR : HOUR / 4;
+      const starts = Array.from(
+        { length: (98 * HOUR) / length },
+        (_, i) => Math.floor(day(1) / HOUR) * HOUR + i * length,
+      );
+      const inside = starts.filter((t) => t >= from && t < (to ?? Infinity));
+      return inside.map((t) => ({ t, o: price(t), h: price(t + length), l: price(t), c: price(t + length), v: 0 }));
+    });
+    const closes = await dayCloses(linked('okx').api, snap(day(5), {}, { moves: [move('1', day(2), 'BTC', 1)] }));
+    vi.unstubAllEnvs();
+    expect(closes.get('BTC')?.map(({ c }) => c)).toEqual([12, 36, 60, 84, 96]);
+  },
+);
 
 test('a coin that was wholly withdrawn today is priced, too, and one of yesterday takes its close', () => {
   const moves = [move('a', day(3), 'ETH', -1), move('b', day(2), 'SOL', -1), move('c', day(3), 'BTC', -1)];

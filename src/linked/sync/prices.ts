@@ -12,6 +12,7 @@ import { pool } from '../../market/asking/pool';
 import { agreeing } from '../../market/average/average';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
+import { hoursOfDays } from '../../market/portfolio/midnights';
 import type { Instrument } from '../../market/types';
 import { hold, MONEY, USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
@@ -71,7 +72,7 @@ async function closesOf(instrument: Instrument, from: Ms): Promise<Close[]> {
   const now = Date.now();
   if (isMidnight(from) && isMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
   const days = new Map<Ms, Close>();
-  for (const { t, c } of await candles.range(instrument, '1h', from, now + 1)) {
+  for (const { t, c } of await hoursOfDays((tf, ...span) => candles.range(instrument, tf, ...span), from, now + 1)) {
     const day = dayStartMs(isoDate(new Date(t)));
     days.set(day, { t: day, c });
   }

@@ -1,7 +1,7 @@
 /** The portfolio's candles in dollars: hours and days from the device's hours, minutes from candles fetched when asked. */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { pause, withTimeLimit } from '../../foundation/time/waiting';
 import { archive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
@@ -32,6 +32,11 @@ function reportDays(from: Moment): PortfolioCandle[] {
   return closedDays(since, addDays(first, -1));
 }
 
+/** The hour around a midnight may be two: a chart by hours shows it as one. */
+function areWhole(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): boolean {
+  return tf === '1h' && candles.every(({ t }) => t % HOUR === 0);
+}
+
 function hourlyCandles(
   tf: PortfolioTimeframe,
   from: Moment,
@@ -46,7 +51,7 @@ function hourlyCandles(
     return candles && (from == null || from < start) ? [...reportDays(from), ...candles] : candles;
   }
   const candles = hours(since, to, now, once);
-  return candles && markLive(tf === '1h' ? candles : grouped(candles, tf), tf, now);
+  return candles && markLive(areWhole(candles, tf) ? candles : grouped(candles, tf), tf, now);
 }
 
 function fineCandles(tf: PortfolioTimeframe, rows: Rows, from: number, to: number, now: number): PortfolioCandle[] {

@@ -11,7 +11,7 @@ import { firstAt, mergeInto } from '../bars/rows';
 import type { PortfolioCandle } from './valuation';
 import { isoDate } from '../../foundation/time/days';
 
-const NEAR = 6 * HOUR;
+const NEAR = 7 * HOUR;
 /** Bitcoin's key from before the average existed. */
 const OLD_BTC = 'BTCUSDT';
 
@@ -46,10 +46,9 @@ class BitcoinCourse {
   ) {}
 
   private hourly(t: number): number | null {
-    const running = Math.floor(Date.now() / HOUR) * HOUR;
-    const hour = Math.min(running, Math.floor((t + this.length - 1) / HOUR) * HOUR);
-    const row = this.rows[firstAt(this.rows, hour + 1) - 1];
-    return row && hour - row[0] <= NEAR ? row[4] : null;
+    const end = Math.min(Date.now() + 1, t + this.length);
+    const row = this.rows[firstAt(this.rows, end) - 1];
+    return row && end - row[0] <= NEAR ? row[4] : null;
   }
 
   at(candle: PortfolioCandle, view: DayView | null): number | null {

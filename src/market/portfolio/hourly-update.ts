@@ -13,6 +13,7 @@ import { aggregateInfo } from '../average/last-averages';
 import { parse } from '../exchanges/exchanges';
 import { firstAt } from '../bars/rows';
 import type { Candle, MarketKey } from '../types';
+import { hourOf, hoursOfDays, midnightsWithin } from './midnights';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
 
 const AT_ONCE = 3;
@@ -31,9 +32,12 @@ interface HourJob {
   to: number;
   /** The beginning of the history, asked from here. */
   head?: number;
-  /** The hour before a hole. */
-  hole?: number;
+  /** The hours before holes. */
+  holes?: readonly number[];
 }
+
+type Hole = readonly [before: number, after: number];
+const holes = new Map<MarketKey, { signature: string; list: readonly Hole[] }>();
 
 /** When the running hour was last asked. */
 const refreshed = new Map<MarketKey, number>();
@@ -50,26 +54,41 @@ function headMark(key: MarketKey, start: number): string {
   return `${hourly.rows(key)[0]?.[0] ?? null}|${start}`;
 }
 
-function holeJobs(key: MarketKey, start: number): HourJob[] {
+/** Years of hours aren't looked through each minute. */
+function holesIn(key: MarketKey): readonly Hole[] {
   const rows = hourly.rows(key);
-  const span = (rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0);
-  // Every hour is there: years of them aren't looked through each minute.
-  if (rows.length > span / HOUR) return [];
-  const jobs: HourJob[] = [];
+  const signature = `${hourly.revision} ${rows.length}`;
+  const known = holes.get(key);
+  if (known?.signature === signature) return known.list;
+  const list: Hole[] = [];
   let before = Infinity;
   for (const [t] of rows) {
-    if (t - before > HOUR && t > start && hourly.mayBeAsked(key, before)) {
-      jobs.push({ key, from: before + HOUR, to: t, hole: before });
-      if (jobs.length === HOLES) break;
-    }
+    if (t > hourOf(before) + HOUR) list.push([before, t]);
     before = t;
   }
-  return jobs;
+  holes.set(key, { signature, list });
+  return list;
+}
+
+function holeJobs(key: MarketKey, start: number): HourJob[] {
+  const open = holesIn(key).filter(([before, after]) => after > start && hourly.mayBeAsked(key, before));
+  return open.slice(0, HOLES).map(([before, to]) => ({ key, from: hourOf(before) + HOUR, to, holes: [before] }));
+}
+
+/** Hours around midnights, all at once, where they lie there undivided. */
+function midnightJobs(key: MarketKey, midnights: readonly number[]): HourJob[] {
+  const undivided = midnights
+    .filter((midnight) => hourly.isUndivided(key, midnight))
+    .map(hourOf)
+    .filter((hour) => hourly.mayBeAsked(key, hour));
+  const [first, last] = [undivided[0], undivided.at(-1)];
+  return first === undefined || last === undefined ? [] : [{ key, from: first, to: last + HOUR, holes: undivided }];
 }
 
 function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob[] {
   const jobs: HourJob[] = [];
-  const hour = Math.floor(now / HOUR) * HOUR;
+  const hour = hourOf(now);
+  const midnights = midnightsWithin(start, now + 1);
   for (const key of keys) {
     const rows = hourly.rows(key);
     const first = rows[0]?.[0];
@@ -88,10 +107,10 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
       continue;
     }
     // Of a coin that nobody trades any more, the years since its last hour aren't asked for every minute.
-    const known = Math.floor((refreshed.get(key) ?? 0) / HOUR - 1) * HOUR;
-    if (last < now - HOUR || longAgo(refreshed.get(key), MINUTE))
+    const known = hourOf(refreshed.get(key) ?? 0) - HOUR;
+    if (last < Math.max(now - HOUR, midnights.at(-1) ?? 0) || longAgo(refreshed.get(key), MINUTE))
       jobs.push({ key, from: Math.min(Math.max(last, known), hour), to: now + 1 });
-    if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start));
+    if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start), ...midnightJobs(key, midnights));
   }
   return jobs;
 }
@@ -123,7 +142,8 @@ function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
 async function run(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
   await calm();
-  const candles = await ex.klinesRange(key, '60m', from, to, { bg: true }).catch((error: unknown) => {
+  const ask = (tf: string, since: number, until: number) => ex.klinesRange(key, tf, since, until, { bg: true });
+  const candles = await hoursOfDays(ask, from, to).catch((error: unknown) => {
     if (to < now || !isUnlisted(error)) throw error;
     return null;
   });
@@ -141,7 +161,7 @@ async function run(job: HourJob, now: number): Promise<boolean> {
   if (candles.partial || (known.length < candles.length && !longAgo(from, ASKED_FOR))) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
-  if (job.hole !== undefined) hourly.setTried(key, job.hole);
+  for (const hole of job.holes ?? []) hourly.setTried(key, hole);
   return true;
 }
 

@@ -1,4 +1,7 @@
-/** One-hour candles of every market that the portfolio has held, kept on the device. */
+/**
+ * One-hour candles of every market that the portfolio has held, kept on the device. Each lies within one day: where midnight
+ * is no full hour of UTC, that hour is two rows (`midnights.ts`).
+ */
 import type { Day } from '../../diary/types';
 import { areSame } from '../../foundation/lists';
 import { longAgo } from '../../foundation/time/age';
@@ -8,6 +11,7 @@ import { byChunk, type ChunkId, periodOf, safeKey } from '../archive/chunks';
 import { between, firstAt, mergeInto } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { isKeptInParts } from './midnights';
 
 export type HourRow = [t: number, o: number, h: number, l: number, c: number];
 
@@ -157,8 +161,9 @@ export class HourlyPrices {
   merge(key: MarketKey, fresh: readonly HourRow[]): void {
     if (fresh.length === 0) return;
     const stored = this.stored(key);
-    const lastEnded = Date.now() - HOUR;
-    const changed = fresh.filter((row) => row[0] <= lastEnded && !this.holds(stored, row));
+    const newest = fresh.at(-1)?.[0] ?? 0;
+    const hasEnded = ([t]: HourRow): boolean => t < newest || t + HOUR <= Date.now();
+    const changed = fresh.filter((row) => hasEnded(row) && !this.holds(stored, row));
     mergeInto(stored, fresh);
     if (changed.length === 0) return;
     for (const year of byChunk(changed, '1D').keys()) this.touch(key, year);
@@ -173,8 +178,9 @@ export class HourlyPrices {
   /** The close of the day's last stored hour, once that hour has ended. */
   dayClose(key: MarketKey, day: Day): number | null {
     const rows = this.rows(key);
-    const row = rows[firstAt(rows, dayEndMs(day)) - 1];
-    return row && row[0] >= dayStartMs(day) && row[0] + HOUR <= Date.now() + 1 ? row[4] : null;
+    const end = dayEndMs(day);
+    const row = rows[firstAt(rows, end) - 1];
+    return row && row[0] >= dayStartMs(day) && Math.min(row[0] + HOUR, end) <= Date.now() + 1 ? row[4] : null;
   }
 
   /** Where a chart of these hours stands at the end of a day: the last one holds on while nobody tells a newer one. */
@@ -190,7 +196,17 @@ export class HourlyPrices {
     const next = firstAt(rows, end);
     const last = rows[next - 1]?.[0] ?? -Infinity;
     if (last >= (this.askedAgainFrom(key) ?? Infinity)) return false;
-    return next < rows.length && last >= dayStartMs(day) && (last + HOUR >= end || this.isTried(key, last));
+    const isWhole = last + HOUR >= end && !this.isUndivided(key, end);
+    return next < rows.length && last >= dayStartMs(day) && (isWhole || this.isTried(key, last));
+  }
+
+  /** The hour around a midnight lies there as one: it was asked for in another zone, or by an earlier version. */
+  isUndivided(key: MarketKey, midnight: number): boolean {
+    if (!isKeptInParts(midnight)) return false;
+    const rows = this.rows(key);
+    const next = firstAt(rows, midnight);
+    const [last, after] = [rows[next - 1]?.[0] ?? 0, rows[next]?.[0] ?? midnight];
+    return last + HOUR > midnight && after > midnight;
   }
 
   /** Writes a little later, when there is something to write. */

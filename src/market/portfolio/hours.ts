@@ -5,14 +5,15 @@
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { firstWithout } from '../../foundation/lists';
-import { DAY, HOUR } from '../../foundation/time/durations';
-import { dayStartMs, isoDate } from '../../foundation/time/days';
+import { HOUR } from '../../foundation/time/durations';
+import { addDays, dayStartMs, isoDate } from '../../foundation/time/days';
 import { QZ } from '../../foundation/qz';
 import type { StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { daysOf } from './days';
 import { marketKeys } from './held-markets';
 import { hourly } from './hourly-update';
+import { hourOf } from './midnights';
 import { align } from './timeframes';
 import { Valuation, type PortfolioCandle } from './valuation';
 
@@ -56,7 +57,7 @@ function followDiary(known: Past, from: number, now: number): void {
   const since = engine.changedSince(known.revision);
   known.revision = engine.rev();
   if (since > isoDate(new Date(now))) return;
-  const first = since ? Math.max(from, firstHour(dayStartMs(since))) : from;
+  const first = since ? Math.max(from, dayStartMs(since)) : from;
   known.hours.length = before(known.hours, since);
   known.next = Math.min(known.next, first);
   known.days.length = before(known.days, since);
@@ -77,7 +78,7 @@ function pastHours(rows: Rows, from: number, to: number, now: number, once: bool
   followDiary(known, from, now);
   if (known.next < to) {
     const days = Math.ceil((once ? AT_ONCE : IN_A_PIECE) / (5 + (engine.get()?.assets.length ?? 0)));
-    const end = Math.min(to, known.next + days * DAY);
+    const end = Math.min(to, dayStartMs(addDays(isoDate(new Date(known.next)), days)));
     if (once && end < to) return null;
     for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.hours.push(candle);
     known.next = end;
@@ -87,12 +88,6 @@ function pastHours(rows: Rows, from: number, to: number, now: number, once: bool
 
 export function forgetPastHours(): void {
   past = [];
-}
-
-/** The hour of a moment. In some zones midnight lies within an hour, which then belongs to the day before. */
-function firstHour(from: number): number {
-  const hour = Math.floor(from / HOUR) * HOUR;
-  return align(hour, '1D') === align(from, '1D') ? hour : hour + HOUR;
 }
 
 interface Hours {
@@ -105,8 +100,9 @@ interface Hours {
 
 function valued(from: number, to: number, now: number, once: boolean): Hours | null {
   const rows: Rows = new Map(marketKeys().map((key) => [key, hourly.rows(key)]));
-  const start = firstHour(from);
-  const today = Math.floor(dayStartMs(isoDate(new Date(now))) / HOUR) * HOUR;
+  // An hour in which midnight lies begins anew with it.
+  const start = Math.max(hourOf(from), align(from, '1D'));
+  const today = dayStartMs(isoDate(new Date(now)));
   const since = start >= today || to <= today ? start : today;
   const earlier = since > start ? pastHours(rows, start, today, now, once) : null;
   if (since > start && !earlier) return null;
@@ -125,8 +121,6 @@ export function days(from: number, to: number, now: number, once: boolean): Port
   if (!found) return null;
   const { past: earlier, latest, since } = found;
   if (!earlier) return daysOf(latest, from, to, now);
-  // Where midnight lies within an hour, yesterday ends among the latest.
-  if (since !== dayStartMs(isoDate(new Date(now)))) return daysOf(earlier.hours.concat(latest), from, to, now);
   if (earlier.daysNext < since) {
     const missing = earlier.hours.slice(
       firstWithout(0, earlier.hours.length, (i) => (earlier.hours[i]?.t ?? 0) < earlier.daysNext),

@@ -212,7 +212,10 @@ export class Valuation {
     return since === -Infinity ? (this.diary.view(day)?.flow ?? 0) : 0;
   }
 
-  /** Candles from `from` (on the grid) up to `to`, one every `step` ms, from each market's rows. */
+  /**
+   * Candles from `from` (on the grid) up to `to`, one every `step` ms, from each market's rows. At a midnight within a step
+   * one ends and another begins.
+   */
   build(rows: ReadonlyMap<MarketKey, readonly StoredRow[]>, from: number, to: number, step: number): PortfolioCandle[] {
     const { now } = this.market;
     const cursors = new Map([...rows].map(([key, list]) => [key, new Cursor(list, from)]));
@@ -220,17 +223,18 @@ export class Valuation {
     let day = '';
     let dayEnd = -Infinity;
     let came = 0;
-    for (let t = from; t < to && t <= now; t += step) {
+    for (let t = from, next: number; t < to && t <= now; t = next) {
       if (t >= dayEnd) {
         day = isoDate(new Date(t));
         dayEnd = dayEndMs(day);
       }
       const course = this.course(day);
-      const end = Math.min(t + step, now);
+      next = Math.min(t - (t % step) + step, dayEnd);
+      const end = Math.min(next, now);
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
       const isFlat = held.coins.length === 0 && (held.cash > 0 || wasHeld(course, end));
       const candle = this.valueAt(held, cursors, t, isFlat);
-      came += this.flow(course, day, t - step < course.midnight ? -Infinity : t, end);
+      came += this.flow(course, day, t <= course.midnight ? -Infinity : t, end);
       if (!candle) continue;
       const anchor = this.anchor(course, end);
       const { o, h, l, c } = candle;
