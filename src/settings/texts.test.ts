@@ -3,9 +3,10 @@ import { diary } from '../diary/fixture';
 import { engine } from '../diary/engine';
 import { sourceName } from './texts';
 
+const told = (src: string) => ({ cb: { value: 9, date: '2026-12-17', src } });
+
 it('names the one who told a rate: the bank, the market in its place, or the market where no bank tells past days', () => {
   const doc = diary({});
-  const told = (src: string) => ({ cb: { value: 9, date: '2026-12-17', src } });
   doc.settings.fxLive = { KZT: told('nbk'), TJS: told('yahoo') };
   engine.set(doc);
   expect(['KZT', 'TJS', 'EUR', 'GEL'].map((code) => sourceName(code, 'cbr'))).toEqual([

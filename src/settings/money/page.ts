@@ -9,7 +9,7 @@ import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
 import { currency } from '../../market/currency';
-import { choose, redraw, type SettingsPage } from '../frame/page';
+import { choose, type SettingsPage } from '../frame/page';
 import { fiatsShown } from '../frame/summaries';
 import { bankRate, loadFx, refreshRates } from './ask-rate';
 import { askBestCurs, pickBank } from './banks';
