@@ -65,5 +65,5 @@ test('pages that a restart of the server has cut off don’t all come back in on
     line.close();
     await pass(10);
   }
-  expect(asked.map((one) => Number.parseFloat(one))).toEqual([0, 1.8, 14.2]);
+  expect(asked.map((one) => Number.parseFloat(one))).toEqual([0, 0.6, 15.4]);
 });

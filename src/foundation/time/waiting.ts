@@ -5,9 +5,9 @@ export function pause(ms = 0): Promise<void> {
   return new Promise((done) => setTimeout(done, ms));
 }
 
-/** About so long: pages that a restart of the server has cut off in one moment must not all come back in another one. */
+/** So long on the average: pages that a restart of the server has cut off in one moment must not all come back in another one. */
 export function scattered(ms: number): number {
-  return ms * (0.5 + Math.random());
+  return 2 * ms * Math.random();
 }
 
 /** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */

@@ -271,13 +271,14 @@ describe("the server's average", () => {
     expect(ex.srvOn()).toBe(false);
   });
 
-  it('is asked again as soon as the server is back from a restart', async () => {
+  it('is asked again soon after the server is back from a restart', async () => {
     const { ex, QZ } = await start();
     serve(QZ, { avgQuotes: () => Promise.reject(failure({})) });
     await ex.price('aggregate:BTCUSDT');
     QZ.emit('server:conn', false);
     expect(ex.srvOn()).toBe(false);
     QZ.emit('server:conn', true);
+    await vi.advanceTimersByTimeAsync(10_000);
     expect(ex.srvOn()).toBe(true);
   });
 });

@@ -1,6 +1,7 @@
 /** The averages that the app's own server makes: one request answers the pairs of a whole tick. */
 import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
+import { scattered } from '../../foundation/time/waiting';
 import { net } from '../../foundation/net';
 import type { FailureCode } from '../../foundation/network/failure-codes';
 import { QZ } from '../../foundation/qz';
@@ -17,6 +18,7 @@ const KEEP_MS = 4000;
 const UNKNOWN_MS = 60_000;
 const REST_MS = 60_000;
 const ABSENT_REST_MS = HOUR;
+const BACK_MS = 5000;
 const PAIRS_A_REQUEST = 100;
 
 /** `quote` null: the server has no price for the pair. */
@@ -27,9 +29,9 @@ let restsUntil = 0;
 QZ.on('net:online', () => {
   restsUntil = 0;
 });
-// It is back from a restart. Every page would else have it ask each exchange by itself meanwhile.
+// It is back from a restart, and would else have to ask every exchange for each page until the rest is over.
 QZ.on('server:conn', (answers) => {
-  if (answers) restsUntil = 0;
+  if (answers) restsUntil = Math.min(restsUntil, Date.now() + scattered(BACK_MS));
 });
 
 /** Whether the server's average may be asked now. */
