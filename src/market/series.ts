@@ -2,9 +2,8 @@
 import { QZ } from '../foundation/qz';
 import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
-import { ensureHourly, hourly } from './portfolio/hourly-update';
+import { ensureHourly, hourly, isUntraded } from './portfolio/hourly-update';
 import { fineRows, forgetFineRows } from './portfolio/minute-rows';
-import { isUnlistedNow } from './portfolio/unlisted';
 import {
   fineWait,
   hourWait,
@@ -43,7 +42,7 @@ export const series = {
   convert,
   dayClose: (key: MarketKey, day: Day): number | null => hourly.dayClose(key, day),
   hasDay: (key: MarketKey, day: Day): boolean => hourly.hasDay(key, day),
-  isUnlisted: isUnlistedNow,
+  isUntraded,
   flushHourly: (): void => hourly.flush(),
   clearCache(): void {
     hourly.clear();

@@ -12,8 +12,8 @@ export interface DayPrices {
   close(asset: Asset): Known | null;
   /** What was seen of it, in dollars: what its quote says of yesterday, else the last live price of the day. */
   seen(asset: Asset): number | null | undefined;
-  /** Every exchange says that it has no such coin. */
-  unlisted(asset: Asset): boolean;
+  /** The exchanges say that nobody trades it. */
+  untraded(asset: Asset): boolean;
   /** Whether the days closed already tell what a share is worth, or its close can be found. */
   known(share: Asset): boolean;
 }
@@ -26,7 +26,7 @@ export function hourClose(key: string | null, day: Day): Known | null {
 
 /**
  * A day closes once an exchange has priced any asset. One on which nothing was held that an exchange
- * prices closes by what else is known; money alone, and what nobody quotes any more, needs no price.
+ * prices closes by what else is known; money alone, and what nobody trades any more, needs no price.
  * Null: the day stays open.
  */
 export function closesOf(
@@ -48,7 +48,7 @@ export function closesOf(
   if (priced) return closes;
   if (!held) return null;
   const owned = assets.filter(({ id }) => held[id]);
-  if (owned.some((asset) => onExchange(asset) && !prices.unlisted(asset))) return null;
+  if (owned.some((asset) => onExchange(asset) && !prices.untraded(asset))) return null;
   const shares = owned.filter((asset) => engine.isTv(asset) && !heldMoney(asset));
   return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.known(share)) ? closes : null;
 }

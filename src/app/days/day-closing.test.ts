@@ -287,6 +287,21 @@ describe('after a week away', () => {
     expect([engine.missingDays(), changes(), rateRequests()]).toEqual([week, 0, 0]);
   });
 
+  it.each<[name: string, answer: () => Promise<[]>, days: number]>([
+    ['no exchange lists any more', () => Promise.reject(Object.assign(new Error('?'), { code: 'bad_symbol' })), 7],
+    ['nobody trades any more', () => Promise.resolve([]), 7],
+    ['nobody can be asked about', () => Promise.reject(new Error('offline')), 0],
+  ])('a coin that %s', async (_, answer, days) => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const doc = holding([deposit, share, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
+    const { app, engine, ex } = await startApp(doc);
+    vi.mocked(ex.klinesRange).mockImplementation(answer);
+    await app.closeMissing();
+    expect(engine.missingDays()).toHaveLength(7 - days);
+    expect(engine.lastClosed()).toMatchObject({ usd: 1195 });
+    expect([engine.lastClosed()?.a?.['GONE']?.p, engine.lastClosed()?.d]).toEqual([5, addDays('2024-03-04', days)]);
+  });
+
   it('leaves the rate open where the bank doesn’t answer, and fills it in when it does', async () => {
     vi.setSystemTime(at('2024-03-06T09:00'));
     const doc = holding([deposit], { days: [] });

@@ -31,7 +31,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
       seen: (asset) => quotedInDollars(asset, day, rates) ?? prices[asset.id],
-      unlisted: (asset) => series.isUnlisted(engine.mk(asset)),
+      untraded: (asset) => series.isUntraded(engine.mk(asset), day),
       known: (share) => Boolean(engine.lastPrice(share.id) || archivedClose(share, day)),
     });
   };

@@ -1,5 +1,7 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
+import type { Day } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { dayEndMs } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -14,7 +16,7 @@ import { parse } from '../exchanges/exchanges';
 import { firstAt } from '../bars/rows';
 import type { Candle, MarketKey } from '../types';
 import { hourOf, hoursOfDays, midnightsWithin } from './midnights';
-import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
+import { isLeftAlone, isUnlisted, isUnlistedNow, noteListed, noteUnlisted } from './unlisted';
 
 const AT_ONCE = 3;
 const HOLES = 40;
@@ -202,6 +204,15 @@ export function ensureHourly(since = 0): Promise<boolean> {
   }
   running = { done: runAll(jobs, now), keys };
   return running.done;
+}
+
+/**
+ * Whether nobody has traded it on a finished day, as far as its hours tell: the exchanges have answered since, or have no
+ * such coin. One that is silent says nothing.
+ */
+export function isUntraded(key: MarketKey | null, day: Day): boolean {
+  if (key === null || hourly.dayClose(key, day)) return false;
+  return isUnlistedNow(key) || ((refreshed.get(key) ?? 0) >= dayEndMs(day) && !incomplete.has(key));
 }
 
 /** Some hours of these markets could not be read: what is built on them is to be asked for again. */

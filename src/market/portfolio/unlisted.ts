@@ -20,7 +20,7 @@ export function isLeftAlone(key: MarketKey): boolean {
 }
 
 /** By the last answer. */
-export const isUnlistedNow = (key: MarketKey | null): boolean => key !== null && rests.has(key);
+export const isUnlistedNow = (key: MarketKey): boolean => rests.has(key);
 
 /** Each further refusal doubles the rest. */
 export function noteUnlisted(key: MarketKey): void {
