@@ -53,7 +53,7 @@ const SIGN: Partial<Record<Wall, { point: Point; under: number; gx: number }>> =
   neva: { point: FAR_BANK, under: 56, gx: 0.62 },
   palace: { point: [5, 38.6, -40], under: 8, gx: 0.5 },
   spas: { point: [0, 73.6, -85], under: 8, gx: 0.5 },
-  nevsky: { point: [21, 38.8, -49], under: 8, gx: 0.55 },
+  nevsky: { point: [21, 38.8, -49], under: 8, gx: 0.6 },
   bridge: { point: FAR_BANK, under: 46, gx: 0.55 },
 };
 
