@@ -575,6 +575,24 @@ describe('in another currency', () => {
     expect(closes('BTC')).toEqual([0.0025, 0.002, 0.002]);
   });
 
+  it('draws euros that are held as what they are, whatever a dollar costs meanwhile', async () => {
+    const euros = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null });
+    const rates = { '2024-03-03': 0.9, '2024-03-04': 0.8, '2024-03-05': 0.85 };
+    const days = Object.entries(rates).map(([day, EUR]) => closed(day, {}, { fxs: { EUR } }));
+    const doc = diary({ ops: [op('2024-03-03', 'deposit', { asset: 'EUR', qty: 5000 })], days });
+    doc.assets.push(euros);
+    const cb = { value: 0.88, date: '2024-03-06', ts: Date.now() };
+    Object.assign(doc.settings, { curList: ['EUR'], fxLive: { EUR: { cb } } });
+    await start(doc);
+    Object.assign(QZ.app ?? {}, { prices: { EUR: { p: 1 / 0.88 } } });
+    for (const tf of ['15m', '1h', '4h', '1D'] as const) {
+      const candles = series.convert(await series.portfolio(tf), 'EUR', series.TF[tf].ms);
+      const ends = candles.flatMap(({ o, h, l, c }) => [o, h, l, c]);
+      expect(ends.length).toBeGreaterThan(12);
+      expect([Math.min(...ends), Math.max(...ends)]).toEqual([expect.closeTo(5000, 6), expect.closeTo(5000, 6)]);
+    }
+  });
+
   it('leaves out what has no rate yet', () => {
     expect(series.convert([candle('2024-03-05T00:00')], 'KZT')).toEqual([]);
   });

@@ -1,7 +1,8 @@
 /** The portfolio's dollar candles in the currency that its chart shows, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
-import type { DayView, LiveView } from '../../diary/types';
-import { HOUR } from '../../foundation/time/durations';
+import type { Day, DayView, LiveView } from '../../diary/types';
+import { clamp } from '../../foundation/helpers';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { withIncome } from './days';
 import { btcKey } from './held-markets';
@@ -9,7 +10,7 @@ import type { HourRow } from './hourly';
 import { hourly } from './hourly-update';
 import { firstAt, mergeInto } from '../bars/rows';
 import type { PortfolioCandle } from './valuation';
-import { isoDate } from '../../foundation/time/days';
+import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
 
 const NEAR = 7 * HOUR;
 /** Bitcoin's key from before the average existed. */
@@ -67,6 +68,58 @@ function unitsOf(code: string, view: DayView | null, live: LiveView | null): num
   return engine.unitsAt(view, code) || engine.unitsAt(live, code) || engine.rate(code);
 }
 
+/**
+ * What a dollar costs in a country's money at any moment. From one close to the next it glides as the dollar value of money
+ * does that is held (`valuation.ts`): in its own currency that stays what it is.
+ */
+class MoneyCourse {
+  private day = '';
+  private now = 0;
+  private units: number | null = null;
+  private before: number | null = null;
+  private midnight = 0;
+  private span = 0;
+
+  constructor(
+    private readonly code: string,
+    private readonly live: LiveView | null,
+  ) {}
+
+  /** Candles come day by day. */
+  private turnTo(day: Day): void {
+    const { code, live } = this;
+    const view = engine.view(day);
+    const earlier = view ? engine.view(addDays(day, -1)) : engine.lastClosed();
+    this.day = day;
+    this.now = Date.now();
+    this.units = code === 'RUB' ? roubles(view, live) : unitsOf(code, view, live);
+    this.before = earlier && earlier.d < day ? engine.unitsAt(earlier, code) : null;
+    this.midnight = dayStartMs(day);
+    this.span = view ? dayEndMs(day) - this.midnight : Math.max(MINUTE, this.now - this.midnight);
+  }
+
+  at(day: Day, moment: number): number | null {
+    if (day !== this.day) this.turnTo(day);
+    const { units, before } = this;
+    const passed = clamp((Math.min(moment, this.now) - this.midnight) / this.span, 0, 1);
+    if (!units || !before || passed === 1) return units;
+    return 1 / (1 / before + (1 / units - 1 / before) * passed);
+  }
+}
+
+/** The body at the rates of its two ends, and what stood out from it at the last one. */
+function turned({ o, h, l, c, ...candle }: PortfolioCandle, atOpen: number, units: number): PortfolioCandle {
+  if (atOpen === units) return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
+  const [open, close] = [o * atOpen, c * units];
+  return {
+    ...candle,
+    o: open,
+    h: Math.max(open, close) + (h - Math.max(o, c)) * units,
+    l: Math.min(open, close) - (Math.min(o, c) - l) * units,
+    c: close,
+  };
+}
+
 function bar(
   candle: PortfolioCandle,
   view: DayView | null,
@@ -83,19 +136,19 @@ function bar(
 export function convert(candles: PortfolioCandle[], code?: string | null, ms?: number | null): PortfolioCandle[] {
   if (!code || code === 'USD') return candles;
   const live = QZ.app?.live ?? null;
-  const course = code === 'BTC' ? new BitcoinCourse(live, ms && ms > 0 ? ms : HOUR) : null;
+  const length = ms && ms > 0 ? ms : HOUR;
+  const bitcoins = code === 'BTC' ? new BitcoinCourse(live, length) : null;
+  const money = bitcoins || code === 'USDT' ? null : new MoneyCourse(code, live);
   const converted: PortfolioCandle[] = [];
   for (const candle of candles) {
-    const view = engine.view(candle.d || isoDate(new Date(candle.t)));
-    let units: number | null = 1;
-    if (course) {
-      const price = course.at(candle, view);
-      units = price && 1 / price;
-    } else if (code === 'RUB') units = roubles(view, live);
-    else if (code !== 'USDT') units = unitsOf(code, view, live);
+    const day = candle.d || isoDate(new Date(candle.t));
+    const view = engine.view(day);
+    const price = bitcoins?.at(candle, view);
+    const units = money ? money.at(day, candle.t + length) : bitcoins ? price && 1 / price : 1;
     if (!units) continue;
-    const { o, h, l, c } = candle;
-    const own: PortfolioCandle = { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
+    // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
+    const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
+    const own = turned(candle, money?.at(day, candle.t + first) ?? units, units);
     if (candle.flow) own.flow = candle.flow * units;
     converted.push(candle.b === undefined ? own : withIncome(own, bar(candle, view, live, code, units)));
   }
