@@ -20,8 +20,8 @@ function filled(files: Map<string, string>): void {
   files.set('portfolios', JSON.stringify({ list: PORTFOLIOS.map((id) => ({ id })) }));
 }
 
-/** Operations are their portfolio's; the alerts are the app's, and stand in whichever portfolio is open. */
-type List = 'ops' | 'alerts';
+/** Operations and days are their portfolio's; the alerts are the app's, and stand in whichever portfolio is open. */
+type List = 'ops' | 'days' | 'alerts';
 
 const placeOf = ({ doc }: Window, list: List): string | undefined => (list === 'alerts' ? 'app' : doc?.pfId);
 
@@ -44,8 +44,9 @@ class Witness {
   add(window: Window, list: List = 'ops'): Promise<void> {
     const version = ++this.versions;
     const place = placeOf(window, list);
-    const add = (doc: Diary): unknown => doc[list].push({ id: `${list}${version}`, version });
-    return this.confirm(window, add, () => this.added.add(`${place} ${list}${version}`));
+    const id = `${list}${version}`;
+    const add = (doc: Diary): unknown => doc[list].push({ id, version, ...(list === 'days' && { d: id }) });
+    return this.confirm(window, add, () => this.added.add(`${place} ${id}`));
   }
 
   change(window: Window, how: 'edit' | 'delete', list: List = 'ops'): Promise<void> {
@@ -54,8 +55,10 @@ class Witness {
     if (!one || !this.added.has(`${place} ${one.id}`)) return Promise.resolve();
     const before = `${place} ${one.id} ${one.version}`;
     const change = (doc: Diary): void => {
-      if (how === 'edit') one.version = ++this.versions;
-      else doc[list] = doc[list].filter((other) => other !== one);
+      const others = doc[list].filter((other) => other !== one);
+      if (how === 'delete') doc[list] = others;
+      else if (list === 'days') doc.days = [...others, { ...one, version: ++this.versions }];
+      else one.version = ++this.versions;
     };
     // Refused now, it may still be written later.
     if (how === 'delete') this.added.delete(`${place} ${one.id}`);
@@ -64,9 +67,10 @@ class Witness {
 
   /** What is lost, doubled or back. */
   wrongIn(window: Window): string[] {
-    const found = PORTFOLIOS.flatMap(
-      (pf) => window.portfolio(pf)?.ops.map(({ id, version }) => `${pf} ${id} ${version}`) ?? `${pf} is gone`,
-    );
+    const found = PORTFOLIOS.flatMap((pf) => {
+      const doc = window.portfolio(pf);
+      return doc ? [...doc.ops, ...doc.days].map(({ id, version }) => `${pf} ${id} ${version}`) : `${pf} is gone`;
+    });
     found.push(...(window.doc?.alerts.map(({ id, version }) => `app ${id} ${version}`) ?? []));
     const ids = found.map((text) => text.split(' ', 2).join(' '));
     return [
@@ -101,7 +105,10 @@ const BY_PERSON: Record<string, (window: Window, witness: Witness, pick: number)
   add: (window, witness) => witness.add(window),
   edit: (window, witness) => witness.change(window, 'edit'),
   delete: (window, witness) => witness.change(window, 'delete'),
+  day: (window, witness) => witness.add(window, 'days'),
+  betterDay: (window, witness) => witness.change(window, 'edit', 'days'),
   warn: (window, witness) => witness.add(window, 'alerts'),
+  fire: (window, witness) => witness.change(window, 'edit', 'alerts'),
   unwarn: (window, witness) => witness.change(window, 'delete', 'alerts'),
   switch: (window, _, pick) => window.ready && window.open(PORTFOLIOS[pick] ?? ''),
   hide: (window) => window.ready && window.hide(),
@@ -313,6 +320,7 @@ test.each([
     for (const { page } of all) page.wake();
     await pass(15_000);
     expect([...witness.waiting].filter(({ window }) => window.page.alive)).toHaveLength(0);
+    for (const window of all.filter(({ ready }) => ready)) expect(witness.wrongIn(window)).toEqual([]);
     for (const window of all) window.kill();
     expect(witness.wrongIn(await open(5000))).toEqual([]);
   });

@@ -48,7 +48,9 @@ export class Follower implements Turns, Listener {
   readAnew(): void {
     const { diary, lead } = this.needs;
     const doc = diary().get();
-    if (doc && !lead.leads()) this.followMain(doc);
+    if (!doc || lead.leads()) return;
+    const other = this.followMain(doc);
+    if (other) this.hearBeside(doc, other);
   }
 
   /** Answers what the main file holds instead, when the portfolio that is shown here has another file. */
@@ -140,6 +142,17 @@ export class Follower implements Turns, Listener {
     main.takeMarket(doc);
   }
 
+  /** It holds another one: of that only the app's part is news here. */
+  private hearBeside(doc: Doc, other: Doc): void {
+    const { notes, shelf } = this.needs;
+    const heard = [
+      notes.hearAll(doc),
+      notes.hearFile(other, doc, true),
+      notes.hearFile(parsed<Doc>(shelf.read(fileOf(idOf(doc)))), doc),
+    ];
+    if (heard.includes(true)) this.changed(doc);
+  }
+
   /**
    * It holds another one, which goes into a file of its own. The one shown here takes its place, as if the person had
    * switched.
@@ -151,15 +164,9 @@ export class Follower implements Turns, Listener {
       return false;
     }
     portfolios.write(fileOf(idOf(other)), JSON.stringify(notes.withNotes(other)));
-    const own = fileOf(idOf(doc));
-    const heard = [
-      notes.hearAll(doc),
-      notes.hearFile(other, doc, true),
-      notes.hearFile(parsed<Doc>(shelf.read(own)), doc),
-    ];
-    if (heard.includes(true)) this.changed(doc);
+    this.hearBeside(doc, other);
     if (!saves.saveNow()) return false;
-    shelf.delete(own);
+    shelf.delete(fileOf(idOf(doc)));
     diary().opened();
     return true;
   }

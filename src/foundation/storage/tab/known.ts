@@ -25,6 +25,8 @@ function entriesOf(patch: Patch | null): Entry[] {
 
 const withoutDays = (patch: Patch): Patch => ({ entries: entriesOf(patch).filter(([key]) => key !== DAYS) });
 
+const daysOf = (patch: Patch): Patch | null => entriesOf(patch).find(([key]) => key === DAYS)?.[1] ?? null;
+
 const daysIn = (doc: object): unknown => Reflect.get(doc, DAYS);
 
 /** Null when they can't be told apart by their dates. */
@@ -38,9 +40,25 @@ function byDate(days: readonly unknown[]): Map<string, unknown> | null {
   return dates;
 }
 
+/** A changed day is told whole: its closes and rates belong together. */
+function dayChanges(days: readonly unknown[], list: unknown): Patch | null {
+  if (!Array.isArray(list)) return null;
+  const [before, now] = [byDate(days), byDate(list)];
+  if (!before || !now) return { to: list };
+  const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
+  for (const d of before.keys()) if (!now.has(d)) patch.drop.push(d);
+  for (const [d, record] of now) {
+    const known = before.get(d);
+    if (known === undefined) patch.add.push({ record });
+    else if (known !== record && changesBetween(known, record)) patch.inside.push([d, { to: record }]);
+  }
+  return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
+}
+
 /** Takes on a patch of the days. What it says of the inside of one makes a new record. */
-function withDays(days: readonly unknown[], patch: Patch | null): unknown[] {
-  if (!patch || !('by' in patch)) return patch && 'to' in patch ? listOr(patch.to).slice() : [];
+function withDays(days: readonly unknown[], patch: Patch | null): readonly unknown[] {
+  if (patch && 'to' in patch) return listOr(patch.to).slice();
+  if (!patch || !('by' in patch)) return days;
   const changed = new Set(patch.inside.map(([d]) => d));
   const own = days.map((day) => (changed.has(String(recordOr(day)[patch.by])) ? copied(day) : day));
   return listOr(applied(own, patch));
@@ -75,24 +93,9 @@ export class Known {
   /** What is different in this version of the diary; null when nothing is. */
   changesIn(doc: Doc): Patch | null {
     const entries = entriesOf(changesBetween(this.rest, this.restOf(doc)));
-    const days = this.dayChanges(daysIn(doc));
+    const days = dayChanges(this.days, daysIn(doc));
     if (days) entries.push([DAYS, days]);
     return entries.length > 0 ? { entries } : null;
-  }
-
-  /** A changed day is told whole: its closes and rates belong together. */
-  private dayChanges(list: unknown): Patch | null {
-    if (!Array.isArray(list)) return null;
-    const [before, now] = [byDate(this.days), byDate(list)];
-    if (!before || !now) return { to: list };
-    const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
-    for (const d of before.keys()) if (!now.has(d)) patch.drop.push(d);
-    for (const [d, record] of now) {
-      const known = before.get(d);
-      if (known === undefined) patch.add.push({ record });
-      else if (known !== record && changesBetween(known, record)) patch.inside.push([d, { to: record }]);
-    }
-    return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
   }
 
   /** These changes of the diary, which were found in it just now, are known from now on. */
@@ -110,9 +113,10 @@ export class Known {
     for (const one of [patch, ...later]) applied(this.rest, copied(withoutDays(one)));
     const rest = before ? changesBetween(before, this.rest) : withoutDays(patch);
     if (rest) applied(doc, copied(rest));
-    for (const [, days] of entriesOf(patch).filter(([key]) => key === DAYS)) {
-      this.days = withDays(this.days, days);
-      Reflect.set(doc, DAYS, withDays(listOr(daysIn(doc)), days));
-    }
+
+    const known = [patch, ...later].reduce((days, one) => withDays(days, daysOf(one)), this.days);
+    const days = before ? dayChanges(this.days, known) : daysOf(patch);
+    this.days = known;
+    if (days) Reflect.set(doc, DAYS, withDays(listOr(daysIn(doc)), days));
   }
 }

@@ -8,7 +8,8 @@ const files = new Map<string, string>();
 
 const makeNotes = (): Notes => notesIn(files, { ownerOf, filed: (doc) => doc });
 
-const FILE = JSON.stringify({ settings: { theme: 'dark', paper: { cash: 1000, pos: {}, fills: [] } } });
+const DAYS = ['2026-01-01', '2026-01-02'].map((d) => ({ d, fx: 1 }));
+const FILE = JSON.stringify({ settings: { theme: 'dark', paper: { cash: 1000, pos: {}, fills: [] } }, days: DAYS });
 
 const bought = (coin: string, cash: number) => ({ cash, pos: { [coin]: { qty: 1 } }, fills: [{ id: coin }] });
 
@@ -18,6 +19,12 @@ function openTab() {
   notes.remember(doc);
   return {
     settings: doc.settings,
+    /** What a dollar cost on each day. */
+    rates: () => doc.days.map(({ fx }) => fx),
+    setRate(place: number, fx: number): void {
+      const day = doc.days[place];
+      if (day) doc.days[place] = { ...day, fx };
+    },
     change(settings: object): void {
       Object.assign(doc.settings, settings);
       notes.tell(doc);
@@ -56,16 +63,22 @@ test('a demo trade made after the clock was put back reaches the other tab', asy
 
 test('a note that comes late takes back neither what was noted after it nor what isn’t noted yet', () => {
   const [first, second, third] = [openTab(), openTab(), openTab()];
+  first.setRate(0, 2);
+  first.setRate(1, 2);
   first.change({ theme: 'light', upColor: 'red' });
-  const [[key, text] = ['', '']] = files;
+  const late = [...files];
   second.hear();
+  second.setRate(0, 3);
+  second.setRate(1, 3);
   second.change({ theme: 'dark', upColor: 'blue' });
-  files.delete(key);
+  for (const [key] of late) files.delete(key);
   third.hear();
   Object.assign(third.settings, { upColor: 'green' });
-  files.set(key, text);
+  third.setRate(1, 4);
+  for (const [key, text] of late) files.set(key, text);
   third.hear();
   expect(third.settings).toMatchObject({ theme: 'dark', upColor: 'green' });
+  expect(third.rates()).toEqual([3, 4]);
 });
 
 /** Every form that a diary's parts take; names that people type may be any. */

@@ -8,6 +8,8 @@ import { Tab } from './tab';
 
 interface Entry {
   id: string;
+  /** Of a closed day. */
+  d?: string;
   /** Each version of an entry has a number of its own. */
   version: number;
 }
@@ -17,7 +19,7 @@ export interface Diary {
   updatedAt: number;
   settings: Record<string, unknown>;
   ops: Entry[];
-  days: [];
+  days: Entry[];
   /** The app's, whichever portfolio is open. */
   alerts: Entry[];
   live: null;
