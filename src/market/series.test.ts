@@ -589,7 +589,7 @@ describe('in another currency', () => {
       const candles = series.convert(await series.portfolio(tf), 'EUR', series.TF[tf].ms);
       const ends = candles.flatMap(({ o, h, l, c }) => [o, h, l, c]);
       expect(ends.length).toBeGreaterThan(12);
-      expect([Math.min(...ends), Math.max(...ends)]).toEqual([expect.closeTo(5000, 6), expect.closeTo(5000, 6)]);
+      expect(new Set(ends)).toEqual(new Set([5000]));
     }
   });
 

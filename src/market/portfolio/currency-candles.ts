@@ -107,17 +107,23 @@ class MoneyCourse {
   }
 }
 
+/** Without the crumbs of the rates' fractions: a candle that stands still is neither red nor green. */
+const clean = (amount: number): number => Math.round(amount * 1e6) / 1e6;
+
 /** The body at the rates of its two ends, and what stood out from it at the last one. */
 function turned({ o, h, l, c, ...candle }: PortfolioCandle, atOpen: number, units: number): PortfolioCandle {
-  if (atOpen === units) return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
-  const [open, close] = [o * atOpen, c * units];
+  const [open, close] = [clean(o * atOpen), clean(c * units)];
   return {
     ...candle,
     o: open,
-    h: Math.max(open, close) + (h - Math.max(o, c)) * units,
-    l: Math.min(open, close) - (Math.min(o, c) - l) * units,
+    h: Math.max(open, close) + clean((h - Math.max(o, c)) * units),
+    l: Math.min(open, close) - clean((Math.min(o, c) - l) * units),
     c: close,
   };
+}
+
+function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): PortfolioCandle {
+  return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
 }
 
 function bar(
@@ -148,7 +154,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     if (!units) continue;
     // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
-    const own = turned(candle, money?.at(day, candle.t + first) ?? units, units);
+    const own = money ? turned(candle, money.at(day, candle.t + first) ?? units, units) : times(candle, units);
     if (candle.flow) own.flow = candle.flow * units;
     converted.push(candle.b === undefined ? own : withIncome(own, bar(candle, view, live, code, units)));
   }

@@ -5,8 +5,6 @@ import { $ } from '../../foundation/ui/elements';
 /** What each canvas shows. */
 const drawn = new WeakMap<HTMLCanvasElement, string>();
 
-const EQUAL = 1e-9;
-
 export interface LineLook {
   color: string;
   /** How many decimals of the values can be seen to move. */
@@ -26,8 +24,9 @@ export function lineOnce(
   if (drawn.get(canvas) === key) return;
   drawn.set(canvas, key);
   const [first = 0] = values;
-  const flat = values.length > 1 && values.every((value) => Math.abs(value - first) < EQUAL);
-  charts.spark(canvas, values, color, { area: area && !flat });
+  // What nobody can see in the figure beside it isn't blown up to the line's height.
+  const flat = values.length > 1 && seen.every((value) => value === seen[0]);
+  charts.spark(canvas, flat ? values.map(() => first) : values, color, { area: area && !flat });
 }
 
 /** A line that hangs in the open sky: nothing under it, and a dot at its end for now. */

@@ -71,7 +71,7 @@ export function writeReturn(host: HTMLElement, live: LiveView, cur: string, merg
 export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, merged: boolean): void {
   const colours = charts.theme();
   const line = incomeLine(chosenPeriod()[0], live, cur);
-  const fell = (line.at(-1) ?? 0) < 0;
+  const fell = signOf(line.at(-1) ?? 0, cur) < 0;
   const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) };
   const place = $('#kpi-ret-spark', host);
   if (merged) openLine(place, line, look);
