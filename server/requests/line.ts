@@ -3,6 +3,8 @@ import { Unwanted, type Waiter, type Work } from './work';
 
 interface Standing {
   work: Work;
+  /** How many turns there had been. */
+  since: number;
   go(waiter: Waiter): void;
   end(reason: Unwanted): void;
 }
@@ -26,15 +28,18 @@ export class Line {
   /** How much older work of the same address stands here; of several addresses the one with the least counts. */
   olderThan(work: Work): number {
     if (this.isEmpty) return 0;
-    const older = [...this.standing].filter((one) => one.work.age < work.age).flatMap((one) => one.work.waiters());
+    const older = [...this.standing]
+      .filter((one) => one.work.number < work.number)
+      .flatMap((one) => one.work.waiters());
     return Math.min(...work.waiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
   /** Ends with the turn, and says whose it is. */
   async stand(work: Work): Promise<Waiter> {
     if (!work.isWanted) throw new Unwanted();
-    if (this.olderThan(work) >= this.most) throw new Refusal(429, 'busy', 'Too much is waiting already');
-    return new Promise((go, end) => this.standing.add({ work, go, end }));
+    if (!work.isBeingSent && this.olderThan(work) >= this.most)
+      throw new Refusal(429, 'busy', 'Too much is waiting already');
+    return new Promise((go, end) => this.standing.add({ work, since: this.turns, go, end }));
   }
 
   /** Says whose turn it is now. What nobody waits for any more ends here. */
@@ -47,8 +52,9 @@ export class Line {
         one.end(new Unwanted());
       }
       for (const waiter of waiters.filter(mayGo)) {
-        const lastTurn = this.lastTurns.get(waiter) ?? 0;
-        const later = first && (lastTurn - first.lastTurn || one.work.age - first.one.work.age) > 0;
+        // Whoever is new stands behind those who have waited longer.
+        const lastTurn = this.lastTurns.get(waiter) ?? one.since;
+        const later = first && (lastTurn - first.lastTurn || one.work.number - first.one.work.number) > 0;
         if (!later) first = { one, waiter, lastTurn };
       }
     }

@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { Recent } from '../recent';
 import { siteOf } from './caller';
 import { Turns } from './turns';
 import { Answer, workFor } from './work';
@@ -46,4 +47,33 @@ test('of many places one guest gets his share, whatever he calls himself, and th
   for (const ip of [...greedy, '10.0.0.2', '10.0.0.3', '10.0.0.4']) take(ip);
   await setImmediate();
   expect(begun).toEqual([...greedy.slice(0, 2), '10.0.0.2', '10.0.0.3']);
+});
+
+test('what another guest wants too is made in his place, when the first one has no more', async () => {
+  const turns = new Turns({ atOnce: 3, ofOne: 1 });
+  const recent = new Recent<string>(1000, 10);
+  const ask = (ip: string) => as(ip, () => recent.get('list', () => turns.take(async () => 'list')));
+  void as('greedy', () => turns.take(() => new Promise(() => {})));
+  void ask('greedy');
+  await setImmediate();
+  expect(await ask('guest')).toBe('list');
+});
+
+test('guests who have just come don’t keep one who waits from his turn for ever', async () => {
+  const turns = new Turns({ atOnce: 1, ofOne: 1 });
+  const done: string[] = [];
+  const take = (ip: string, next?: () => void) =>
+    as(ip, () =>
+      turns.take(async () => {
+        next?.();
+        await setImmediate();
+        done.push(ip);
+      }),
+    );
+  const newcomer = (guest: number): void =>
+    void take(`10.0.0.${guest}`, () => (guest < 20 ? newcomer(guest + 1) : undefined));
+  const patient = [take('patient'), take('patient'), take('patient')];
+  newcomer(0);
+  await Promise.all(patient);
+  expect(done.length).toBeLessThan(8);
 });

@@ -1,5 +1,5 @@
 import { Line } from './line';
-import { type Waiter, workNow } from './work';
+import { Shared, type Waiter, workNow } from './work';
 
 interface Limits {
   /** Jobs that are done at the same time, in all and of one address. */
@@ -21,7 +21,9 @@ export class Turns {
 
   /** Whoever hangs up leaves the line. */
   async take<Result>(job: () => Promise<Result>): Promise<Result> {
-    const turn = this.line.stand(workNow());
+    const work = workNow();
+    if (work instanceof Shared) work.onJoin = () => this.goOn();
+    const turn = this.line.stand(work);
     this.goOn();
     const waiter = await turn;
     try {

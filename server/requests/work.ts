@@ -13,10 +13,15 @@ export type Waiter = string | Work;
 
 export abstract class Work {
   private static begun = 0;
-  /** Older work has a lower one. */
-  readonly age = Work.begun++;
+  /** Counted: older work has a lower one. */
+  readonly number = Work.begun++;
 
   abstract waiters(): readonly Waiter[];
+
+  /** Then it is too late to refuse it. */
+  get isBeingSent(): boolean {
+    return false;
+  }
 
   get isWanted(): boolean {
     return this.waiters().length > 0;
@@ -41,10 +46,16 @@ export class Answer extends Work {
   waiters(): string[] {
     return hasHungUp(this.raw) ? [] : [this.site];
   }
+
+  override get isBeingSent(): boolean {
+    return this.raw.headersSent;
+  }
 }
 
 /** One answer for several who ask. It is made until the last of them has hung up. */
 export class Shared extends Work {
+  /** Told of everybody who joins: his turn may come earlier. */
+  onJoin?: () => void;
   private readonly parts = [workNow()];
 
   waiters(): Waiter[] {
@@ -53,6 +64,7 @@ export class Shared extends Work {
 
   join(): void {
     this.parts.push(workNow());
+    this.onJoin?.();
   }
 }
 
@@ -72,7 +84,7 @@ export function workFor<Result>(work: Work, job: () => Result): Result {
   return current.run(work, job);
 }
 
-/** For what all will want, whoever asked first: it goes on when he hangs up. */
+/** For what all will want, and for what is written: it goes on when whoever asked for it hangs up. */
 export function forEverybody<Result>(job: () => Result): Result {
   return current.run(undefined, job);
 }
@@ -93,6 +105,6 @@ export function knowWhoWaits(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
     if (onlyAsks) workFor(new Answer(siteOf(ip), raw), done);
-    else done();
+    else forEverybody(done);
   });
 }
