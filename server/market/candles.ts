@@ -12,7 +12,7 @@ import type { Venues } from './venues';
 
 const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
-const CANDLES_HELD = 200_000;
+const CANDLES_HELD = 100_000;
 /** Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. */
 const AWAITED = { atOnce: 16, ofOne: 4 };
 const BACKGROUND = { atOnce: 8, ofOne: 2 };
