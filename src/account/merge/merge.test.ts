@@ -137,13 +137,13 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     set({ watchlist: { groups: [{ id: 'g', name: 'B', items: ids('1', '4') }, ...ids('h')] } }),
     set({ watchlist: { groups: [{ id: 'g', name: 'B', items: ids('1', '3', '4') }, ...ids('h')] } }),
   ],
-  'quotes and currencies that each has added, and none that one has deleted': [
+  'quotes and currencies that each has added, none that one has deleted, in the order that one has changed': [
     set({ quotes: [quote('A'), quote('B')], curList: ['USD', 'RUB', 'BTC'] }),
     set({ quotes: [quote('A'), quote('C')], curList: ['USD', 'BTC', 'EUR'] }),
     set({ quotes: [quote('D'), quote('B'), quote('A'), quote('A', 'mexc')], curList: ['BTC', 'USD', 'RUB', 'KZT'] }),
     set({
-      quotes: [quote('A'), quote('C'), quote('D'), quote('A', 'mexc')],
-      curList: ['USD', 'BTC', 'EUR', 'KZT'],
+      quotes: [quote('D'), quote('A'), quote('A', 'mexc'), quote('C')],
+      curList: ['BTC', 'USD', 'KZT', 'EUR'],
     }),
   ],
   'lists without a rule entry by entry, but whole where each place has a meaning': [

@@ -99,7 +99,9 @@ export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], ru
   return merged;
 }
 
-export function field(name: string): ListRule<unknown>['keyOf'] {
+type KeyOf = ListRule<unknown>['keyOf'];
+
+export function field(name: string): KeyOf {
   return (item) => {
     const key = recordOr(item)[name];
     return key == null || key === '' ? undefined : String(key);
@@ -108,28 +110,48 @@ export function field(name: string): ListRule<unknown>['keyOf'] {
 
 type Lists = (base: unknown, local: unknown, remote: unknown) => unknown[];
 
-/** A list of whole records, each known by its key. */
-export function listBy(keyOf: ListRule<unknown>['keyOf'], more: Partial<ListRule<unknown>> = {}): Lists {
+function isReordered(base: unknown[], now: unknown[], keyOf: KeyOf): boolean {
+  const keysOf = (list: unknown[]): string[] => list.flatMap((item) => keyOf(item) ?? []);
+  const [before, after] = [keysOf(base), keysOf(now)];
+  const [known, left] = [new Set(before), new Set(after)];
+  const kept = after.filter((key) => known.has(key));
+  return before.filter((key) => left.has(key)).some((key, place) => key !== kept[place]);
+}
+
+/** As in this list; what it doesn't know stands last. */
+function inOrderOf(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
+  const places = new Map(list.map((item, place) => [keyOf(item), place]));
+  const placeOf = (item: unknown): number => places.get(keyOf(item)) ?? list.length;
+  return merged.toSorted((a, b) => placeOf(a) - placeOf(b));
+}
+
+/** A list of whole records, each known by its key. The order is that of the side that has changed it. */
+export function listBy(keyOf: KeyOf, more: Partial<ListRule<unknown>> = {}): Lists {
   const rule = { keyOf, both: whole, untouched: same, ...more };
-  return (base, local, remote) => mergeLists(listOr(base), listOr(local), listOr(remote), rule);
+  return (...given) => {
+    const [base, local, remote] = given.map(listOr) as [unknown[], unknown[], unknown[]];
+    const merged = mergeLists(base, local, remote, rule);
+    const isTheirs = isReordered(base, remote, keyOf) && !isReordered(base, local, keyOf);
+    return isTheirs ? inOrderOf(remote, merged, keyOf) : merged;
+  };
 }
 
 export const listById = listBy(field('id'));
 
 /** What the entries of any list may be known by. A text, or a record without a name, is known by all that it says. */
-const KEYS: readonly ListRule<unknown>['keyOf'][] = [field('id'), field('name'), digest];
+const KEYS: readonly KeyOf[] = [field('id'), field('name'), digest];
 
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
 /** None for numbers and for lists in which something stands twice: there each place has a meaning of its own. */
-function keyIn(...lists: unknown[][]): ListRule<unknown>['keyOf'] | undefined {
-  const tellsApart = (keyOf: ListRule<unknown>['keyOf']): boolean =>
+function keyIn(...lists: unknown[][]): KeyOf | undefined {
+  const tellsApart = (keyOf: KeyOf): boolean =>
     lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
   return lists.flat().every(isNamed) ? KEYS.find(tellsApart) : undefined;
 }
 
 /** Lists that both changed are merged entry by entry. */
-export function byEntry(known?: ListRule<unknown>['keyOf']): Rule {
+export function byEntry(known?: KeyOf): Rule {
   return changedSide((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
     const keyOf = known ?? keyIn(listOr(base), local, remote);
