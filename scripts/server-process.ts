@@ -1,10 +1,10 @@
 /** The real server in a process of its own, to be killed or measured. This file is also what that process runs. */
 import { fork } from 'node:child_process';
+import { subscribe } from 'node:diagnostics_channel';
 import { once } from 'node:events';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import type { Source } from '../server/outside/source';
+import type { FastifyInstance } from 'fastify';
 import type { Settings } from '../server/settings';
 
 const SELF = fileURLToPath(import.meta.url);
@@ -16,12 +16,36 @@ export interface Load {
   heldMs: number;
 }
 
+/** A path that can be asked, and what its schema says of its query. */
+export interface Route {
+  url: string;
+  query: Record<string, Field>;
+  required: readonly string[];
+}
+
+export interface Field {
+  type?: string;
+  enum?: readonly unknown[];
+  pattern?: string;
+  maxLength?: number;
+  minimum?: number;
+  maximum?: number;
+}
+
 export function settingsOf(dataDir: string): Settings {
   return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1e6, unlimited: true };
 }
 
-export async function serverProcess(dataDir: string, own: Partial<Settings> = {}) {
-  const child = fork(SELF, [dataDir, JSON.stringify(own)], { execArgv: ['--import', 'tsx'] });
+interface Under {
+  heapMegabytes?: number;
+  /** Else the server's own process makes the market up. */
+  farMarket?: boolean;
+}
+
+export async function serverProcess(dataDir: string, own: Partial<Settings> = {}, under: Under = {}) {
+  const heap = under.heapMegabytes ? [`--max-old-space-size=${under.heapMegabytes}`] : [];
+  const how = [dataDir, JSON.stringify(own), under.farMarket ? 'far' : ''];
+  const child = fork(SELF, how, { execArgv: ['--import', 'tsx', ...heap] });
   const gone = once(child, 'exit');
   async function heard<T>(): Promise<T> {
     const died = gone.then(() => Promise.reject(new Error('The server has stopped')));
@@ -33,6 +57,11 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
       child.send('load');
       return heard<Load>();
     },
+    /** Every path that answers GET. */
+    routes(): Promise<Route[]> {
+      child.send('routes');
+      return heard<Route[]>();
+    },
     /** It gets no chance to finish anything. */
     async kill(): Promise<void> {
       child.kill('SIGKILL');
@@ -41,27 +70,34 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
   };
 }
 
-/** As a real exchange: some way off, and with lists of megabytes. */
-function farAway(market: Source): Source {
-  const list = Buffer.alloc(4e6, '[1,2],');
-  return async (request) => {
-    await sleep(100);
-    if (request.url.includes('/exchangeInfo?long='))
-      return { status: 200, type: 'application/json', body: Buffer.from(list) };
-    return market(request);
-  };
+/** The server itself knows them all, whoever has added one. */
+function routesOfServer(): Route[] {
+  const routes: Route[] = [];
+  subscribe('fastify.initialization', (told) => {
+    const { fastify } = told as { fastify: FastifyInstance };
+    fastify.addHook('onRoute', ({ method, url, schema }) => {
+      const { properties = {}, required = [] } = (schema?.querystring ?? {}) as {
+        properties?: Route['query'];
+        required?: string[];
+      };
+      if ([method].flat().includes('GET')) routes.push({ url, query: properties, required });
+    });
+  });
+  return routes;
 }
 
 if (process.argv[1] === SELF) {
+  const routes = routesOfServer();
   const { createServer } = await import('../server/app');
-  const { simulatedMarket } = await import('../server/simulated');
-  const [, , dataDir = '', own = '{}'] = process.argv;
+  const { farMarket } = await import('./far-market');
+  const [, , dataDir = '', own = '{}', market] = process.argv;
   const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
-  const server = await createServer(settings, farAway(simulatedMarket()));
+  const server = await createServer(settings, market ? farMarket() : undefined);
   process.on('disconnect', () => process.exit());
   const delay = monitorEventLoopDelay({ resolution: 5 });
   delay.enable();
-  process.on('message', () => {
+  process.on('message', (question) => {
+    if (question === 'routes') return void process.send?.(routes);
     const { user, system } = process.cpuUsage();
     const heldMs = delay.max / 1e6;
     delay.reset();

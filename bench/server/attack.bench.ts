@@ -1,5 +1,9 @@
-/** A hostile stranger does at once all that could hold the server up, and a guest still gets quick answers. */
+/**
+ * A hostile stranger asks each path that the server has for the dearest that it gives, and hangs up. Then he does at once
+ * all that could hold the server up. Meanwhile a guest still gets quick answers.
+ */
 import { fork } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -7,105 +11,148 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
-import { openOffice } from '../../server/accounts/office';
-import { openSquare } from '../../server/community/square';
-import { openDatabase } from '../../server/database';
-import { LiquidationRecord } from '../../server/liquidations/record/record';
-import { mediaPath } from '../../server/media/files';
-import { databaseFile } from '../../server/settings';
-import { randomKeys } from '../../tests/accounts';
 import { report } from '../measure';
-import { fill } from './busy-market';
+import { fillServer } from './full-server';
+import { type Answer, type Dearest, dearest } from './questions';
 
-const ATTACK_MS = 30_000;
-const WARM_UP_MS = 5000;
-const POSTS = 10_000;
-const LIQUIDATIONS = 1_000_000;
-const FILE_BYTES = 10e6;
+/** Just below what one address may ask of the market. */
+const PER_SECOND = 45;
+/** For each path alone; what costs more than so many milliseconds is asked for longer. */
+const [CHEAP_MS, DEAR_FROM, DEAR_MS] = [1000, 20, 8000];
+/** For everything at once, with so many of the paths. */
+const [ATTACK_MS, DEAREST] = [30_000, 12];
+const TRYING_MS = 200;
+const HEAP_MEGABYTES = 512;
 /** More than these fails the bench. */
 const SLOWEST_MS = 300;
 const SLOWEST_CANDLES_MS = 2000;
 const MOST_MEGABYTES = 500;
+/** Once the stranger has hung up, the server rests within this time: it works for less than this part of a moment. */
+const [RESTS_WITHIN_MS, MOMENT_MS, RESTING] = [2000, 200, 0.2];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
-
-/** Much to search. Gives a member's token: an account is free, so a stranger has one too. And the path of a video. */
-function prepare(): [token: string, file: string] {
-  const db = openDatabase(databaseFile(settings));
-  const office = openOffice(db, settings);
-  const { profiles, records, files } = openSquare(office);
-  const keys = randomKeys();
-  const { id: account } = office.accounts.create('stranger@mail.example', keys, keys.dataKey);
-  profiles.change(account, { nick: 'Stranger' });
-  const text = 'Bought a little more BTC, as on every Friday. '.repeat(10);
-  db.transaction(() => {
-    for (let place = 0; place < POSTS; place++) records.add({ account, feed: 'community', text, print: `${place}` });
-  })();
-  const post = records.add({ account, feed: 'community', text, print: 'with a file' });
-  const file = files.begin({ record: post.id }, { size: FILE_BYTES });
-  files.append(file, Buffer.alloc(FILE_BYTES));
-  fill(new LiquidationRecord(db), LIQUIDATIONS);
-  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
-  const token = office.sessions.open(account, { device: 'one', deviceKey: null, via: 'code' }, caller);
-  const path = mediaPath(files.finish(file, 'video/mp4')).replace('/v1', '');
-  db.close();
-  return [token, path];
-}
-
-const [token, file] = prepare();
-const server = await serverProcess(settings.dataDir, { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' });
-const guest = new Agent({ keepAlive: true });
+const token = fillServer(settings);
+const limits = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+const server = await serverProcess(settings.dataDir, limits, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+const lasting = new Agent({ keepAlive: true });
 /** Each of his connections stands behind all that the stranger has just opened. */
 const newcomer = new Agent();
-const headers = { 'X-Forwarded-For': '198.51.100.7' };
 
-/** How long the guest, who has an address of his own, waits for an answer. */
-async function wait(path: string, agent = guest): Promise<number> {
-  const began = performance.now();
-  await new Promise<void>((done, fail) => {
-    request(`${server.address}/v1${path}`, { agent, headers }, (answer) => {
-      const refused = new Error(`A guest is told ${answer.statusCode} at ${path}`);
-      answer.resume().once('close', () => (answer.statusCode === 200 ? done() : fail(refused)));
-    })
-      .on('error', fail)
-      .end();
+/** Ends with the answer's beginning, or after so long. */
+function ask(path: string, headers: Record<string, string>, agent: Agent, patienceMs?: number) {
+  return new Promise<Omit<Answer, 'cost'>>((done, fail) => {
+    const asking = request(server.address + path, { agent, headers }, (answer) => {
+      let text = '';
+      answer.setEncoding('utf8').on('data', (part: string) => (text += text.length < 1e5 ? part : ''));
+      answer.once('close', () => done({ status: answer.statusCode ?? 0, text }));
+    });
+    asking.on('error', fail).end();
+    if (patienceMs) setTimeout(() => void asking.destroy(), patienceMs).unref();
   });
+}
+
+/** How long a guest, who has an address of his own, waits for an answer. */
+async function wait(path: string, agent = lasting): Promise<number> {
+  const began = performance.now();
+  const { status } = await ask(`/v1${path}`, { 'X-Forwarded-For': '198.51.100.7' }, agent);
+  if (status !== 200) throw new Error(`A guest is told ${status} at ${path}`);
   return performance.now() - began;
 }
 
+/** The shortest first. */
+async function waits(path: string, everyMs: number, isOver: () => boolean, agent?: Agent): Promise<number[]> {
+  const times: number[] = [];
+  for (; !isOver(); await sleep(everyMs)) times.push(await wait(path, agent));
+  return times.toSorted((a, b) => a - b);
+}
+
+let asked = 0;
+/** The paths that took longer than somebody who only tries them out waits. */
+const late = new Set<string>();
+
+async function tryOut(path: string): Promise<Answer> {
+  // Each from another address, so that none is refused for the others.
+  const headers = { authorization: `Bearer ${token}`, 'X-Forwarded-For': `10.0.${asked >> 8}.${asked++ & 255}` };
+  const { cpuMs } = await server.load();
+  const answer = await ask(path, headers, lasting, TRYING_MS).catch(() => {
+    late.add(path.replace(/\?.*/, ''));
+    // What is refused is refused at once.
+    return { status: 200, text: '' };
+  });
+  return { ...answer, cost: (await server.load()).cpuMs - cpuMs };
+}
+
+async function rests(withinMs: number): Promise<boolean> {
+  for (const end = performance.now() + withinMs; performance.now() < end;) {
+    const { cpuMs } = await server.load();
+    await sleep(MOMENT_MS);
+    if ((await server.load()).cpuMs - cpuMs < RESTING * MOMENT_MS) return true;
+  }
+  return false;
+}
+
 // In a process of its own: what its thousands of requests cost there must not count as the guest's wait.
-const stranger = fork(fileURLToPath(new URL('stranger.ts', import.meta.url)), [server.address, token, file], {
+const stranger = fork(fileURLToPath(new URL('stranger.ts', import.meta.url)), [server.address, token], {
   execArgv: ['--import', 'tsx'],
 });
+
+async function askAndHangUp({ url, question, cost }: Dearest) {
+  const count = (PER_SECOND * (cost > DEAR_FROM ? DEAR_MS : CHEAP_MS)) / 1000;
+  let isOver = false;
+  const over = once(stranger, 'message').then(() => (isOver = true));
+  stranger.send({ hangUpOn: Array.from({ length: count }, (_, turn) => question(turn)), perSecond: PER_SECOND });
+  const [open = [], fresh = []] = await Promise.all(
+    [lasting, newcomer].map((agent) => waits('/health', 50, () => isOver, agent)),
+  );
+  await over;
+  if (!(await rests(RESTS_WITHIN_MS)))
+    throw new Error(`The server goes on working after the stranger has hung up on ${url}`);
+  const { megabytes } = await server.load();
+  return { url, open: open.at(-1) ?? NaN, fresh: fresh.at(-1) ?? NaN, megabytes };
+}
+
+function checkSize(megabytes: number): string {
+  if (megabytes > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(megabytes)} MB`);
+  return `${Math.round(megabytes)} MB`;
+}
+
 try {
-  // The made-up market has much to make up at first.
-  await wait('/candles?s=BTCUSDT&tf=1m&limit=5');
-  await sleep(WARM_UP_MS);
-  await new Promise((ready) => stranger.once('message', ready));
+  await once(stranger, 'message');
+  const paths = await dearest(await server.routes(), tryOut);
+
+  if (!(await rests(RESTS_WITHIN_MS)))
+    throw new Error(`The server goes on working for nobody at one of ${[...late].join(', ')}`);
+  const alone = [];
+  for (const path of paths) alone.push(await askAndHangUp(path));
+  const size = checkSize(Math.max(...alone.map(({ megabytes }) => megabytes)));
+  for (const [line, name] of [
+    ['open', 'a guest'],
+    ['fresh', 'a guest who has just come'],
+  ] as const) {
+    const slowest = alone.reduce((a, b) => (b[line] > a[line] ? b : a));
+    const told = `${alone.length} paths asked and hung up on (${size}): the slowest /health of ${name}, at ${slowest.url}`;
+    report(told, [slowest[line]], { limit: SLOWEST_MS });
+  }
+
+  const worst = paths.toSorted((a, b) => b.cost - a.cost).slice(0, DEAREST);
+  stranger.send({ attackWith: worst.map(({ question }) => Array.from({ length: 1000 }, (_, turn) => question(turn))) });
   await server.load();
   const end = performance.now() + ATTACK_MS;
-  const again = async (path: string, pauseMs: number, agent?: Agent): Promise<number[]> => {
-    const times: number[] = [];
-    for (; performance.now() < end; await sleep(pauseMs)) times.push(await wait(path, agent));
-    return times.toSorted((a, b) => a - b);
-  };
+  const isOver = () => performance.now() > end;
   const [healths, firsts, candles] = await Promise.all([
-    again('/health', 100),
-    again('/health', 300, newcomer),
-    again('/candles?s=BTCUSDT&tf=1m&limit=5', 1000),
+    waits('/health', 100, isOver),
+    waits('/health', 300, isOver, newcomer),
+    waits('/candles?s=BTCUSDT&tf=1m&limit=5', 1000, isOver),
   ]);
   const { megabytes, heldMs } = await server.load();
   if (stranger.exitCode !== null) throw new Error('The stranger has given up');
-
-  const cost = `${Math.round(megabytes)} MB, held for ${Math.round(heldMs)} ms at most`;
-  const attacked = `attacked by a stranger (${cost})`;
+  const attacked = `attacked with everything at once (${checkSize(megabytes)}, held for ${Math.round(heldMs)} ms at most)`;
   report(`${attacked}: the slowest /health of a guest`, healths.slice(-1), { limit: SLOWEST_MS });
   report(`${attacked}: /health of guests who have just come`, firsts);
   report(`${attacked}: the slowest candles`, candles.slice(-1), { limit: SLOWEST_CANDLES_MS });
-  if (megabytes > MOST_MEGABYTES) throw new Error(`The server has grown to ${cost}`);
 } finally {
   stranger.kill('SIGKILL');
-  guest.destroy();
+  lasting.destroy();
   await server.kill();
   rmSync(settings.dataDir, { recursive: true });
 }

@@ -1,19 +1,15 @@
-/** Attacks the server at an address, with a member's token, until it is killed. */
+/** Attacks the server at an address, with a member's token, as it is told. */
 import { Agent, request } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 
-const [, , address = '', token = '', file = ''] = process.argv;
+const [, , address = '', token = ''] = process.argv;
 const { hostname, port } = new URL(address);
-const SEARCHES_AT_ONCE = 200;
+const HANG_UP_MS = 100;
 const SILENT_CONNECTIONS = 150;
-const DOWNLOADS_AT_ONCE = 20;
 const PAUSE_MS = 50;
-const HEADS_AT_ONCE = 300;
-const LISTS_AT_ONCE = 100;
-const CANDLES_AT_ONCE = 100;
+const QUESTIONS_AT_ONCE = 100;
 const RULE_LISTS_AT_ONCE = 400;
-const SUMMARIES_AT_ONCE = 8;
 
 const agent = new Agent();
 const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
@@ -21,7 +17,7 @@ const headers = { authorization: `Bearer ${token}`, 'content-type': 'application
 /** Ends with the answer's text, or with a refusal of the connection. */
 function ask(path: string, method = 'GET', body?: Buffer): Promise<string> {
   return new Promise((done) => {
-    request({ hostname, port, path: `/v1${path}`, method, agent, headers }, (answer) => {
+    request({ hostname, port, path, method, agent, headers }, (answer) => {
       let start = '';
       answer
         .on('data', (chunk: Buffer) => (start ||= chunk.toString('latin1', 0, 200)))
@@ -32,18 +28,19 @@ function ask(path: string, method = 'GET', body?: Buffer): Promise<string> {
   });
 }
 
-function many(count: number, path: string | (() => string), method?: string, body?: Buffer): Promise<unknown> {
-  const pathOf = typeof path === 'string' ? () => path : path;
-  return Promise.all(Array.from({ length: count }, () => ask(pathOf(), method, body)));
+function many(paths: readonly string[], method?: string, body?: Buffer): Promise<unknown> {
+  return Promise.all(paths.map((path) => ask(path, method, body)));
 }
 
-function longList(): string {
-  return `/relay?u=${encodeURIComponent(`https://api.binance.com/api/v3/exchangeInfo?long=${turn++}`)}`;
-}
-
-function fewCandles(): string {
-  const to = Math.floor(Date.now() / 60_000 - (turn++ % 1000)) * 60_000;
-  return `/avg/candles?s=BTCUSDT&tf=1m&from=${to - 180_000}&to=${to}`;
+/** Asks at the same pace whether it is answered or not, and waits for nothing. */
+async function hangUp(paths: readonly string[], perSecond: number): Promise<void> {
+  const began = performance.now();
+  for (const [place, path] of paths.entries()) {
+    await pause(began + (place * 1000) / perSecond - performance.now());
+    const asking = request({ hostname, port, path, agent, headers }, (answer) => void answer.resume());
+    asking.on('error', () => {}).end();
+    setTimeout(() => asking.destroy(), HANG_UP_MS);
+  }
 }
 
 function write(text: string, body = Buffer.alloc(0)): Socket {
@@ -61,39 +58,45 @@ const rules = Array.from({ length: 120 }, (_, place) => {
 });
 const ruleList = Buffer.from(JSON.stringify({ rules }));
 let revision = 0;
-/** So that no answer serves for two questions. */
-let turn = 0;
 
-const attacks = [
-  () => ask('/support/tickets', 'POST', brackets),
-  () => ask('/sync/backup', 'PUT', parts),
+const writing = [
+  () => ask('/v1/support/tickets', 'POST', brackets),
+  () => ask('/v1/sync/backup', 'PUT', parts),
   async () => {
-    const answer = await ask('/sync/backup', 'PUT', Buffer.from(`{"data":"${copy}","baseRev":${revision}}`));
+    const answer = await ask('/v1/sync/backup', 'PUT', Buffer.from(`{"data":"${copy}","baseRev":${revision}}`));
     revision = Number(/"rev":(\d+)/.exec(answer)?.[1] ?? revision);
   },
-  () => many(DOWNLOADS_AT_ONCE, '/sync/backup'),
-  () => many(SEARCHES_AT_ONCE, '/voice/community?about=NOSUCH,Nosuchcoin'),
-  () => many(SUMMARIES_AT_ONCE, () => `/liq/summary?h=2160&min=${1 + (turn++ % 1000)}`),
-  () => many(HEADS_AT_ONCE, file, 'HEAD'),
-  () => many(LISTS_AT_ONCE, longList),
-  () => many(CANDLES_AT_ONCE, fewCandles),
-  () => many(RULE_LISTS_AT_ONCE, '/alerts', 'PUT', ruleList),
+  () => many(Array<string>(RULE_LISTS_AT_ONCE).fill('/v1/alerts'), 'PUT', ruleList),
   async () => write('GET /v1/health HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000)),
 ];
 
 /** All but the end of a body, and then nothing more. */
 const unfinished = `POST /v1/support/tickets HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: ${brackets.length + 1}\r\n\r\n`;
-const silent = Array.from({ length: SILENT_CONNECTIONS }, () => write(unfinished, brackets));
-process.on('disconnect', () => silent.forEach((socket) => socket.destroy()));
-process.send?.('ready');
 
-await Promise.all(
-  attacks.map(async (attack, place) => {
-    // A thousand connections in one moment take their time, whatever they ask.
-    await pause(300 * place);
-    for (;;) {
-      await attack();
-      await pause(PAUSE_MS);
-    }
-  }),
-);
+/** Everything at once, until it is killed. `questions`: of each path many different ones. */
+async function attack(questions: readonly string[][]): Promise<void> {
+  const silent = Array.from({ length: SILENT_CONNECTIONS }, () => write(unfinished, brackets));
+  process.on('disconnect', () => silent.forEach((socket) => socket.destroy()));
+  const asking = questions.map((paths) => {
+    let turn = 0;
+    return () => many(Array.from({ length: QUESTIONS_AT_ONCE }, () => paths[turn++ % paths.length] ?? ''));
+  });
+  await Promise.all(
+    [...writing, ...asking].map(async (job, place) => {
+      // A thousand connections in one moment take their time, whatever they ask.
+      await pause(300 * place);
+      for (;;) {
+        await job();
+        await pause(PAUSE_MS);
+      }
+    }),
+  );
+}
+
+type Order = { hangUpOn: string[]; perSecond: number } | { attackWith: string[][] };
+
+process.on('message', (order: Order) => {
+  if ('attackWith' in order) void attack(order.attackWith);
+  else void hangUp(order.hangUpOn, order.perSecond).then(() => process.send?.('done'));
+});
+process.send?.('ready');

@@ -1,0 +1,42 @@
+/** A server's database with much to search and to read. */
+import { openOffice } from '../../server/accounts/office';
+import { openSquare } from '../../server/community/square';
+import { openDatabase } from '../../server/database';
+import { LiquidationRecord } from '../../server/liquidations/record/record';
+import { databaseFile, type Settings } from '../../server/settings';
+import { randomKeys } from '../../tests/accounts';
+import { fill } from './busy-market';
+
+const POSTS = 10_000;
+const LIQUIDATIONS = 1_000_000;
+const VIDEO_BYTES = 10e6;
+const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
+
+/** Gives the token of a member who has a copy here, and has posted a video. */
+export function fillServer(settings: Settings): string {
+  const db = openDatabase(databaseFile(settings));
+  const office = openOffice(db, settings);
+  const { profiles, records, files } = openSquare(office);
+  const keys = randomKeys();
+  const { id: account } = office.accounts.create('stranger@mail.example', keys, keys.dataKey);
+  profiles.change(account, { nick: 'Stranger' });
+
+  const text = 'Bought a little more BTC, as on every Friday. '.repeat(10);
+  db.transaction(() => {
+    for (let place = 0; place < POSTS; place++) records.add({ account, feed: 'community', text, print: `${place}` });
+  })();
+  const post = records.add({ account, feed: 'community', text, print: 'with a video' });
+  const video = files.begin({ record: post.id }, { size: VIDEO_BYTES });
+  files.append(video, Buffer.alloc(VIDEO_BYTES));
+  files.finish(video, 'video/mp4');
+
+  const parts = office.copies.begin();
+  for (let at = 0; at < COPY_BYTES; at += PART_BYTES) office.copies.append(parts, at, Buffer.alloc(PART_BYTES, 'A'));
+  office.copies.swap(account, 0, parts, COPY_BYTES);
+  fill(new LiquidationRecord(db), LIQUIDATIONS);
+
+  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
+  const token = office.sessions.open(account, { device: 'one', deviceKey: null, via: 'code' }, caller);
+  db.close();
+  return token;
+}

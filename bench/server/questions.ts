@@ -1,0 +1,120 @@
+/** The dearest question that each path takes, found by trying what its schema allows. */
+import type { Field, Route } from '../../scripts/server-process';
+import { pairs } from '../../server/simulated/coins';
+import { chance } from '../../server/simulated/random';
+import { FEEDS } from '../../src/account/client/community-kinds';
+import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
+
+/** Its address. Another number makes it another question, so that no answer serves for two. */
+export type Question = (turn: number) => string;
+
+export interface Answer {
+  status: number;
+  text: string;
+  /** What the server has worked for it, in milliseconds. */
+  cost: number;
+}
+
+/** A path with dear answers is tried no longer. */
+const TRYING_MS = 4 * SECOND;
+/** Beside these the stranger knows what the server's own answers name. */
+const WORDS = [
+  ...FEEDS,
+  'BTC',
+  'BTCUSDT',
+  'NOSUCH#,Nosuchcoin',
+  pairs('mexc')
+    .slice(0, 100)
+    .map(({ base }) => `${base}USDT`)
+    .join(','),
+  'https://api.binance.com/api/v3/exchangeInfo?long=#',
+];
+/** Of one answer. */
+const NAMED_AT_MOST = 3;
+const now = Date.now();
+const NUMBERS = [0, 1, 1000, 5000, now, now - HOUR, now - 90 * DAY];
+
+/** By the field's name; those of the path begin with a colon. */
+type Values = Record<string, Question>;
+
+function fill(url: string, values: Values, turn: number): string {
+  const left = new Map(Object.entries(values));
+  const path = url.replace(/:\w+|\*/g, (place) => {
+    const value = left.get(place)?.(turn) ?? '';
+    left.delete(place);
+    return encodeURIComponent(value);
+  });
+  const query = new URLSearchParams([...left].map(([name, value]) => [name, value(turn)]));
+  return query.size > 0 ? `${path}?${query}` : path;
+}
+
+function allowed({ type, enum: values, pattern = '', ...field }: Field, words: readonly string[]): Question[] {
+  if (values) return values.map((value) => () => String(value));
+  if (type === 'string') {
+    const { maxLength = Infinity } = field;
+    return words
+      .filter((word) => word.length <= maxLength && new RegExp(pattern).test(word))
+      .map((word) => (turn) => word.replace('#', String(turn)));
+  }
+  const { minimum = 0, maximum = Number.MAX_SAFE_INTEGER } = field;
+  return [minimum, ...NUMBERS, ...words.map(Number), maximum]
+    .filter((number) => number >= minimum && number <= maximum)
+    .map((number) => (turn) => String(number + turn <= maximum ? number + turn : number - turn));
+}
+
+/** What an answer names: ids, and the parts of paths. */
+function named(text: string): string[] {
+  const found = [...text.matchAll(/"\w*id":"?([\w-]+)|"\/v1\/([^"]+)/gi)];
+  return found.flatMap(([, id = '', path = '']) => [id, ...path.split('/')]).filter(Boolean);
+}
+
+/** Every choice of one value for each field. */
+function* choices([[name, values] = ['', []], ...others]: [string, Question[]][]): Generator<Values> {
+  if (!name) return yield {};
+  for (const value of values) for (const rest of choices(others)) yield { [name]: value, ...rest };
+}
+
+export interface Dearest {
+  url: string;
+  question: Question;
+  cost: number;
+}
+
+export async function dearest(routes: readonly Route[], ask: (path: string) => Promise<Answer>): Promise<Dearest[]> {
+  const words = new Set(WORDS);
+  const luck = chance('stranger');
+  const one = <T>(list: readonly T[]): T | undefined => list[Math.floor(luck() * list.length)];
+  let turn = 0;
+
+  const found: Dearest[] = [];
+  for (const { url, query, required } of routes) {
+    const best: { values: Values; cost: number } = { values: {}, cost: -1 };
+    const attempt = async (values: Values): Promise<void> => {
+      const { status, text, cost } = await ask(fill(url, values, ++turn));
+      if (status !== 200) return;
+      for (const word of named(text).slice(0, NAMED_AT_MOST)) words.add(word);
+      if (cost > best.cost) Object.assign(best, { values, cost });
+    };
+
+    const places = (url.match(/:\w+|\*/g) ?? []).map((place): [string, Field] => [place, { type: 'string' }]);
+    const fields = [...places, ...Object.entries(query)].map(([name, field]): [string, Question[]] => [
+      name,
+      allowed(field, [...words]),
+    ]);
+    const needed = fields.filter(([name]) => !(name in query) || required.includes(name));
+    for (const values of choices(needed)) {
+      await attempt(values);
+      if (best.cost >= 0) break;
+    }
+    const end = performance.now() + TRYING_MS;
+    const tries = 2 * fields.flatMap(([, values]) => values).length;
+    for (let tried = 0; tried < tries && performance.now() < end; tried++) {
+      const [name, values] = one(fields) ?? ['', []];
+      const { [name]: old, ...others } = best.values;
+      const value = one([...values, undefined]);
+      if (value ?? old) await attempt(value ? { ...others, [name]: value } : others);
+    }
+    found.push({ url, question: (n) => fill(url, best.values, n), cost: best.cost });
+  }
+  return found;
+}
