@@ -306,6 +306,18 @@ describe('corrections', () => {
     expect([tagged(doc, 'open')[0]?.qty, ...findingsOf(doc).found.values()]).toEqual([1000, -900]);
   });
 
+  test('a move that nobody could price takes its day’s close once that is told', () => {
+    const moves = [move('w', day(1), 'BTC', -1)];
+    const doc = after('okx', whole(day(0), { BTC: 1 }), snap(day(3), {}, { moves, closes: new Map() }));
+    doc.days.push({ d: '2026-01-01', src: 'auto', assets: { BTC: { p: 61 } } });
+    // By the name of the first one, another coin is meant.
+    const prices = [200, 60, 70].map((close) => {
+      after(doc, snap(day(4), {}, { moves, closes: new Map([['BTC', [{ t: day(1) - HOUR, c: close }]]]) }));
+      return tagged(doc, 'move')[0]?.price;
+    });
+    expect(prices).toEqual([0, 60, 60]);
+  });
+
   test('a deposit that is credited late is not counted twice', () => {
     const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
     const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);

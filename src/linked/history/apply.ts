@@ -1,6 +1,8 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
+import { DocIndex } from '../../diary/document/doc-index';
 import { isCorrection } from '../../diary/ledger/as-found';
 import type { ApiLink, Diary, Op } from '../../diary/types';
+import { agreeing } from '../../market/average/average';
 import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
 import { histVersion, isMadeUp, mixed, SIGNED_HIST } from '../link/link';
@@ -81,9 +83,26 @@ function wholeHistory(account: Account, known: Known): Change {
   };
 }
 
+/**
+ * What came or went at a price that nobody could tell then takes it as soon as the market does. One far from the closes
+ * around it is another coin's of the same name.
+ */
+function priced(account: Account, ops: Op[]): Op[] {
+  const open = new Set(ops.filter(({ api, price }) => api === 'move' && !price));
+  if (open.size === 0) return ops;
+  const moments = new Set([...open].map(({ t }) => t));
+  const told = new Map(eventOps(account, (ts) => moments.has(ts), []).map((op) => [op.id, op.price]));
+  const index = new DocIndex(account.doc);
+  return ops.map((op) => {
+    const price = open.has(op) && told.get(op.id);
+    const around = price && index.priceFor(op.asset ?? '', op.d);
+    return price && (!around || agreeing([price, around], Number).length > 0) ? { ...op, price } : op;
+  });
+}
+
 function newEvents(account: Account): Change {
   const { doc, link, snapshot } = account;
-  const stay = [...doc.ops];
+  const stay = priced(account, [...doc.ops]);
   const since = positive(link.since);
   if (!since) return { stay, come: [] };
   const told = snapshot.deep ? eventOps(account, (ts) => foundSince(account) < ts && ts <= since, stay) : [];
