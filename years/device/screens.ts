@@ -57,7 +57,7 @@ export function chart(cur: string): Map<string, number> | null {
   const days = series.portfolioCached('1D');
   const running = days && series.liveCandle('1D', days.at(-1), state.live);
   const shown = running ? [...days.filter(({ t }) => t < running.t), running] : days;
-  return shown && new Map(series.convert(shown, cur).map(({ d, c }) => [d, c]));
+  return shown && new Map(series.convert(shown, cur, series.TF['1D'].ms).map(({ d, c }) => [d, c]));
 }
 
 /** A history of many months is valued in pieces, and the chart has it at once from then on. */

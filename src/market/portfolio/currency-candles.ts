@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { withIncome } from './days';
 import { btcKey } from './held-markets';
@@ -150,7 +150,9 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const day = candle.d || isoDate(new Date(candle.t));
     const view = engine.view(day);
     const price = bitcoins?.at(candle, view);
-    const units = money ? money.at(day, candle.t + length) : bitcoins ? price && 1 / price : 1;
+    // A day may have an hour more than others.
+    const end = length < DAY ? candle.t + length : Infinity;
+    const units = money ? money.at(day, end) : bitcoins ? price && 1 / price : 1;
     if (!units) continue;
     // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
