@@ -10,6 +10,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { makePage } from '../../scripts/page';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { report } from '../measure';
 import { fillServer } from './full-server';
@@ -32,8 +33,10 @@ const [RESTS_WITHIN_MS, MOMENT_MS, RESTING] = [2000, 200, 0.2];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
-const limits = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
-const server = await serverProcess(settings.dataDir, limits, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+const pageDir = join(settings.dataDir, 'page');
+await makePage(pageDir);
+const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
 const lasting = new Agent({ keepAlive: true });
 /** Each of his connections stands behind all that the stranger has just opened. */
 const newcomer = new Agent();

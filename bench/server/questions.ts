@@ -30,19 +30,24 @@ const WORDS = [
   'https://api.binance.com/api/v3/exchangeInfo?long=#',
 ];
 /** Of one answer. */
-const NAMED_AT_MOST = 3;
+const NAMED_AT_MOST = 6;
 const now = Date.now();
 const NUMBERS = [0, 1, 1000, 5000, now, now - HOUR, now - 90 * DAY];
 
 /** By the field's name; those of the path begin with a colon. */
 type Values = Record<string, Question>;
 
+function placesOf({ url }: Pick<Route, 'url'>): string[] {
+  return url.match(/:\w+|\*/g) ?? [];
+}
+
 function fill(url: string, values: Values, turn: number): string {
   const left = new Map(Object.entries(values));
   const path = url.replace(/:\w+|\*/g, (place) => {
     const value = left.get(place)?.(turn) ?? '';
     left.delete(place);
-    return encodeURIComponent(value);
+    // The rest of a path may have several parts.
+    return place === '*' ? encodeURI(value) : encodeURIComponent(value);
   });
   const query = new URLSearchParams([...left].map(([name, value]) => [name, value(turn)]));
   return query.size > 0 ? `${path}?${query}` : path;
@@ -62,10 +67,10 @@ function allowed({ type, enum: values, pattern = '', ...field }: Field, words: r
     .map((number) => (turn) => String(number + turn <= maximum ? number + turn : number - turn));
 }
 
-/** What an answer names: ids, and the parts of paths. */
+/** What an answer names: ids, the parts of paths, and a page's files. */
 function named(text: string): string[] {
-  const found = [...text.matchAll(/"\w*id":"?([\w-]+)|"\/v1\/([^"]+)/gi)];
-  return found.flatMap(([, id = '', path = '']) => [id, ...path.split('/')]).filter(Boolean);
+  const found = [...text.matchAll(/"\w*id":"?([\w-]+)|"\/v1\/([^"]+)|src="\.?\/([^"]+)/gi)];
+  return found.flatMap(([, id = '', path = '', file = '']) => [id, file, ...path.split('/')]).filter(Boolean);
 }
 
 /** Every choice of one value for each field. */
@@ -87,7 +92,8 @@ export async function dearest(routes: readonly Route[], ask: (path: string) => P
   let turn = 0;
 
   const found: Dearest[] = [];
-  for (const { url, query, required } of routes) {
+  // The plain ones first: their answers name what others ask for.
+  for (const { url, query, required } of routes.toSorted((a, b) => placesOf(a).length - placesOf(b).length)) {
     const best: { values: Values; cost: number } = { values: {}, cost: -1 };
     const attempt = async (values: Values): Promise<void> => {
       const { status, text, cost } = await ask(fill(url, values, ++turn));
@@ -96,7 +102,7 @@ export async function dearest(routes: readonly Route[], ask: (path: string) => P
       if (cost > best.cost) Object.assign(best, { values, cost });
     };
 
-    const places = (url.match(/:\w+|\*/g) ?? []).map((place): [string, Field] => [place, { type: 'string' }]);
+    const places = placesOf({ url }).map((place): [string, Field] => [place, { type: 'string' }]);
     const fields = [...places, ...Object.entries(query)].map(([name, field]): [string, Question[]] => [
       name,
       allowed(field, [...words]),
