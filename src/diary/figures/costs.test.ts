@@ -1,7 +1,7 @@
 import { array, assert, boolean, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { avgPrice, costBasis, setEntryPrice, tradeResult } from './costs';
-import { bookOf, closed, diary, op } from '../fixture';
+import { bookOf, closed, coin, diary, op } from '../fixture';
 import { liveView } from '../days/live';
 import { NO_MARKET } from '../rates/market-now';
 import { assetRows, sortRows } from './rows';
@@ -79,6 +79,23 @@ describe('what an asset cost', () => {
       cc: { RUB: 17_000, BTC: 2 },
       pc: { RUB: 100, BTC: 100 },
     });
+  });
+
+  it('of money is in that money what it was, with its fee, wherever the day’s rate ended', () => {
+    const euros = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
+    const doc = diary({
+      ops: [
+        op('2024-03-01', 'deposit', { asset: 'EUR', qty: 5000, price: 1.25 }),
+        op('2024-03-02', 'buy', { asset: 'EUR', qty: 100, price: 1.25, fee: 5, fund: 'ext' }),
+        op('2024-03-02', 'income', { asset: 'EUR', qty: 10 }),
+        op(TODAY, 'deposit', { asset: 'EUR', qty: 1000, price: 1.1 }),
+      ],
+      days: [closed('2024-03-01', {}, { fxs: { EUR: 0.9 } }), closed('2024-03-02', {}, { fxs: { EUR: 0.7 } })],
+    });
+    doc.assets.push(euros);
+    doc.settings.curList = ['USD', 'EUR'];
+    const { cc, pc, cost } = costBasis(bookOf(doc, TODAY))['EUR'] ?? {};
+    expect([cc?.['EUR'], pc?.['EUR'], cost]).toEqual([expect.closeTo(5000 + 104 + 1000), undefined, 6250 + 130 + 1100]);
   });
 
   it("follows the user's own average price from its moment on", () => {

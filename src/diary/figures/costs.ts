@@ -128,11 +128,15 @@ class CostWalk implements Costs {
     return (this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false });
   }
 
-  /** Dollars spent on a day, in each currency at the day's rate. */
-  private spend(entry: CostEntry, dollars: number, day: Day): void {
+  /**
+   * Dollars spent on a day, in each currency at the day's rate. `own`: what they were in the money that they brought in, which
+   * the operation's moment tells better than the end of its day.
+   */
+  private spend(entry: CostEntry, dollars: number, day: Day, own?: { money: string; units: number } | null): void {
     entry.cost += dollars;
     for (const [code, rate] of this.ratesOn(day)) {
-      if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
+      if (code === own?.money) entry.cc[code] = (entry.cc[code] ?? 0) + own.units;
+      else if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
       else entry.pc[code] = (entry.pc[code] ?? 0) + dollars;
     }
   }
@@ -146,10 +150,12 @@ class CostWalk implements Costs {
     return this.rates.list;
   }
 
-  private bringIn(id: string, units: number, price: number, day: Day): void {
+  /** `bare`: the price without fees. */
+  private bringIn(id: string, units: number, price: number, day: Day, bare = price): void {
     const entry = this.entry(id);
     const unitCost = this.index.isCash(id) ? 1 : Math.max(0, price || 0);
-    this.spend(entry, units * unitCost, day);
+    const money = unitCost > 0 ? this.index.money(id) : null;
+    this.spend(entry, units * unitCost, day, money ? { money, units: (units * unitCost) / bare } : null);
     entry.q += units;
     entry.since ??= day;
   }
@@ -214,7 +220,8 @@ class CostWalk implements Costs {
     this.applyOwnPrices(op.d, turnOf(op));
     eachUnitChange(moves, (id, change) => {
       if (change > DUST) {
-        this.bringIn(id, change, this.unitCost(op, id, change), op.d);
+        const price = this.unitCost(op, id, change);
+        this.bringIn(id, change, price, op.d, (id === op.asset && positive(op.price)) || price);
       } else if (change < -DUST) {
         if (op.type === 'sell' && id === op.asset) this.sell(op, -change);
         const lost = id === op.asset && (isLoss(op) || (op.type === 'adjust' && !op.asFlow));

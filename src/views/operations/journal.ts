@@ -1,5 +1,6 @@
 /** The journal as every screen lists it: rows under the heads of their groups. */
 import { app } from '../../app/app';
+import { opMoney } from '../../app/kit/operations/amounts';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
@@ -21,7 +22,7 @@ import { sum } from '../../foundation/lists';
 function sumOf(records: readonly JournalRecord[], amount: (dollars: number) => number): number {
   return sum(records, (record) => {
     const known = vc.opAmount(record);
-    return known && vc.conv(amount(known.v), vc.dayView(record.d));
+    return known && opMoney(record, amount(known.v));
   });
 }
 

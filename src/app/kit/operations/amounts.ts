@@ -2,7 +2,9 @@ import { engine } from '../../../diary/engine';
 import type { Op, OpType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
+import { heldMoney } from '../../../diary/document/quote-money';
 import { depCurOf } from '../country-deposits';
+import { conv, dayView } from '../money-shown';
 import type { JournalRecord } from './journal';
 
 export interface OpAmount {
@@ -63,6 +65,17 @@ export function opAmount(record: JournalRecord): OpAmount | null {
   }
   if (record.type === 'stake-change') return null;
   return DOLLARS[record.type]?.(record) ?? null;
+}
+
+/** What an operation moves is the money on display: its price is the rate of its own moment, and a unit is a unit. */
+export function movesShownMoney(record: JournalRecord): boolean {
+  return 'price' in record && Number(record.price) > 0 && heldMoney(engine.asset(record.asset)) === displayCur();
+}
+
+/** Dollars that an operation names, in the currency on display. */
+export function opMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
+  if (dollars == null || !('price' in record) || !movesShownMoney(record)) return conv(dollars, dayView(record.d));
+  return dollars / Number(record.price);
 }
 
 /** In a journal a trade's sum is neutral, and a deposit shows what was really paid. */

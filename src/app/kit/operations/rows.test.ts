@@ -42,6 +42,20 @@ function typed(type: OpType, fields: Partial<NewOp>): JournalRecord {
   return op(DAY, type, { time: '09:05', ...fields });
 }
 
+it('money on display is moved as so many units of itself, wherever its rate ended that day', () => {
+  const doc = engine.get();
+  doc?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
+  Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
+  engine.rebuild();
+  const moved = { asset: 'RUB', qty: 500_000, price: 1 / 79, cat: 'BTC' };
+  const row = (type: OpType, fields = {}) => read(typed(type, { ...moved, ...fields })).slice(1, 3);
+  expect([row('deposit'), row('withdraw'), row('buy', { fee: 1 })]).toEqual([
+    ['09:05 · 500 000 RUB × 1,00 ₽ · в «BTC»', '+500 000 ₽'],
+    ['09:05 · 500 000 RUB × 1,00 ₽ · в «BTC»', '−500 000 ₽'],
+    ['09:05 · 500 000 RUB × 1,00 ₽ · комиссия 79,00 ₽ · в «BTC»', '500 079 ₽'],
+  ]);
+});
+
 describe('a row says of', () => {
   it.each<[OpType, Partial<NewOp>, ...string[]]>([
     [

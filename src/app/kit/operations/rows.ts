@@ -5,8 +5,9 @@ import type { Op } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money } from '../money-shown';
-import { type OpAmount, shownAmount } from './amounts';
+import { displayCur } from '../../rates/display-currency';
+import { moneyIn } from '../money-shown';
+import { type OpAmount, opMoney, shownAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
 import { fmtDate } from '../../../foundation/time/date-text';
@@ -18,7 +19,7 @@ const DOT = '\u00a0· ';
 
 function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string {
   const options = { sign: !plain };
-  return cur ? moneyText(v, cur, options) : money(v, dayView(record.d), undefined, options);
+  return cur ? moneyText(v, cur, options) : moneyIn(displayCur(), opMoney(record, v), options);
 }
 
 /** What came in or went out, in units of the asset. */

@@ -7,8 +7,10 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
 import { depCurOf } from '../country-deposits';
+import { displayCur } from '../../rates/display-currency';
+import { movesShownMoney, opMoney } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money, price } from '../money-shown';
+import { dayView, money, moneyIn, price } from '../money-shown';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { moneyText, curSym } from '../../../foundation/text/money';
@@ -69,12 +71,16 @@ export function opTitle(record: JournalRecord): string {
   return (TITLES[record.type] ?? TITLES.note)(record, t);
 }
 
+function unitPrice(op: Op, view: DayView | null): string {
+  return movesShownMoney(op) ? moneyText(1, displayCur()) : price(op.price, view);
+}
+
 function tradeDetails(op: Op, view: DayView | null): (string | false)[] {
   const buy = op.type === 'buy';
-  const fee = op.feeIn === 'asset' ? units(op.fee, ticker(op.asset)) : money(op.fee, view);
+  const fee = op.feeIn === 'asset' ? units(op.fee, ticker(op.asset)) : moneyIn(displayCur(), opMoney(op, op.fee));
   const outside = buy ? T('внешние средства') : T('вывод');
   return [
-    `${units(op.qty, ticker(op.asset))} × ${price(op.price, view)}`,
+    `${units(op.qty, ticker(op.asset))} × ${unitPrice(op, view)}`,
     Boolean(op.fee) && T('комиссия {v}', { v: fee }),
     Boolean(op.fund) && (op.fund === 'ext' ? outside : T(buy ? 'из {t}' : 'в {t}', { t: nameOf(op.fund) })),
   ];
@@ -119,7 +125,7 @@ function held(op: Op): string {
 function movedDetails(op: Op, view: DayView | null): (string | false)[] {
   const cur = depCurOf(op);
   if (cur) return countryDepositDetails(op, cur);
-  return [op.price && op.price !== 1 ? `${held(op)} × ${price(op.price, view)}` : held(op)];
+  return [op.price && op.price !== 1 ? `${held(op)} × ${unitPrice(op, view)}` : held(op)];
 }
 
 /** What a correction has found. */
