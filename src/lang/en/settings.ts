@@ -153,14 +153,14 @@ export default {
   'У каждой валюты своё изменение за день и своя доходность: они считаются по курсу каждого дня, а не повторяют долларовый процент.':
     'Each currency has its own daily change and its own return: they follow each day’s rate rather than repeat the dollar percentage.',
   'История.': 'History.',
-  'История курса новой валюты загружается сама (для рубля — от Банка России, для остальных — от Yahoo Finance) и записывается в дневник.':
-    'A new currency’s rate history loads automatically (from the Bank of Russia for the ruble, from Yahoo Finance for the others) and is written into the diary.',
+  'История курса новой валюты загружается сама (из того же источника, что и курс на сегодня) и записывается в дневник.':
+    'A new currency’s rate history loads automatically (from the same source as today’s rate) and is written into the diary.',
   'Зачем.': 'Why.',
   'Цены бирж — в USDT, поэтому портфель в валюте страны считается по выбранному курсу доллара. Курс каждого закрытого дня записывается в дневник, и история остаётся такой, какой была.':
     'Exchange prices are in USDT, so a portfolio in a national currency is calculated at the dollar rate you choose. Each closed day’s rate is written into the diary, so the history stays as it was.',
   'Центральный банк.': 'Central bank.',
-  'Официальный курс банка страны на сегодня. Если банк не отвечает, курс берётся у Yahoo Finance.':
-    'Today’s official rate of the country’s bank. If the bank doesn’t answer, the rate comes from Yahoo Finance.',
+  'Официальный курс банка страны на сегодня. Если банк не отвечает или не сообщает курсы прошлых дней, курс берётся у Yahoo Finance.':
+    'Today’s official rate of the country’s bank. If the bank doesn’t answer or doesn’t tell the rates of past days, the rate comes from Yahoo Finance.',
   'Лучший курс USDT (Tether BEP20) для выбранного банка среди обменников с большим числом отзывов. Доступен всем; портфель считается по курсу продажи USDT.':
     'The best USDT (Tether BEP20) rate for the chosen bank among exchangers with many reviews. Open to everyone; the portfolio is calculated at the rate for selling USDT.',
   'Свой.': 'Custom.',
