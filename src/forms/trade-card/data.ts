@@ -4,7 +4,6 @@ import type { TradeResult } from '../../diary/figures/costs';
 import type { Day, Op } from '../../diary/types';
 import { type Color, realColor } from '../../foundation/pictures/colors';
 import { livePrice } from '../draft/market-price';
-import { tickerOf } from '../draft/tickers';
 
 /** What the person lets a card tell. With both off it names no quantity and no sum. */
 export interface CardShow {
@@ -19,10 +18,6 @@ export interface SaleResult extends TradeResult {
   approx?: true;
 }
 
-/**
- * Also what no card shows, for other readers of `QZ.forms.tradeCardData`: the fee in its parts, category, exchange, paying
- * asset and note.
- */
 export interface TradeCardData {
   op: Op;
   sell: boolean;
@@ -35,22 +30,12 @@ export interface TradeCardData {
   qty: number;
   price: number;
   sum: number;
-  /** The fee paid in money, the one paid in units, and both in dollars. */
-  fee: number;
-  feeA: number;
-  feeUsd: number;
   /** The units that a purchase brought, and those that a sale took. */
   got: number | null;
   gave: number | null;
   /** The money paid or received. */
   total: number;
-  cat: string | null;
-  ex: string | null;
-  fund: string | null;
-  /** The money came from outside the portfolio. */
-  ext: boolean;
   res: SaleResult | null;
-  note: string;
   show: CardShow;
 }
 
@@ -76,14 +61,12 @@ function saleResult(op: Op): SaleResult | null {
 }
 
 /** Null for whatever is no purchase and no sale. */
-export function tradeCardData(id: string, { cat }: { cat?: string } = {}): TradeCardData | null {
+export function tradeCardData(id: string): TradeCardData | null {
   const op = engine.get()?.ops.find((each) => each.id === id);
   if (op?.type !== 'buy' && op?.type !== 'sell') return null;
   const asset = engine.asset(op.asset);
   const sell = op.type === 'sell';
   const [qty, price] = [Number(op.qty) || 0, Number(op.price) || 0];
-  const { q: fee, a: feeA } = engine.feeSplit(op);
-  const ext = op.fund === 'ext';
   const units = engine.tradeUnits(op);
   return {
     op,
@@ -96,18 +79,10 @@ export function tradeCardData(id: string, { cat }: { cat?: string } = {}): Trade
     qty,
     price,
     sum: qty * price,
-    fee,
-    feeA,
-    feeUsd: engine.feeUsd(op),
     got: sell ? null : units,
     gave: sell ? units : null,
     total: engine.tradeMoney(op),
-    cat: cat ?? op.cat ?? null,
-    ex: op.ex ?? null,
-    fund: ext ? null : tickerOf(op.fund),
-    ext,
     res: sell ? saleResult(op) : null,
-    note: op.note ?? '',
     show: cardShow(),
   };
 }

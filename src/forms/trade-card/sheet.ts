@@ -19,7 +19,6 @@ import { toast } from '../../foundation/ui/toasts';
 export interface TradeCardOptions {
   /** The operation was added a moment ago. */
   fresh?: boolean;
-  cat?: string;
 }
 
 function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
@@ -86,7 +85,7 @@ function drawn(data: TradeCardData): OpenCard | null {
 
 /** Null when the operation has no card. */
 export function tradeCard(id: string, options: TradeCardOptions = {}): Sheet | null {
-  const data = tradeCardData(id, options);
+  const data = tradeCardData(id);
   const card = data && drawn(data);
   if (!data || !card) return null;
   const sheet = openSheet({
