@@ -105,6 +105,8 @@ it.each([
   ['USD', 94_218.4, false, '94 218,40 $'],
   ['USD', 94_218.4, true, '94 218 $'],
   ['EUR', 0.5, false, '0,4500 €'],
+  // One euro, but for the crumbs of its way through dollars.
+  ['EUR', 1.111_111_111_111_1, false, '1,00 €'],
   ['EUR', 2000, false, '1 800,00 €'],
   ['EUR', 2000, true, '1 800 €'],
   // Never in coins, and in dollars while the rate is missing.

@@ -55,8 +55,9 @@ export function smallDec(size: number): number {
 }
 
 export function priceDec(price: number): number {
+  // One that was turned into another currency and back is still one.
   const size = Math.abs(price);
-  return size >= 1 ? 2 : size >= 0.01 ? 4 : smallDec(size);
+  return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : smallDec(size);
 }
 
 export function qtyDec(quantity: number): number {
