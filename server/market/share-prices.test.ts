@@ -61,7 +61,9 @@ test('whoever asks for something else, or for ever new tickers, asks for himself
   expect(
     prices.answer('https://scanner.tradingview.com/other/scan', JSON.stringify(questionOf(['A:ONE'])), 'one'),
   ).toBeUndefined();
-  for (let list = 0; list < 4; list++) await ask(Array.from({ length: 1000 }, (_, place) => `A:${list}X${place}`));
+  const list = (name: number, length = 300) => Array.from({ length }, (_, place) => `A:${name}X${place}`);
+  expect(await ask(list(0, 30_000))).toEqual([0]);
+  for (let name = 0; name < 10; name++) expect(await ask(list(name))).toHaveLength(301);
   expect(await ask(['A:ONE'])).toEqual([0]);
   expect(await ask(['A:ONE'], 'another')).toMatchObject([200, expect.stringMatching(/^A:ONE/)]);
 });

@@ -92,10 +92,11 @@ class Market {
   }
 }
 
-/** The tickers of the app's own question, and none of any other. */
+/** The tickers of the app's own question; none of any other, nor of one that would be several to the source. */
 function tickersOf(body: string): readonly string[] {
   const tickers = at(parsed(body), 'symbols', 'tickers');
-  if (!Array.isArray(tickers) || JSON.stringify(questionOf(tickers as string[])) !== body) return [];
+  if (!Array.isArray(tickers) || tickers.length > TICKERS_A_QUESTION) return [];
+  if (JSON.stringify(questionOf(tickers as string[])) !== body) return [];
   return tickers.every((ticker) => typeof ticker === 'string' && ticker.length <= LONGEST_TICKER) ? tickers : [];
 }
 
