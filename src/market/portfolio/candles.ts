@@ -32,9 +32,19 @@ function reportDays(from: Moment): PortfolioCandle[] {
   return closedDays(since, addDays(first, -1));
 }
 
-/** The hour around a midnight may be two: a chart by hours shows it as one. */
-function areWhole(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): boolean {
-  return tf === '1h' && candles.every(({ t }) => t % HOUR === 0);
+/** An hour in which midnight lies comes in two parts: a chart by hours shows it as one. */
+function wholeHours(parts: PortfolioCandle[]): PortfolioCandle[] {
+  if (parts.every(({ t }) => t % HOUR === 0)) return parts;
+  const whole: PortfolioCandle[] = [];
+  for (const part of parts) {
+    if (part.t % HOUR === 0) {
+      whole.push(part);
+      continue;
+    }
+    const before = whole.at(-1)?.t === align(part.t, '1h') ? whole.splice(-1) : [];
+    whole.push(...grouped([...before, part], '1h'));
+  }
+  return whole;
 }
 
 function hourlyCandles(
@@ -51,7 +61,7 @@ function hourlyCandles(
     return candles && (from == null || from < start) ? [...reportDays(from), ...candles] : candles;
   }
   const candles = hours(since, to, now, once);
-  return candles && markLive(areWhole(candles, tf) ? candles : grouped(candles, tf), tf, now);
+  return candles && markLive(tf === '1h' ? wholeHours(candles) : grouped(candles, tf), tf, now);
 }
 
 function fineCandles(tf: PortfolioTimeframe, rows: Rows, from: number, to: number, now: number): PortfolioCandle[] {

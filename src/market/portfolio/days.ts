@@ -25,8 +25,8 @@ export function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimefr
 }
 
 export function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: number): PortfolioCandle[] {
-  const t0 = align(now, tf);
-  return candles.map((candle) => (candle.t === t0 ? { ...candle, live: true } : candle));
+  const last = candles.at(-1);
+  return last?.t === align(now, tf) ? candles.with(-1, { ...last, live: true }) : candles;
 }
 
 /** The day's body is its income, of which the hours may miss a little: prices that no market tells by the hour. */

@@ -38,9 +38,6 @@ interface HourJob {
   holes?: readonly number[];
 }
 
-type Hole = readonly [before: number, after: number];
-const holes = new Map<MarketKey, { signature: string; list: readonly Hole[] }>();
-
 /** When the running hour was last asked. */
 const refreshed = new Map<MarketKey, number>();
 /** The first hour and the beginning for which the head was asked since the app started. */
@@ -56,25 +53,20 @@ function headMark(key: MarketKey, start: number): string {
   return `${hourly.rows(key)[0]?.[0] ?? null}|${start}`;
 }
 
-/** Years of hours aren't looked through each minute. */
-function holesIn(key: MarketKey): readonly Hole[] {
-  const rows = hourly.rows(key);
-  const signature = `${hourly.revision} ${rows.length}`;
-  const known = holes.get(key);
-  if (known?.signature === signature) return known.list;
-  const list: Hole[] = [];
+function holeJobs(key: MarketKey, start: number): HourJob[] {
+  // Years of hours aren't looked through each minute.
+  if (hourly.isWhole(key)) return [];
+  const jobs: HourJob[] = [];
   let before = Infinity;
-  for (const [t] of rows) {
-    if (t > hourOf(before) + HOUR) list.push([before, t]);
+  for (const [t] of hourly.rows(key)) {
+    const next = hourOf(before) + HOUR;
+    if (t > next && t > start && hourly.mayBeAsked(key, before)) {
+      jobs.push({ key, from: next, to: t, holes: [before] });
+      if (jobs.length === HOLES) break;
+    }
     before = t;
   }
-  holes.set(key, { signature, list });
-  return list;
-}
-
-function holeJobs(key: MarketKey, start: number): HourJob[] {
-  const open = holesIn(key).filter(([before, after]) => after > start && hourly.mayBeAsked(key, before));
-  return open.slice(0, HOLES).map(([before, to]) => ({ key, from: hourOf(before) + HOUR, to, holes: [before] }));
+  return jobs;
 }
 
 /** Hours around midnights, all at once, where they lie there undivided. */

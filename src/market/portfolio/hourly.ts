@@ -70,6 +70,8 @@ export class HourlyPrices {
   private index: Index | null = null;
   /** Markets that were asked for since the start. */
   private markets = new Map<MarketKey, HourRow[]>();
+  /** How many hours of a market come in two parts. */
+  private parts = new Map<MarketKey, number>();
   /** Years in which ended hours changed since they were written; for the running hour alone nothing is written. */
   private dirty = new Map<string, [key: MarketKey, year: ChunkId]>();
   private indexChanged = false;
@@ -162,8 +164,10 @@ export class HourlyPrices {
     if (fresh.length === 0) return;
     const stored = this.stored(key);
     const newest = fresh.at(-1)?.[0] ?? 0;
-    const hasEnded = ([t]: HourRow): boolean => t < newest || t + HOUR <= Date.now();
+    const hasEnded = (row: HourRow): boolean => row[0] < newest || row[0] + HOUR <= Date.now();
     const changed = fresh.filter((row) => hasEnded(row) && !this.holds(stored, row));
+    const isNewPart = (row: HourRow): boolean => row[0] % HOUR > 0 && stored[firstAt(stored, row[0])]?.[0] !== row[0];
+    if (fresh.some(isNewPart)) this.parts.delete(key);
     mergeInto(stored, fresh);
     if (changed.length === 0) return;
     for (const year of byChunk(changed, '1D').keys()) this.touch(key, year);
@@ -173,6 +177,14 @@ export class HourlyPrices {
   private holds(stored: readonly HourRow[], row: HourRow): boolean {
     // A market's first answer holds years of hours, none of them known.
     return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && same(stored[firstAt(stored, row[0])], row);
+  }
+
+  /** Every hour is there between the first and the last. */
+  isWhole(key: MarketKey): boolean {
+    const rows = this.rows(key);
+    const parts = this.parts.get(key) ?? rows.filter((row) => row[0] % HOUR > 0).length;
+    this.parts.set(key, parts);
+    return rows.length - parts > ((rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0)) / HOUR;
   }
 
   /** The close of the day's last stored hour, once that hour has ended. */
@@ -242,6 +254,7 @@ export class HourlyPrices {
     this.storage.remove(FILE);
     this.index = { v: 2, years: table(), tried: table() };
     this.markets.clear();
+    this.parts.clear();
     this.dirty.clear();
     this.indexChanged = false;
     this.revision += 1;
