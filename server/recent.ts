@@ -15,7 +15,7 @@ interface Worth<T> {
   /** What is worth giving again. */
   good?: (value: T) => boolean;
   /** As many as it counts for. */
-  weight?: (value: T) => number;
+  weight?: (value: T, key: string) => number;
 }
 
 function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
@@ -59,7 +59,7 @@ export class Recent<T> {
         entry.at = Date.now();
         const { good = () => true, weight = () => 1 } = this.worth;
         this.weight -= entry.weight;
-        entry.weight = weight(value);
+        entry.weight = weight(value, key);
         this.weight += entry.weight;
         if (good(value)) this.trim();
         else this.forget(key);

@@ -47,3 +47,13 @@ test('what many get alike is packed once, as a text and as bytes', async () => {
   first = 'b';
   expect((await get('/text'))[0]).toBe('b');
 });
+
+test('long texts that pack well don’t fill the memory', async () => {
+  const server = Fastify();
+  compressAnswers(server);
+  server.get<{ Params: { page: string } }>('/:page', ({ params }) => [params.page, 'a'.repeat(5_000_000)]);
+  vi.mocked(gzip).mockClear();
+  const get = (page: number) => server.inject({ url: `/${page}`, headers: { 'accept-encoding': 'gzip' } });
+  for (const page of [1, 2, 3, 4, 4, 1]) await get(page);
+  expect(gzip).toHaveBeenCalledTimes(5);
+});

@@ -10,7 +10,8 @@ const LEAST_BYTES = 1024;
 /** Little more time than the fastest, and a fifth smaller. */
 const LEVEL = 4;
 const KEPT_MS = 10 * SECOND;
-const KEPT_BYTES = 4 * 1024 * 1024;
+/** With the texts themselves: a stranger's may be a thousand times as long as what they are packed into. */
+const KEPT_BYTES = 16 * 1024 * 1024;
 
 const pack = promisify(gzip);
 
@@ -19,7 +20,7 @@ const pack = promisify(gzip);
  * for each other's lists. A text is known by what it says; bytes that many get are the very same ones.
  */
 function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
-  const texts = new Recent<Buffer>(KEPT_MS, KEPT_BYTES, { weight: ({ length }) => length });
+  const texts = new Recent<Buffer>(KEPT_MS, KEPT_BYTES, { weight: ({ length }, text) => length + text.length });
   const bytes = new WeakMap<Buffer, Promise<Buffer>>();
   return (answer) => {
     if (typeof answer === 'string') return texts.get(answer, () => pack(answer, { level: LEVEL }));
