@@ -268,6 +268,10 @@ describe('the portfolio by the hour', () => {
       ['2024-03-05', 1070],
       ['2024-03-06', expect.closeTo(950 + 134.83, 2)],
     ]);
+    // The history begins earlier now, and its missing hours end with that of a midnight.
+    engine.addOp(op('2024-03-02', 'deposit', { asset: 'ETH', qty: 1, price: 50 }));
+    await series.ensureHourly();
+    expect(series.dayClose(ETH, '2024-03-03')).toBe(76);
     // A coin is worth itself.
     await start(diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 40_000 })] }));
     for (const tf of ['1h', '1D'] as const) {

@@ -16,7 +16,7 @@ const running = new Map<string, Promise<unknown>>();
 async function lastHour(market: string, day: Day): Promise<number | null> {
   const [start, end] = [dayStartMs(day), dayEndMs(day)];
   const ask = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
-  const hours = await hoursOfDays(ask, start, end + 1).catch(() => []);
+  const hours = await hoursOfDays(ask, start, end).catch(() => []);
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 

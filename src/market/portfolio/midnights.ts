@@ -18,11 +18,12 @@ export function isKeptInParts(midnight: number): boolean {
   return midnight % HOUR > 0 && !longAgo(midnight, KEPT_IN_PARTS);
 }
 
-/** The midnights up to a moment that lie within an hour, from the hour of `from` on. */
+/** The midnights that lie within an hour, of all hours that have a part between two moments. */
 export function midnightsWithin(from: number, to: number): number[] {
   const midnights: number[] = [];
   let day = isoDate(new Date(Math.max(hourOf(from), Date.now() - KEPT_IN_PARTS)));
-  for (; dayEndMs(day) < to; day = addDays(day, 1)) if (isKeptInParts(dayEndMs(day))) midnights.push(dayEndMs(day));
+  for (; hourOf(dayEndMs(day)) < to; day = addDays(day, 1))
+    if (isKeptInParts(dayEndMs(day))) midnights.push(dayEndMs(day));
   return midnights;
 }
 
@@ -59,7 +60,7 @@ export async function hoursOfDays(ask: Ask, from: number, to: number): Promise<C
   if (first === undefined || last === undefined) return ask('1h', from, to);
   const [hours, quarters] = await Promise.all([
     ask('1h', from, to),
-    ask('15m', hourOf(first), Math.min(to, hourOf(last) + HOUR)),
+    ask('15m', hourOf(first), Math.min(Date.now() + 1, hourOf(last) + HOUR)),
   ]);
   const byHour = new Map<number, Candle[]>(midnights.map((midnight) => [hourOf(midnight), []]));
   for (const quarter of quarters) byHour.get(hourOf(quarter.t))?.push(quarter);
