@@ -26,7 +26,7 @@ export function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimefr
 
 export function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: number): PortfolioCandle[] {
   const last = candles.at(-1);
-  return last?.t === align(now, tf) ? candles.with(-1, { ...last, live: true }) : candles;
+  return last?.t === align(now, tf) ? [...candles.slice(0, -1), { ...last, live: true }] : candles;
 }
 
 /** The day's body is its income, of which the hours may miss a little: prices that no market tells by the hour. */
