@@ -293,8 +293,7 @@ test.each([
       };
       const read = async (on: number, history = false): Promise<void> => {
         const doc = devices[areTwo && on ? 1 : 0];
-        // Where two whole histories of Binance met, what both devices had found until then counts twice.
-        await sync(doc, account, history && (ex === 'okx' || doc === devices[0]));
+        await sync(doc, account, history);
         // Two devices know only together what each of them has read.
         expect(areTwo ? [] : kept(doc).unlike(account.reckoned())).toEqual([]);
       };

@@ -126,7 +126,7 @@ test('a history that is read anew says of every day what the readings had said',
           account.happen(what);
           continue;
         }
-        const [before, other] = [deepCopy(doc), deepCopy(doc)];
+        const [agreed, before, other] = [deepCopy(doc), deepCopy(doc), deepCopy(doc)];
         await account.read(doc, what !== 'as ever');
         if (what === 'as ever') continue;
         await account.read(before);
@@ -134,7 +134,7 @@ test('a history that is read anew says of every day what the readings had said',
         if (what === 'anew') continue;
         account.now += HOUR;
         await account.read(other, true);
-        doc = deepCopy(merge(copyOf(before), copyOf(doc), copyOf(other)).db) as LinkedDiary;
+        doc = deepCopy(merge(copyOf(agreed), copyOf(doc), copyOf(other)).db) as LinkedDiary;
         await account.read(doc);
         expect(days(doc)).toEqual(days(before));
       }

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { copyOf } from '../../account/merge/fixture';
+import { merge } from '../../account/merge/merge';
 import { avgPrice } from '../../diary/figures/costs';
 import { bookOf, op } from '../../diary/fixture';
 import { asFound } from '../../diary/ledger/as-found';
@@ -162,7 +164,7 @@ describe('a whole history', () => {
     const fresh = doc.ops.filter(({ id }) => !before.includes(id));
     expect(doc.ops.length - fresh.length).toBe(before.length);
     expect(fresh).toMatchObject([
-      { id: `api-okx-open-BTC-${day(200)}`, qty: 2 },
+      { id: 'api-okx-open-BTC-2', qty: 2 },
       { api: 'trade' },
       { api: 'gapout', asset: 'USDT', qty: 40 },
     ]);
@@ -209,6 +211,16 @@ describe('a whole history', () => {
     const before = structuredClone(doc.ops);
     after(doc, whole(day(250), { USDT: 600 }, { from: day(-100), moves: [given] }));
     expect(doc.ops).toEqual(before);
+  });
+
+  test('what two devices both find out about the time before the account was connected counts once', () => {
+    const agreed = after('binance', whole(day(0), { USDT: 400 }));
+    const trades = [trade('1', day(-9), { qty: 10, px: 100 }), trade('2', day(-8), { qty: 10, px: 40, side: 'sell' })];
+    const anew = (n: number): Snapshot => whole(day(n), { USDT: 400 }, { trades });
+    const [one, other] = [after(deepCopy(agreed), anew(5)), after(deepCopy(agreed), anew(6))];
+    const met = merge(copyOf(agreed), copyOf(one), copyOf(other)).db as LinkedDiary;
+    for (const doc of [one, met, after(met, anew(7))])
+      expect(tagged(doc, 'open').map(({ qty }) => qty)).toEqual([400, 600]);
   });
 
   test('what the person has said about the inflow outlives the correction that it was said of', () => {

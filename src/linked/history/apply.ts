@@ -5,11 +5,11 @@ import type { ApiLink, Diary, Op } from '../../diary/types';
 import { agreeing } from '../../market/average/average';
 import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
-import { histVersion, isMadeUp, mixed, SIGNED_HIST } from '../link/link';
+import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
-import { type Findings, findingsOf, toldFindings } from './findings';
+import { type Findings, findingsOf } from './findings';
 import { keepInflowEdits } from './inflow-edits';
 import { foundSince, isKnown } from './known';
 import { lateEvents } from './late-events';
@@ -137,12 +137,10 @@ export function applySnapshot(
   if (isKnown(account)) account.snapshot.trades = tradesThatFit(account);
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
-  // Where two whole histories met, quantities say nothing, but each correction still knows what it had found.
-  const isMixed = history && mixed(doc, link);
-  let ops = isKnown(account) && !isMixed ? upToNow(account) : withoutRefused(account, before);
+  let ops = isKnown(account) ? upToNow(account) : withoutRefused(account, before);
   if (history) {
-    const known = isMixed ? toldFindings(ops) : findingsOf(account.doc, ops).found;
-    const found: Findings = isKnown(account) ? known : new Map();
+    // By the quantities: what two devices had both found, each for itself, says each correction of its own.
+    const found: Findings = isKnown(account) ? findingsOf(account.doc, ops).found : new Map();
     const { stay, come, link: read } = wholeHistory(account, { ops, found });
     ops = corrected(account, [...stay, ...come]);
     Object.assign(link, read);

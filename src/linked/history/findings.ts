@@ -31,11 +31,6 @@ export function findingsOf(doc: Diary, ops = doc.ops): { found: Findings; units:
   return { found, units };
 }
 
-/** What each correction itself says that it had found. An earlier version's doesn't. */
-export function toldFindings(ops: readonly Op[]): Findings {
-  return new Map(ops.filter(isCorrection).flatMap(({ id, qty }) => (qty === undefined ? [] : [[id, qty]])));
-}
-
 /** The operations, with the quantities that make each correction find what it is said to have found. */
 export function withFindings(doc: Diary, ops: Op[], found: Findings): Op[] {
   if (!ops.some(isCorrection)) return ops;

@@ -6,7 +6,7 @@ import { copyState } from '../../diary/document/book';
 import { DocIndex } from '../../diary/document/doc-index';
 import { applyOp } from '../../diary/ledger/apply';
 import { finalState } from '../../diary/ledger/ledger';
-import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
+import type { Amounts, ApiLink, Asset, LedgerState, Ms, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { usdText } from '../../foundation/text/money';
 import { isoAt } from '../../foundation/time/clock';
@@ -106,8 +106,15 @@ function openingNote({ link }: Account, cost = 0): string {
   return cost > 0 ? `${note} · ${average}` : note;
 }
 
+/** Later openings of a coin are counted: every device that reads the account anew gives them the same ids. */
+function openingId(link: ApiLink, code: string, taken: ReadonlySet<string>): string {
+  let id = opId(link, 'open', code);
+  for (let nth = 2; taken.has(id); nth++) id = opId(link, 'open', `${code}-${nth}`);
+  return id;
+}
+
 function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[]): Op[] {
-  const { link, snapshot } = account;
+  const { link } = account;
   const taken = new Set(kept.map(({ id }) => id));
   return [...walk.lacks].flatMap(([asset, qty]) => {
     if (qty <= EPS) return [];
@@ -119,7 +126,7 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
     const price = cash
       ? 1
       : account.closeOn(code, moment) || walk.firstPrices.get(asset.id) || account.pxNow(code) || cost;
-    const id = opId(link, 'open', taken.has(opId(link, 'open', code)) ? `${code}-${snapshot.at}` : code);
+    const id = openingId(link, code, taken);
     const worth = { price, ...(cost > 0 && { cost }) };
     return stamp({ id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.cat(asset), api: 'open' }, moment);
   });
