@@ -59,6 +59,15 @@ it('asks a central bank every minute until it has a rate, then every three hours
   expect(await app.refreshFx()).toBe(true);
 });
 
+it('asks a bank again after a quarter of an hour while the market stands in for it', async () => {
+  const { app, engine, official } = await start({ fxMode: 'cbr' });
+  official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'yahoo' }));
+  await app.refreshFx();
+  official.mockImplementation(async () => ({ value: 92, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
+  vi.advanceTimersByTime(16 * MINUTE);
+  expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 92]);
+});
+
 it('asks at once when the server answers again', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   await app.refreshFx();

@@ -42,7 +42,8 @@ function bankOf(rate: BankRate | null): number | null {
 
 async function official(code: string, force: boolean): Promise<boolean> {
   const known = engine.fxLive(code).cb;
-  const isBank = sourceOf(code) !== 'yahoo' && engine.fiatCfg(code).src !== 'bestchange';
+  // Once the bank answers again, past days count by it, and today mustn't stay with the market that has stood in for it.
+  const isBank = (known?.src ?? sourceOf(code)) !== 'yahoo' && engine.fiatCfg(code).src !== 'bestchange';
   const isOld = longAgo(known?.ts, isBank ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
   const old = !known?.value || isOld || isoDate(new Date(known.ts ?? 0)) !== dayNow();
