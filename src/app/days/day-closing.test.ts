@@ -288,10 +288,14 @@ describe('after a week away', () => {
   });
 
   it.each<[name: string, answer: () => Promise<[]>, days: number]>([
-    ['no exchange lists any more', () => Promise.reject(Object.assign(new Error('?'), { code: 'bad_symbol' })), 7],
-    ['nobody trades any more', () => Promise.resolve([]), 7],
-    ['nobody can be asked about', () => Promise.reject(new Error('offline')), 0],
-  ])('a coin that %s', async (_, answer, days) => {
+    [
+      'closes beside a coin that no exchange lists any more',
+      () => Promise.reject(Object.assign(new Error('?'), { code: 'bad_symbol' })),
+      7,
+    ],
+    ['closes beside one that nobody trades any more', () => Promise.resolve([]), 7],
+    ['waits for one that nobody can be asked about', () => Promise.reject(new Error('offline')), 0],
+  ])('a share’s day %s', async (_, answer, days) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, share, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
     const { app, engine, ex } = await startApp(doc);
