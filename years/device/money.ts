@@ -1,6 +1,20 @@
-/** What the settings do when somebody wants to see their money in one more currency. */
+/** What the settings do when somebody chooses how their money is counted. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
+
+function countAnew(): void {
+  app.save();
+  engine.rebuild();
+  app.refreshLive();
+  void app.refreshFx(true);
+  void app.backfillFx(true);
+}
+
+/** What exchangers offer doesn't matter to everybody. */
+export function countRoublesByBank(): void {
+  engine.setFiatCfg('RUB', { src: 'cbr' });
+  countAnew();
+}
 
 export function countIn(code: string): void {
   const settings = engine.get()?.settings;
@@ -8,9 +22,5 @@ export function countIn(code: string): void {
   if (!settings || chosen.includes(code)) return;
   engine.setFiatCfg(code, { src: engine.fiatCfg(code).src });
   settings.curList = [...chosen, code];
-  app.save();
-  engine.rebuild();
-  app.refreshLive();
-  void app.refreshFx(true);
-  void app.backfillFx(true);
+  countAnew();
 }

@@ -26,15 +26,17 @@ export class Household {
   private readonly refused = new Set<Device>();
 
   private readonly meet: Life['meet'];
+  private readonly byBank: boolean;
 
   constructor(
     private readonly clock: Clock,
-    { devices, meet, seed }: Pick<Life, 'devices' | 'meet' | 'seed'>,
+    { devices, meet, seed, byBank }: Pick<Life, 'devices' | 'meet' | 'seed' | 'byBank'>,
     owned: Omit<Owned, 'clock' | 'chance'>,
     /** The exchangers have told a device their rate. */
     heard: (device: Device) => void,
   ) {
     this.meet = meet;
+    this.byBank = byBank;
     this.devices = Array.from({ length: devices }, (_, i) => {
       const network: Network = async (asked) => {
         if (!ACCOUNT.test(asked.url)) {
@@ -121,6 +123,7 @@ export class Household {
   private async start(device: Device, accounts: Accounts | null): Promise<void> {
     await device.look();
     device.app.watchNothing();
+    if (this.byBank) device.app.countRoublesByBank();
     await this.clock.pass(2000);
     if (accounts) await this.signIn(device, accounts);
     device.close();

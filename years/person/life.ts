@@ -70,6 +70,8 @@ export interface Life {
   assets: readonly string[];
   /** An exchange fills one of the portfolios. */
   linked: boolean;
+  /** A dollar costs for them what the Bank of Russia says, and not what exchangers take. */
+  byBank: boolean;
   /** The categories that this person names; some never do. */
   cats: readonly string[];
   visits: readonly Visit[];
@@ -253,15 +255,17 @@ export function madeLife(seed: number, days: number): Life {
     linked && devices === 2 && meet === 'strangers' ? withMore(seed, common) : common,
     cats.length > 0,
   );
+  const old = devices === 1 && cats.length > 0 && new Chance(seed + 0.64).is(0.3);
   const restored = withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed);
   return elsewhere(seed, {
     seed,
     zone,
     devices,
-    old: devices === 1 && cats.length > 0 && new Chance(seed + 0.64).is(0.3),
+    old,
     meet,
     assets,
     linked,
+    byBank: !old && new Chance(seed + 0.76).is(0.25),
     cats,
     visits: linked ? withSortedCoins(seed, restored) : restored,
     troubles,

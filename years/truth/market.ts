@@ -29,7 +29,11 @@ export class Market {
   /** The exchangers' last word. */
   private last = { at: 0, rate: 0 };
 
-  constructor(private readonly now: () => number) {}
+  constructor(
+    private readonly now: () => number,
+    /** Roubles count by the Bank of Russia, as other money does by its own source. */
+    private readonly byBank: boolean,
+  ) {}
 
   private forget(): void {
     this.known.clear();
@@ -58,7 +62,7 @@ export class Market {
   /** Units of a money for a dollar. */
   rates(code: string, day: string): readonly number[] {
     if (code === 'USD') return [1];
-    if (code === 'RUB') return this.roubles(day);
+    if (code === 'RUB' && !this.byBank) return this.roubles(day);
     const now = this.now();
     return day === dayOf(now) ? unitsNow(code, now) : unitsOn(code, day, endsOf(day, this.zones), now);
   }
