@@ -70,7 +70,7 @@ export class Owner {
     // Interest that the app hasn't heard of would be a debt there.
     if (what < 0.05 && this.interest.every(({ at }) => at)) this.leave(ts);
     else if (what < 0.6) this.send(ts);
-    else if (what < 0.75) this.shift(ts);
+    else if (what < 0.75) this.shift(ts, earns);
     else this.lend(ts, earns);
   }
 
@@ -97,8 +97,11 @@ export class Owner {
     this.nextErrand = ts + 25 * DAY;
   }
 
-  /** Between the account for trades and the one for deposits. The app reads both on OKX; on Binance only the first one. */
-  private shift(ts: number): void {
+  /**
+   * Between the account for trades and the one for deposits. The app reads both on OKX; on Binance only the first one, which
+   * tells for half a year what it gave to the other: whoever connects it later couldn't know.
+   */
+  private shift(ts: number, isRead: boolean): void {
     const { account, late } = this;
     const share = late.next();
     if (account.ex === 'okx') {
@@ -106,7 +109,8 @@ export class Owner {
       return;
     }
     const qty = this.away || Math.floor(account.free(MONEY) * share);
-    if (qty > 0) account.move({ kind: this.away ? 'returned' : 'lent', code: MONEY, qty, fee: 0 }, ts);
+    if (qty <= 0 || !isRead) return;
+    account.move({ kind: this.away ? 'returned' : 'lent', code: MONEY, qty, fee: 0 }, ts);
     this.away = this.away ? 0 : qty;
   }
 
