@@ -72,12 +72,12 @@ export class Recent<T> {
 
   /**
    * What costs much is made in its asker's turn, unless it is known already. Only there it joins another's, whose line
-   * may be long.
+   * may be long. Its key may be another one by then.
    */
-  async inTurn(turns: Turns, key: string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
-    const found = this.held.get(key);
+  async inTurn(turns: Turns, key: () => string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
+    const found = this.held.get(key());
     if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
-    return turns.take(() => this.get(key, make, maxAge));
+    return turns.take(() => this.get(key(), make, maxAge));
   }
 
   private forget(key: string): void {

@@ -37,27 +37,33 @@ export class CandleLists {
 
   /** `age`: how old a stored list may be. Whoever says so can wait. */
   average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
-    const exhausted = LIST.flatMap(([ex]) => (this.venues.isExhausted(ex) ? [ex] : []));
+    const exhausted = () => LIST.flatMap(([ex]) => (this.venues.isExhausted(ex) ? [ex] : []));
     // What is made without them is for nobody else.
-    const name = ['aggregate:', pair, ...exhausted].join(' ');
-    return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted));
+    const name = () => ['aggregate:', pair, ...exhausted()].join(' ');
+    return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted()));
   }
 
   async mexc(symbol: string, wanted: Wanted): Promise<Candles> {
-    if (this.venues.isExhausted('mexc')) throw askedEnough();
-    return this.get(symbol, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
+    const name = () => {
+      if (this.venues.isExhausted('mexc')) throw askedEnough();
+      return symbol;
+    };
+    return this.get(name, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
   }
 
-  /** Whole candles are made, so that requests a moment apart share them. */
+  /**
+   * Whole candles are made, so that requests a moment apart share them. Whoever had much in line may have had his share of
+   * an exchange when his turn comes, and `market` names another list then.
+   */
   private async get(
-    market: string,
+    market: () => string,
     { tf, from, to }: Wanted,
     age: number | undefined,
     make: (range: Wanted) => Promise<Candles>,
   ): Promise<Candles> {
     const now = Date.now();
     const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + lengthOf(tf) };
-    const key = `${market}/${tf}/${range.from}/${range.to}`;
+    const key = () => `${market()}/${tf}/${range.from}/${range.to}`;
     const candles = await this.recent.inTurn(
       age === undefined ? this.awaited : this.background,
       key,

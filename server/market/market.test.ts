@@ -4,6 +4,7 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
+import { patienceOf, weightOf } from '../outside/patience';
 import type { Source } from '../outside/source';
 import { knowWhoWaits } from '../requests/work';
 import { marketData } from './index';
@@ -172,6 +173,28 @@ test('who asks for ever more candles has them without the exchanges that bear le
   expect([found.at(-1), await ask(modest, '/candles', 1, 2)]).toEqual(['busy', undefined]);
   vi.setSystemTime(Date.now() + MINUTE);
   expect(await ask(greedy, '/candles', 1, 3)).toBeUndefined();
+});
+
+test('many guests who each have much in line don’t use up the patience of an exchange', async () => {
+  vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
+  let weight = 0;
+  const source: Source = async (request) => {
+    const url = new URL(request.url);
+    if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
+    if (url.host === HOSTS.okx) weight += weightOf(url) / patienceOf(url).aMinute;
+    return market(request);
+  };
+  const api = Fastify({ trustProxy: true });
+  knowWhoWaits(api);
+  void api.register(marketData(source).routes);
+  const asking = Array.from({ length: 100 }, (_, place) => {
+    const to = Date.now() - 15 * place * HOUR;
+    const url = `/avg/candles?s=BTCUSDT&tf=1m&from=${to - 15 * HOUR}&to=${to}`;
+    return api.inject({ url, headers: { 'x-forwarded-for': `198.51.100.${place % 10}` } });
+  });
+  await Promise.all(asking);
+  expect(weight).toBeGreaterThan(0.3);
+  expect(weight).toBeLessThan(0.8);
 });
 
 test('candles of the average lie within the span, each from several venues', async () => {

@@ -54,6 +54,8 @@ test('a refusal goes to all who asked, and is no price of later', async () => {
   expect(await ask(['A:ONE'])).toEqual([200, 'A:ONE 2']);
 });
 
+const list = (name: number, length = 300) => Array.from({ length }, (_, place) => `A:${name}X${place}`);
+
 test('whoever asks for something else, or for ever new tickers, asks for himself', async () => {
   const { prices, ask } = screener();
   const other = { ...questionOf(['A:ONE']), columns: ['volume'] };
@@ -61,7 +63,6 @@ test('whoever asks for something else, or for ever new tickers, asks for himself
   expect(
     prices.answer('https://scanner.tradingview.com/other/scan', JSON.stringify(questionOf(['A:ONE'])), 'one'),
   ).toBeUndefined();
-  const list = (name: number, length = 300) => Array.from({ length }, (_, place) => `A:${name}X${place}`);
   expect(await ask(list(0, 30_000))).toEqual([0]);
   for (let name = 0; name < 10; name++) expect(await ask(list(name))).toHaveLength(301);
   expect(await ask(['A:ONE'])).toEqual([0]);
