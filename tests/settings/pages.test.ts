@@ -128,6 +128,19 @@ test('a share in euros stays worth its quote when the person tells what a dollar
   expect(await worth()).toEqual([expect.closeTo(quote ?? 0), quote]);
 });
 
+test('the ruble’s own rate begins at the one that has counted so far', async () => {
+  const page = await open({ path: '#set-money' });
+  // At one moment: the rate may be heard anew at any other.
+  const [before, after] = await page.evaluate(() => {
+    QZ.engine.setFxLive('RUB', 'cb', { value: 78.25, date: '', ts: Date.now(), src: 'cbr' });
+    const counted = QZ.engine.rate('RUB');
+    document.querySelector<HTMLElement>('[data-fxmode="RUB|manual"]')?.click();
+    return [counted, QZ.engine.rate('RUB')];
+  });
+  expect([await page.locator('#fx-manual').count(), after]).toEqual([1, expect.closeTo(before ?? 0, 3)]);
+  expect(before).toBeLessThan(85);
+});
+
 test('a currency is added and counted by its bank, by the exchangers or by the person', async () => {
   const page = await open({ path: '#set-money' });
   const source = () => page.evaluate(() => QZ.engine.fiatCfg('KZT').src);

@@ -4,6 +4,7 @@ import { settingColumns } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
 import type { RateSource } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
+import type { FiatConfig } from '../../diary/types';
 import { readNum } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
@@ -24,16 +25,22 @@ function ofCurrency<What extends string>(answer: (code: string, what: What) => u
   return (value) => answer(...(value.split('|') as [string, What]));
 }
 
-function countBy(code: string, config: { src: RateSource } | { manual: number }, done?: string): void {
+function countBy(code: string, config: FiatConfig, done?: string): void {
   engine.setFiatCfg(code, config);
   void app.saveChange(done);
   QZ.emit('fx:changed');
 }
 
+/** Every new diary has some number in place of the ruble's own rate. Until one is typed, what counted so far goes on. */
+function ownBeginning(code: string): FiatConfig {
+  const rate = code === 'RUB' && engine.fiatCfg(code).manual === null && engine.rate(code);
+  return rate ? { manual: Number(rate.toFixed(4)) } : {};
+}
+
 function chooseSource(code: string, src: RateSource): void {
   haptic();
   if (src === 'bestchange' && !engine.fiatCfg(code).bank) return void pickBank(code);
-  countBy(code, { src });
+  countBy(code, { src, ...(src === 'manual' && ownBeginning(code)) });
   if (src !== 'manual') void refreshRates();
 }
 
