@@ -146,6 +146,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
       curList: ['BTC', 'USD', 'KZT', 'EUR'],
     }),
   ],
+  'what one side has chosen, where nothing was agreed and the other says null': [
+    { baseline: undefined, ...set({ quotes: undefined, analyticsOrder: undefined }) },
+    { baseline: null, ...set({ quotes: null, analyticsOrder: ['a'] }) },
+    { baseline: { d: '1', q: {} }, ...set({ quotes: [quote('A')], analyticsOrder: null }) },
+    { baseline: { d: '1', q: {} }, ...set({ quotes: [quote('A')], analyticsOrder: ['a'] }) },
+  ],
   'lists without a rule entry by entry, but whole where each place has a meaning': [
     { sum: { members: ['a', 'b'] }, new: [{ id: 1 }, { id: 2, v: 1 }], bare: [{ v: 1 }], pair: [1, 2], twice: ['a'] },
     {

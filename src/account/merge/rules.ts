@@ -8,12 +8,13 @@ import { type Loose } from './copy';
 
 export type Rule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
 
-/** The side that changed it; `both` decides when each did, and differently. */
+/** The side that changed it; `both` decides when each did, and differently. Null, where nothing was agreed, is no choice. */
 export function changedSide(both: Rule = (_, local) => local): Rule {
   return (base, local, remote) => {
     if (same(local, remote)) return local;
-    if (same(base, local)) return remote;
-    return same(base, remote) ? local : both(base, local, remote);
+    const before = base ?? null;
+    if (same(before, local)) return remote;
+    return same(before, remote) ? local : both(base, local, remote);
   };
 }
 
