@@ -1,6 +1,7 @@
 /** The days that the app tells of, each beside the truth. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
+import { quotedIn } from '../world/shares';
 import { type Counted, counted, moneyOf, type View } from './counted';
 import type { Unknown } from './unknown';
 
@@ -56,6 +57,11 @@ export function toldDays(
   const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
   views.set(today, app?.live ?? null);
   const codes = engine.fiatCodes().filter((code) => code !== 'RUB');
+  /** What a day is counted in: money that is shown, and that of what is held then. */
+  const countedOn = ({ units }: TrueDay): string[] => {
+    const held = new Set(Object.keys(units).flatMap((asset) => (units[asset] ? quotedIn(asset) : [])));
+    return codes.filter((code) => held.has(code) || engine.ownCur(code));
+  };
   const told: Told[] = [];
   let money = 0;
   for (const one of days) {
@@ -66,7 +72,7 @@ export function toldDays(
       money += moneyOf(one, engine.worthOn);
       continue;
     }
-    const day = counted(one, view, stored.get(one.day), unknown, codes, engine.worthOn);
+    const day = counted(one, view, stored.get(one.day), unknown, countedOn(one), engine.worthOn);
     money += day.money;
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money));
     told.push({ view, day, before, money, same: one.day === today ? SAME_NOW : SAME, scale });

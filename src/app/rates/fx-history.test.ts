@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { closed, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op, USDT } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import { kept } from '../../diary/portfolios/kept';
@@ -32,4 +32,17 @@ test('rates that come late are on the disk, also when they are the first change 
   expect(await backfillFx(true)).toBeGreaterThan(0);
   notes.tell(openDoc());
   expect(start().doc.days).toMatchObject([{ fx: 81.5 }]);
+});
+
+test('money that the diary isn’t shown in is looked up from the day on which something quoted in it came', async () => {
+  const bought = op('2026-03-03', 'buy', { asset: 'SAP', qty: 1, price: 100, fund: 'ext' });
+  engine.set(
+    diary({
+      assets: [USDT, coin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' })],
+      ops: [op('2026-03-02', 'deposit', { asset: 'USDT', qty: 1 }), bought],
+      days: ['2026-03-02', '2026-03-03', '2026-03-04'].map((day) => closed(day, {})),
+    }),
+  );
+  await backfillFx(true);
+  expect(openDoc().days.map(({ fxs }) => fxs?.['EUR'])).toEqual([undefined, 81.5, 81.5]);
 });

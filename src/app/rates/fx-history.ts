@@ -4,10 +4,13 @@
  */
 import { isReport } from '../../diary/days/day-views';
 import { knownRate, withBetterRate } from '../../diary/days/known';
-import { quotedIn } from '../../diary/document/quote-money';
 import { changeDays } from '../../diary/document/change-days';
+import { fiatCodes } from '../../diary/document/currencies';
+import { NEVER } from '../../diary/document/doc-index';
+import { quotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import type { DayRecord, Diary, Ms } from '../../diary/types';
+import { openBook } from '../../diary/opening/open';
+import type { Day, DayRecord, Diary, LedgerEntry, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
@@ -28,9 +31,20 @@ function lacks(day: DayRecord, code: string): boolean {
   return !knownRate(day, code) && !(code === 'RUB' && isReport(day));
 }
 
+/** Money that nothing is shown in matters from the day on which something quoted in it came. */
+function neededSince(doc: Diary, code: string): Day {
+  if (fiatCodes(doc.settings).includes(code)) return '';
+  const { base, steps } = openBook().walk;
+  const quoted = new Set(quotedIn(doc)(code));
+  if ([...quoted].some((id) => base.q[id])) return '';
+  const isAbout = ({ moves }: LedgerEntry): boolean => moves.some(({ id }) => quoted.has(id));
+  return steps.find(({ entries }) => entries.some(isAbout))?.d ?? NEVER;
+}
+
 async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const isFar = isFarFetched(code);
-  const days = doc.days.filter((day) => lacks(day, code) || isFar(day));
+  const since = neededSince(doc, code);
+  const days = doc.days.filter((day) => day.d >= since && (lacks(day, code) || isFar(day)));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
   if (days.length === 0 || isUnanswered(code) || !(force || longAgo(filledAt.get(mark), AGAIN_AFTER))) return 0;
   filledAt.set(mark, Date.now());
