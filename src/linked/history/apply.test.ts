@@ -279,6 +279,19 @@ describe('corrections', () => {
     expect(doc.api.marks?.map(([moment]) => moment)).toEqual([day(0), at]);
   });
 
+  test.each([
+    ['all', 50, { USDT: 9000, BTC: 0 }],
+    ['a part', 30, { USDT: 7400, BTC: 20 }],
+  ])(
+    'a coin that came unseen, and of which %s was sold before the next reading, has earned nothing',
+    (_, qty, held) => {
+      const sale = trade('1', day(2), { side: 'sell', qty, px: 80 });
+      const doc = after('binance', whole(day(0), { USDT: 10_000 }), snap(day(20), held, { trades: [sale] }));
+      const inflow = flowItems(bookOf(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
+      expect([inflow, units(doc)]).toEqual([held.USDT + held.BTC * 100, expect.objectContaining(held)]);
+    },
+  );
+
   test('a loss as large as a deposit, and the gain after it, are no money on its way', () => {
     const moves = [move('d', day(1) - HOUR, 'USDT', 1000)];
     const doc = after('okx', whole(day(0), { USDT: 1000 }));

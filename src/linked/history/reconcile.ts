@@ -3,6 +3,7 @@ import type { ApiLink, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { dustOf } from '../link/coins';
 import { ex, isWallet, linkName } from '../link/exchanges';
+import { positive } from '../link/fields';
 import { type Account, opId, stamp } from './account';
 import { stateAfter } from './whole-history';
 
@@ -15,6 +16,17 @@ function noteOf(link: ApiLink, asFlow: boolean): string {
   return asFlow
     ? T('Изменение по данным {ex}: пополнение, вывод или перевод', values)
     : T('Изменение по данным {ex}: проценты, комиссии, фьючерсы, переводы', values);
+}
+
+/**
+ * What had gone before any reading saw it, as what Binance's Convert had bought, counts for what it went at: at the price of
+ * now it would have earned, or lost, all that the coin has done since. `last` took it out.
+ */
+function priceOf({ asset = '', qty: found = 0, price: now = 0 }: Op, held: number, last: Op | undefined): number {
+  const gone = Math.min(found, -held);
+  const then = positive(last?.prices?.[asset]) || positive(last?.price);
+  const isTold = then > 0 && (now > 0 || gone === found);
+  return gone > 0 && isTold ? (gone * then + (found - gone) * now) / found : now;
 }
 
 /** The last operation on each asset. */
@@ -50,6 +62,7 @@ export function reconcile(account: Account, ops: Op[]): Op[] {
     const fresh = stamp({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
     last ??= lastOps(ops);
     const earlier = last.get(asset);
+    if (asFlow) fresh.price = priceOf(fresh, have[asset] ?? 0, earlier);
     const sameDay = earlier?.api === 'adjust' && earlier.d === fresh.d && Boolean(earlier.asFlow) === asFlow;
     if (!sameDay) return fresh;
     const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
