@@ -598,6 +598,11 @@ export interface DayView {
   assetSum?: number;
   /** Dollars brought in; below zero when more was taken out. */
   flow: number;
+  /**
+   * Money that came or left as such, by currency: by so many units it is more than those dollars are at the day's rate. Who brings
+   * in a tenge before its rate changes hasn't earned the change, counted in tenge.
+   */
+  flowOwn?: Amounts;
   /** Dollars at work on a day when most of the money brought in left again; `flow` doesn't tell then. */
   passed?: number;
   /** Dollars: the day's income. */

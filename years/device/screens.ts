@@ -4,6 +4,7 @@ import { assetTotals } from '../../src/app/kit/assets/table';
 import { conv, totalIn } from '../../src/app/kit/money-shown';
 import { state } from '../../src/app/state';
 import { engine } from '../../src/diary/engine';
+import type { DayView } from '../../src/diary/types';
 import { exporter } from '../../src/excel/exporter';
 import { parseTotals, type TotalRow } from '../../src/excel/import/totals';
 import { SHEETS } from '../../src/excel/monthly/layout';
@@ -41,9 +42,8 @@ export interface Month {
 /** The cards of the analytics by months. */
 export function months(cur: string): Month[] {
   const all = engine.allViews(state.live);
-  const money = inflowBuckets(dailyInflow(all, engine), { from: null, to: null }, 'M', (usd, view) =>
-    conv(usd, view, cur),
-  );
+  const inCur = (usd: number, view: DayView): number | null => conv(usd, view, cur);
+  const money = inflowBuckets(dailyInflow(all, engine), { from: null, to: null }, 'M', inCur, cur);
   const income = incomeBuckets(all, 'M', cur);
   // Money may have come in a month of which no day is closed yet.
   return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {

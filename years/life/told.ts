@@ -15,8 +15,9 @@ export interface Told {
   day: Counted;
   /** The day told before it. */
   before: Counted | null;
-  /** Dollars brought in since then. */
+  /** Dollars brought in since then, and those of it that came as other money. */
   money: number;
+  own: TrueDay['own'];
   /** How far its figures may be from the truth, as a part of what they are about. */
   same: number;
   scale: number;
@@ -25,6 +26,12 @@ export interface Told {
 /** Units of a money for a dollar on that day. */
 export function unitsIn(cur: string, { roubles, others }: Counted): number {
   return cur === 'RUB' ? roubles : (others[cur] ?? 1);
+}
+
+/** The money brought in: what came as this very money counts its units, whatever its rate was at that moment. */
+export function moneyIn(cur: string, { money, own }: Told, units: number): number {
+  const same = own[cur];
+  return same ? (money - same.dollars) * units + same.units : money * units;
 }
 
 /** The same on a screen: an amount of a day whose rate nobody has told yet stands there at that of now. */
@@ -37,11 +44,21 @@ export function unitsShown(cur: string, told: readonly Told[]): (one: Told) => n
  * What it all comes to in one money, each day at its own rate. While nobody has told that of a day, it has no income in this
  * money, and the next one that of its dollars.
  */
-export function amountsIn(cur: string, { day, before, money }: Told): { worth: number; income: number } {
+export function amountsIn(cur: string, one: Told): { worth: number; income: number } {
+  const { day, before } = one;
   const units = unitsIn(cur, day);
   const worth = day.worth * units;
   if (!before || !units) return { worth, income: 0 };
-  return { worth, income: worth - before.worth * (unitsIn(cur, before) || units) - money * units };
+  return { worth, income: worth - before.worth * (unitsIn(cur, before) || units) - moneyIn(cur, one, units) };
+}
+
+function joined(one: TrueDay['own'], other: TrueDay['own']): TrueDay['own'] {
+  const sums = { ...one };
+  for (const [code, { units, dollars }] of Object.entries(other)) {
+    const before = sums[code] ?? { units: 0, dollars: 0 };
+    sums[code] = { units: before.units + units, dollars: before.dollars + dollars };
+  }
+  return sums;
 }
 
 /** Closed days, then today. A day that isn't closed counts with the next one: `open` hears of it. */
@@ -64,7 +81,9 @@ export function toldDays(
   };
   const told: Told[] = [];
   let money = 0;
+  let own: TrueDay['own'] = {};
   for (const one of days) {
+    own = joined(own, one.own);
     const before = told.at(-1)?.day ?? null;
     const view = views.get(one.day);
     if (!view) {
@@ -75,8 +94,9 @@ export function toldDays(
     const day = counted(one, view, stored.get(one.day), unknown, countedOn(one), engine.worthOn);
     money += day.money;
     const scale = Math.max(day.worth, before?.worth ?? 0, Math.abs(money));
-    told.push({ view, day, before, money, same: one.day === today ? SAME_NOW : SAME, scale });
+    told.push({ view, day, before, money, own, same: one.day === today ? SAME_NOW : SAME, scale });
     money = 0;
+    own = {};
   }
   return told;
 }

@@ -2,6 +2,7 @@
 import type { Device } from '../device/device';
 import type { Entry, Ledger, Move } from '../truth/ledger';
 import type { Market } from '../truth/market';
+import { SHARES } from '../world/shares';
 import type { Act } from './life';
 
 export const MONEY = 'USDT';
@@ -57,10 +58,11 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
 }
 
 /** What units are worth that come from outside or leave. */
-export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced'> {
+export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced' | 'own'> {
   // Whoever says no price of a stablecoin means a dollar.
   const price = isDollar(asset) ? 1 : (typed ?? (asset === 'FDUSD' ? 1 : null));
-  return price === null ? { money: 0, unpriced: { [asset]: units } } : { money: units * price };
+  if (price === null) return { money: 0, unpriced: { [asset]: units } };
+  return { money: units * price, ...(SHARES[asset]?.money && { own: { asset, units } }) };
 }
 
 /** What stands in the field of the price. */

@@ -19,6 +19,8 @@ export interface Entry {
   moves: readonly Move[];
   /** Dollars that came from outside, or left. */
   money: number;
+  /** Of the dollars those of money that came as such: whoever counts in that money counts its units. */
+  own?: Move;
   /** Units that came from outside, or left: they count for what they were worth at that moment, or else at the day's end. */
   unpriced?: Units;
   /** Dollars for a unit at that moment, where somebody looked. */
@@ -48,6 +50,8 @@ export interface TrueDay {
   prices: Readonly<Record<string, readonly number[]>>;
   /** Dollars brought in on this day, and what was brought in besides. */
   money: number;
+  /** Of those, by its code, money that came as such: its units, and the dollars that they counted. */
+  own: Readonly<Record<string, { units: number; dollars: number }>>;
   unpriced: Units;
   /** Units of a money for a dollar: of several each is true. */
   rates: (code: string) => readonly number[];
@@ -185,6 +189,16 @@ class Entries extends Map<string, Entry> {
   }
 }
 
+function ownIn(entries: readonly Entry[]): TrueDay['own'] {
+  const all: Record<string, { units: number; dollars: number }> = {};
+  for (const { own, money } of entries) {
+    if (!own) continue;
+    const { units, dollars } = all[own.asset] ?? { units: 0, dollars: 0 };
+    all[own.asset] = { units: units + own.units, dollars: dollars + money };
+  }
+  return all;
+}
+
 export class Ledger {
   readonly entries: Entries;
   /** All that happened, as it was told last. */
@@ -308,6 +322,7 @@ export class Ledger {
         unpriced,
         prices: Object.fromEntries(assets.map((asset) => [asset, market.prices(asset, day)])),
         money: entries.reduce((sum, { money }) => sum + money, 0),
+        own: ownIn(entries),
         rates: (code) => market.rates(code, day),
       };
     });

@@ -4,12 +4,12 @@ import { fiatCfg } from '../document/currencies';
 import { rateIn, type Rates } from '../document/quote-money';
 import { passedThrough } from '../ledger/day-return';
 import { ratesOf, startsAnew } from './day-views';
-import { flowOn, flowsSince, unitsHeldAt } from '../ledger/ledger';
+import { flowOn, flowsSince, moneySince, unitsHeldAt } from '../ledger/ledger';
 import type { Sweep } from '../ledger/sweep';
-import { worthOfDay } from '../rates/rates';
+import { ownFlow, worthOfDay } from '../rates/rates';
 import { worthOn } from './worth';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
-import { diffDays } from '../../foundation/time/days';
+import { addDays, diffDays } from '../../foundation/time/days';
 
 /** 0 when the day has no price of the asset. `rates`: its own, else those of the day before. */
 function ownPrice({ assets }: DayRecord, rates: Rates, id: string, cash = false, money: string | null = null): number {
@@ -72,6 +72,7 @@ export class ClosedView implements DayView {
   declare readonly cats: Amounts;
   readonly assetSum: number;
   readonly flow: number;
+  readonly flowOwn?: Amounts;
   readonly passed?: number;
   readonly pnl: number;
   readonly gap?: number;
@@ -132,6 +133,7 @@ export class ClosedView implements DayView {
     if (anew && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
     this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
+    if (this.flow) Object.assign(this, ownFlow(this, moneySince(book, prev?.d ?? addDays(day.d, -1), day.d)));
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedView.#onDemand.cats);

@@ -131,7 +131,7 @@ export function outOfDate(day: DayRecord): DayRecord {
 /** Any rate that its source tells takes the place of this one, unless exchangers said it on the day itself. */
 export function withDoubtedRate(day: DayRecord, code: string): DayRecord {
   const known = knownRate(day, code);
-  return known && !known.buy && !known.away ? withAway(day, code, NEVER_HEARD) : day;
+  return known && !known.buy ? withAway(day, code, NEVER_HEARD) : day;
 }
 
 /**

@@ -3,10 +3,10 @@ import { amounts, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import { dayReturn, passedThrough } from '../ledger/day-return';
 import { startsAnew } from './day-views';
-import { flowsSince } from '../ledger/ledger';
+import { flowsSince, moneySince } from '../ledger/ledger';
 import { isTv } from '../document/assets';
 import type { MarketNow } from '../rates/market-now';
-import { curSteps, worthOfDay } from '../rates/rates';
+import { curSteps, ownFlow, worthOfDay } from '../rates/rates';
 import { fxNow, rate, rateBuy, ratesNow } from '../rates/now';
 import { rateKey } from './seen';
 import { worthOn } from './worth';
@@ -165,6 +165,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
+  if (inflow) Object.assign(view, ownFlow(view, moneySince(book, prev?.d ?? null, null)));
   curSteps(view, prev, book.codes);
   return view;
 }

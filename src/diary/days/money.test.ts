@@ -42,3 +42,13 @@ it('money is worth its own number on every day and now, whatever was stored of i
   changeDays(doc.days, (day) => (day === days[1] ? withRate(day, 'KZT', { rate: 530 }, quotedIn(doc)) : day));
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });
+
+it('who brings in a tenge before its rate changes has earned the change in dollars, and nothing in tenge', () => {
+  const doc = holding([500, 505, 510].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
+  doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
+  doc.ops.push(op(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
+  const book = bookOf(doc, TODAY);
+  const views = [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1);
+  expect(views.map(({ cur }) => cur['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
+  expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
+});

@@ -3,7 +3,7 @@ import type { Book } from '../document/book';
 import { ownCur } from '../document/currencies';
 import { kept } from '../document/per-revision';
 import { rangeViews } from '../days/periods';
-import { inCur, pnlIn, retIn, sinceRated, unitsAt } from '../rates/rates';
+import { flowIn, inCur, pnlIn, retIn, sinceRated, unitsAt } from '../rates/rates';
 import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
@@ -60,9 +60,9 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
 function averageCapital(vs: readonly DayView[], first: DayView, code: string): number {
   const last = vs.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
-  const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
+  const start = (inCur(first, first.usd, code) ?? 0) - (flowIn(first, code) ?? 0) - (pnlIn(first, code) ?? 0);
   const moved = sum(vs, (view) => {
-    const flow = inCur(view, view.flow, code);
+    const flow = flowIn(view, code);
     return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
   });
   return Math.max(0, start) + moved;
@@ -108,7 +108,7 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     days: vs.length,
     twr: index - 1,
     pnl: sum(results, (day) => day.pnl),
-    flows: sum(vs, (view) => inCur(view, view.flow, code)),
+    flows: sum(vs, (view) => flowIn(view, code)),
     ...mwr(book, vs, code),
     best,
     worst,

@@ -181,6 +181,29 @@ export function flowsSince(
   return flow;
 }
 
+export interface OwnFlow {
+  /** The currency. */
+  code: string;
+  units: number;
+  /** What they counted at that moment. */
+  usd: number;
+}
+
+/** Money that came or left as such: so many units of it, whatever they were worth in dollars. */
+export function moneySince({ walk, index }: Book, after: Day | null, upTo: Day | null): OwnFlow[] {
+  const came: OwnFlow[] = [];
+  for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
+    const step = walk.steps[i];
+    if (!step || !isWithin(step.d, after, upTo)) break;
+    for (const { op, flow } of step.entries) {
+      if (!flow || (op.type !== 'deposit' && op.type !== 'withdraw')) continue;
+      const code = index.money(op.asset ?? '');
+      if (code) came.push({ code, units: Math.sign(flow) * Math.abs(Number(op.qty)), usd: flow });
+    }
+  }
+  return came;
+}
+
 export function flowOn(book: Book, day: Day): number {
   return flowsSince(book, addDays(day, -1), day);
 }

@@ -2,6 +2,7 @@ import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts } from '../document/book';
 import { isDollar } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
+import type { OwnFlow } from '../ledger/ledger';
 import type { CurrencyStep, DayRecord, DayView } from '../types';
 
 /** Units of a currency for one dollar at this moment, null when unknown. */
@@ -52,6 +53,21 @@ export function inCur(
   return units == null ? null : amount * units;
 }
 
+/** `flowOwn` of a view, whose rates are there already. */
+export function ownFlow(view: DayView, came: readonly OwnFlow[]): Pick<DayView, 'flowOwn'> {
+  if (came.length === 0) return {};
+  const flowOwn = amounts();
+  for (const { code, units, usd } of came)
+    flowOwn[code] = (flowOwn[code] ?? 0) + units - (inCur(view, usd, code) ?? units);
+  return { flowOwn };
+}
+
+/** The money brought in, in a currency. */
+export function flowIn(view: DayView, code: string, now?: RateNow): number | null {
+  const flow = inCur(view, view.flow || 0, code, now);
+  return flow === null ? null : flow + (view.flowOwn?.[code] ?? 0);
+}
+
 /** Figures in a currency begin at the first view that has its rate. */
 export function sinceRated(views: readonly DayView[], code: string): readonly DayView[] {
   const first = views.findIndex((view) => unitsAt(view, code) !== null);
@@ -72,7 +88,7 @@ function curStep(view: DayView, prev: DayView | null, code: string): CurrencySte
   if (view.gap) return { pnl: 0, ret: 0 };
   const value = valueIn(view, code);
   const before = prev && valueIn(prev, code);
-  const flow = inCur(view, view.flow || 0, code);
+  const flow = flowIn(view, code);
   if (!known(value) || !known(before) || !known(flow) || (before <= 0 && flow <= 0)) {
     return { pnl: inCur(view, view.pnl ?? 0, code), ret: view.ret || 0 };
   }

@@ -54,7 +54,7 @@ export const inflow: Card = {
     const tf = oneOf(OFFERED, setting('inflowTf')) ?? 'M';
     const cur = cardCur(place.id);
     const fmt = fmtCur(cur);
-    const buckets = inflowBuckets(dailyInflow(all, engine), period, tf, (usd, view) => conv(usd, view, cur));
+    const buckets = inflowBuckets(dailyInflow(all, engine), period, tf, (usd, view) => conv(usd, view, cur), cur);
     const came = sum(buckets, ({ inn }) => inn);
     const went = sum(buckets, ({ out }) => out);
 

@@ -21,6 +21,8 @@ export interface DayInflow {
   usd: number;
   /** Whose rates it is counted at. */
   view: DayView;
+  /** Of money that came as such, what it is more than those dollars. */
+  own?: Amounts | undefined;
 }
 
 export interface InflowBucket {
@@ -48,7 +50,7 @@ export function dailyInflow(all: readonly DayView[], flows: Flows): DayInflow[] 
     usd: sum(items, ({ flow }) => flow),
     view: first,
   }));
-  const days = all.map((view) => ({ d: view.d, usd: flowOf(view), view }));
+  const days: DayInflow[] = all.map((view) => ({ d: view.d, usd: flowOf(view), view, own: view.flowOwn }));
   // While no day is closed, today's inflow is that of the whole diary.
   if (first.live && days[0]) days[0].usd -= sum(early, ({ orig }) => orig);
   for (const [day, usd] of Object.entries(flows.inflowAdj())) {
@@ -58,16 +60,17 @@ export function dailyInflow(all: readonly DayView[], flows: Flows): DayInflow[] 
   return [...before, ...days];
 }
 
-/** `convert` gives null where there is no rate. */
+/** `convert` gives null where there is no rate. `cur`: what it converts into. */
 export function inflowBuckets(
   days: readonly DayInflow[],
   period: Period,
   tf: Tf,
   convert: (usd: number, view: DayView) => number | null,
+  cur = '',
 ): InflowBucket[] {
   const moved = days
     .filter(({ d, usd }) => usd !== 0 && within(period, d))
-    .map(({ d, usd, view }) => ({ d, amount: convert(usd, view) ?? 0 }))
+    .map(({ d, usd, view, own }) => ({ d, amount: (convert(usd, view) ?? 0) + (own?.[cur] ?? 0) }))
     .filter(({ amount }) => Math.abs(amount) >= NO_MONEY);
   return inBuckets(moved, tf).map(({ b, items }) => ({
     b,
