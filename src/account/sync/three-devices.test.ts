@@ -1,6 +1,7 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
+import { carry } from '../../diary/registry/owners';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
 import { categoryDeletion } from '../../forms/holdings/delete-category';
@@ -13,11 +14,17 @@ afterEach(() => void vi.useRealTimers());
 const CATEGORIES = ['Fund', 'X', 'Y'].map((name) => ({ name, plan: 0, color: '', fund: name === 'Fund' }));
 const ASSETS = [{ id: 'USDT', cat: 'X', kind: 'market' }] as Diary['assets'];
 
+/** The app's, so they go along to whichever portfolio is open. */
+const quotesOf = ({ docs: [open] }: Device): string[] =>
+  ((open?.settings.quotes ?? []) as { sym: string }[]).map(({ sym }) => sym);
+
 /** Every version of an operation has its own quantity. One that somebody edited or deleted must never be the last word. */
 class Witness {
   readonly added = new Set(['a', 'b', 'z']);
   readonly deleted = new Set<string>();
   readonly outdated = new Set<string>();
+  readonly quotes = new Set<string>();
+  readonly formerQuotes = new Set<string>();
   private versions = 1;
 
   add(device: Device, pick: number): void {
@@ -26,6 +33,21 @@ class Witness {
     device.edit(({ ops, categories }) =>
       ops.push(op(id, { cat: categories[pick % categories.length]?.name, price: 1, t: Date.now() })),
     );
+  }
+
+  addQuote(device: Device): void {
+    const sym = `quote${++this.versions}`;
+    this.quotes.add(sym);
+    device.edit(({ settings }) => (settings.quotes = [...(settings.quotes ?? []), { src: 'tv', sym }]));
+  }
+
+  removeQuote(device: Device, pick: number): void {
+    const sym = quotesOf(device)[pick];
+    if (!sym) return;
+    this.quotes.delete(sym);
+    this.formerQuotes.add(sym);
+    const left = quotesOf(device).filter((one) => one !== sym);
+    device.edit(({ settings }) => (settings.quotes = left.map((one) => ({ src: 'tv', sym: one }))));
   }
 
   /** Every operation there gets another name written into it. */
@@ -64,7 +86,13 @@ const STEPS: Record<string, (device: Device, witness: Witness, pick: number, acc
   delete: (device, witness, pick) => witness.change(device, pick, 'delete'),
   rename: (device, witness, pick) => witness.rename(device, pick),
   closeCategory: (device, _, pick) => closeCategory(device, pick),
-  switch: (device) => device.edit(() => (device.docs = device.docs.toReversed())),
+  addQuote: (device, witness) => witness.addQuote(device),
+  removeQuote: (device, witness, pick) => witness.removeQuote(device, pick),
+  switch: (device) =>
+    device.edit((closing) => {
+      device.docs = device.docs.toReversed();
+      carry(closing, device.docs[0] ?? closing);
+    }),
   closeDay: (device, _, pick) =>
     device.edit(({ days }) => days.length === 0 && days.push({ d: '2026-03-02', src: 'auto', fx: pick })),
   poll: (device) => void device.sync.check(),
@@ -133,6 +161,8 @@ function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typ
   const kept = [...witness.added].filter((id) => !witness.deleted.has(id));
   const left = devices[0].ops.filter((id) => witness.added.has(id) && !witness.deleted.has(id));
   expect(left).toEqual(kept.toSorted());
+  const quotes = quotesOf(devices[0]).filter((sym) => !witness.formerQuotes.has(sym));
+  expect(quotes.toSorted()).toEqual([...witness.quotes].toSorted());
   expect(devices[0].docs.flatMap((diary) => unlistedCategories(diary))).toEqual([]);
 }
 
@@ -147,6 +177,7 @@ test.each([
     if (steps.some(({ name }) => name === 'putBack')) return;
     const left = end.devices[0].docs.flatMap(({ ops }) => ops);
     expect(left.filter(({ id, qty }) => end.witness.outdated.has(`${id} ${qty}`))).toEqual([]);
+    expect(quotesOf(end.devices[0]).filter((sym) => end.witness.formerQuotes.has(sym))).toEqual([]);
   });
   await fc.assert(history, { numRuns: 100 });
 });
