@@ -44,10 +44,17 @@ const usual = orDeleted(nested(2));
 /** A category's plan may come from one side and its colour from the other, also of one that each has made by itself. */
 const byField = nested(1);
 
+/** A day's correction grows with each reading of that day, so the later one has found what the other had. */
+function laterRead(one: unknown, other: unknown): unknown {
+  const [a, b] = [recordOr(one), recordOr(other)];
+  const later = a['type'] === 'adjust' ? momentOf(a) - momentOf(b) : 0;
+  return later ? (later > 0 ? one : other) : fuller(one, other);
+}
+
 /** What each device read from the same account is the account's word, and no edit. */
 const asRead: Rule = (_, local, remote) =>
-  recordOr(local)['api'] && recordOr(remote)['api'] ? fuller(local, remote) : local;
-const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead)));
+  recordOr(local)['api'] && recordOr(remote)['api'] ? laterRead(local, remote) : local;
+const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead, laterRead)));
 
 const OF_BOTH: Readonly<Record<string, Rule>> = {
   settings: mergeSettings,

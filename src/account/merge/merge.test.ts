@@ -22,6 +22,11 @@ const rang = (id: string, firedDay: string, lastFired: number) => ({ id, firedDa
 const made = (color: string, plan: number) => [{ name: 'Y', plan, color }];
 const fired = (id: string, alert: string, t: number) => ({ id, alert, t });
 
+const account = { api: { ex: 'okx' } };
+/** Corrections of one day, as an earlier and a later reading left them. */
+const corrected = (...moments: number[]) =>
+  moments.map((t, i) => op(`adj-${i}`, { t, type: 'adjust', value: t, api: 'adjust' }));
+
 /** What both agreed on, this device's, the other side's, and what comes of them. */
 const CASES: Record<string, [Part, Part, Part, Part]> = {
   'additions of both, this device’s first': [{ ops: [a] }, { ops: [a, c] }, { ops: [a, b] }, { ops: [a, c, b] }],
@@ -42,6 +47,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
         { ...b, qty: 3 },
       ],
     },
+  ],
+  'of what both read from an account on one day, the later': [
+    { ...account, ops: corrected(1, 1, 1, 1) },
+    { ...account, ops: corrected(5, 9, 5, 9) },
+    { ...account, ops: corrected(9, 5, 9, 5) },
+    { ...account, ops: corrected(9, 9, 9, 9) },
   ],
   'a record without a key stays only here': [{}, { ops: [{ qty: 1 }] }, { ops: [{ qty: 2 }] }, { ops: [{ qty: 1 }] }],
   'days in order, the account’s close, and a report before any close': [
