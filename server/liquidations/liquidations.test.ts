@@ -1,8 +1,10 @@
 /** The paths on the simulated market: its past, and its streams through the real readers. */
 import Fastify from 'fastify';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
+import { pace } from '../database/pace';
+import { Work, workFor } from '../requests/work';
 import { simulatedExchanges } from '../simulated';
 import { happened } from '../simulated/futures/liquidations';
 import { liquidations } from './index';
@@ -126,4 +128,21 @@ test('what everybody asks for until his own millisecond is reckoned once for man
   expect(await month(Date.now())).toEqual(first);
   expect(reads).toHaveBeenCalledOnce();
   expect((await month(first.to - 3 * MINUTE)).to).toBe(first.to - 3 * MINUTE);
+});
+
+class Abandoned extends Work {
+  waiters = () => [];
+}
+
+async function* oneMissed(): AsyncGenerator<Told[]> {
+  await pace()();
+  yield [{ at: Date.now(), sym: 'BTC', ex: 'okx', side: 'long', usd: 1000, price: 90_000, pair: 'BTCUSDT' }];
+}
+
+test('the recording goes on when whoever asked first after a start has hung up', async () => {
+  const late = new LiquidationRecord(openDatabase(':memory:'));
+  const recorder = new Recorder(late, { ...simulatedExchanges, missed: oneMissed });
+  onTestFinished(() => recorder.stop());
+  await workFor(new Abandoned(), () => recorder.start());
+  expect(late.timeAfter(0)).toBe(Date.now());
 });

@@ -3,6 +3,7 @@ import { longAgo } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Connect } from '../outside/socket';
 import type { Source } from '../outside/source';
+import { forEverybody } from '../requests/work';
 import type { Told } from './liquidation';
 import { Listener, type Status } from './listener';
 import type { LiquidationRecord } from './record/record';
@@ -37,9 +38,9 @@ export class Recorder {
     this.listeners = STREAMS.map((stream) => new Listener(stream, exchanges, (told) => this.hear(told)));
   }
 
-  /** It starts once, however often this is called. */
+  /** It starts once, however often this is called, and for everybody: whoever asks first may hang up meanwhile. */
   start(): Promise<void> {
-    return (this.starting ??= this.begin().catch(console.error));
+    return (this.starting ??= forEverybody(() => this.begin()).catch(console.error));
   }
 
   /** Before every answer. */
