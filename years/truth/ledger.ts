@@ -129,12 +129,13 @@ class Holdings {
 }
 
 export function timesAsMuch(entry: Entry, share: number): Entry {
-  const { moves, money, unpriced, counted } = entry;
+  const { moves, money, own, unpriced, counted } = entry;
   const times = <One extends Move>(move: One): One => ({ ...move, units: move.units * share });
   return {
     ...entry,
     moves: moves.map(times),
     money: money * share,
+    ...(own && { own: times(own) }),
     ...(unpriced && { unpriced: Object.fromEntries(Object.entries(unpriced).map(([id, left]) => [id, left * share])) }),
     ...(counted && { counted: times(counted) }),
   };
