@@ -71,6 +71,8 @@ export async function startApp(doc: Diary) {
   const { cbr } = await import('../market/rates/cbr');
   const { app } = await import('./app');
 
+  // Also for what goes on when a test has ended.
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);
   const saved = vi.spyOn(store, 'save').mockReturnValue();
