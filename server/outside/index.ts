@@ -82,6 +82,9 @@ export function sender(options: https.RequestOptions, open: typeof https.request
           headers: { ...headers, 'User-Agent': AGENT_NAME, 'Accept-Encoding': 'gzip, deflate, br' },
         },
         (answer) => {
+          // The source was reached, whatever becomes of its answer: an error with a code would say that it was not.
+          const breakOff = (cause: unknown): void => reject(new Error('The answer broke off', { cause }));
+          request.off('error', reject).on('error', breakOff);
           bodyOf(answer, signal, limitBytes).then(
             (text) =>
               resolve({
@@ -91,7 +94,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
                 ...retryAfter(answer.headers['retry-after']),
                 location: answer.headers.location,
               }),
-            reject,
+            breakOff,
           );
         },
       );

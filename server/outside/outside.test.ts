@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { isPublic } from './addresses';
+import { considerate } from './considerate';
 import { following, publicLookup, sender } from './index';
 
 const URL_ = 'https://api.mexc.com/api/v3/time';
@@ -71,20 +72,22 @@ test('never connects to this machine or its neighbours, whatever the name says',
   expect(asked).toBe(0);
 });
 
-test('ends an answer that is too large or too slow', async () => {
+test('ends an answer that is too large or too slow, and goes on asking the source', async () => {
   const bomb = gzipSync(Buffer.alloc(20 * 1024 * 1024));
-  const large = await sourceAt((_, response) => {
+  const large = await sourceAt(({ url }, response) => {
     response.writeHead(200, { 'Content-Encoding': 'gzip' });
-    response.end(bomb);
+    response.end(url === '/large' ? bomb : gzipSync('{}'));
   });
-  await expect(large(GET)).rejects.toThrow(/aborted/);
+  const source = considerate(large);
+  await expect(source({ ...GET, url: 'https://api.mexc.com/large' })).rejects.toThrow(/broke off/);
+  expect((await source(GET)).body.toString()).toBe('{}');
   const slow = await sourceAt(
     (_, response) => {
       response.write('{');
     },
     { limitMs: 100 },
   );
-  await expect(slow(GET)).rejects.toThrow(/aborted/);
+  await expect(slow(GET)).rejects.toThrow(/broke off/);
 });
 
 function leading(locations: readonly string[]) {
