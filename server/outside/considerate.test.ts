@@ -102,3 +102,19 @@ test('one that takes the connection and never answers costs a wait once, not eve
   void ask();
   expect(asked).toHaveBeenCalledTimes(2);
 });
+
+test('a question that takes long or brings too much doesn’t keep others from a source that answers them', async () => {
+  const { asked, ask } = sourceOf(async () => answer());
+  asked.mockImplementationOnce(() => new Promise(() => {}));
+  void ask();
+  for (let second = 0; second < 10; second++) {
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(await ask()).toBe(200);
+  }
+  asked.mockImplementationOnce(async () => {
+    await vi.advanceTimersByTimeAsync(6000);
+    throw new Error('The answer is too large');
+  });
+  await expect(ask()).rejects.toThrow('large');
+  expect(await ask()).toBe(200);
+});

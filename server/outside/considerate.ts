@@ -31,9 +31,12 @@ export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
   const silences = new Rests();
   const rests = new Rests();
   const refusals = new Map<string, SourceAnswer>();
+  /** By service: those who wait for an answer, each until he takes it for silent. */
+  const waits = new Map<string, Set<NodeJS.Timeout>>();
   return async (request) => {
     const url = new URL(request.url);
-    const names = [url.host, serviceOf(url)];
+    const service = serviceOf(url);
+    const names = [url.host, service];
     for (const name of names) {
       const refusal = rests.has(name) && refusals.get(name);
       if (refusal) return { ...refusal, retryAfterMs: rests.left(name) };
@@ -43,13 +46,20 @@ export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
     let silent = false;
     const timer = setTimeout(() => {
       silent = true;
-      silences.begin(serviceOf(url), SILENCE_MS);
+      silences.begin(service, SILENCE_MS);
     }, patienceMs);
+    const waiting = waits.get(service) ?? new Set();
+    waits.set(service, waiting.add(timer));
+    // Who has answered others isn't silent: a stranger may have asked for what takes long, or is too long.
+    const heard = (): void => {
+      for (const name of names) silences.end(name);
+      for (const wait of waiting) wait.refresh();
+    };
     try {
       const answer = await source(request);
       const refused = refusing(url, answer);
+      heard();
       for (const name of names) {
-        silences.end(name);
         if (refused || rests.has(name)) continue;
         rests.end(name);
         refusals.delete(name);
@@ -61,10 +71,13 @@ export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
       }
       return answer;
     } catch (error) {
-      if (!silent && isUnreached(error)) silences.begin(url.host, SILENCE_MS);
+      if (!isUnreached(error)) heard();
+      else if (!silent) silences.begin(url.host, SILENCE_MS);
       throw error;
     } finally {
       clearTimeout(timer);
+      waiting.delete(timer);
+      if (waiting.size === 0 && waits.get(service) === waiting) waits.delete(service);
     }
   };
 }

@@ -83,7 +83,8 @@ export function sender(options: https.RequestOptions, open: typeof https.request
         },
         (answer) => {
           // The source was reached, whatever becomes of its answer: an error with a code would say that it was not.
-          const breakOff = (cause: unknown): void => reject(new Error('The answer broke off', { cause }));
+          const breakOff = (cause: unknown): void =>
+            reject(signal.aborted ? cause : new Error('The answer broke off', { cause }));
           request.off('error', reject).on('error', breakOff);
           bodyOf(answer, signal, limitBytes).then(
             (text) =>

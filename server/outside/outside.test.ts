@@ -87,7 +87,7 @@ test('ends an answer that is too large or too slow, and goes on asking the sourc
     },
     { limitMs: 100 },
   );
-  await expect(slow(GET)).rejects.toThrow(/broke off/);
+  await expect(slow(GET)).rejects.toThrow(/aborted/);
 });
 
 function leading(locations: readonly string[]) {
