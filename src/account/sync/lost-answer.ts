@@ -22,7 +22,12 @@ export async function findLostAnswer(job: Job, rev: number): Promise<void> {
   const { hash, mark } = taken;
   if (latest.hash === hash) return agree(job, latest);
   const kept = await job.wait(session.base.sent(hash));
-  // Its number was above the one that it followed, and the account has moved on from it since.
-  if (kept) return agree(job, { rev: over + 1, at: null, size: 0, hash, ...kept });
+  if (kept) {
+    // The same may have been sent twice, and the copy that is kept bears the mark of the one that was refused.
+    const others = (marksOf(kept.obj) ?? []).filter((one) => !sent.some((upload) => upload.mark === one));
+    const obj = { ...kept.obj, uploads: joinedMarks(others, [mark]) };
+    // Its number was above the one that it followed, and the account has moved on from it since.
+    return agree(job, { rev: over + 1, at: null, size: 0, hash, ...kept, obj });
+  }
   session.update({ hash, sent: [], marks: joinedMarks(marks, [mark]) });
 }

@@ -123,6 +123,23 @@ function histories(names: string[]) {
 
 type History = ReturnType<typeof histories> extends fc.Arbitrary<infer Steps> ? Steps : never;
 
+type Step = History[number];
+const step = (name: string, device: number, wait: Step['wait'] = 0, pick = 0): Step => ({ name, device, pick, wait });
+
+/** An app that is closed while it uploads sends the same once more. The first was taken, and others go on from it. */
+const SENT_TWICE = [
+  step('add', 0, 6000),
+  step('edit', 1),
+  step('slow', 2, 0, 3),
+  step('add', 2),
+  step('loseAnswer', 2),
+  step('restart', 2),
+  step('offline', 1, 6000),
+  step('restart', 2, 100),
+  step('add', 0, 6000),
+  step('add', 0, 300),
+];
+
 /** Plays it, and lets everybody come together afterwards. */
 async function played(steps: History) {
   vi.useFakeTimers().clearAllTimers();
@@ -179,5 +196,5 @@ test.each([
     expect(left.filter(({ id, qty }) => end.witness.outdated.has(`${id} ${qty}`))).toEqual([]);
     expect(quotesOf(end.devices[0]).filter((sym) => end.witness.formerQuotes.has(sym))).toEqual([]);
   });
-  await fc.assert(history, { numRuns: 100 });
+  await fc.assert(history, { numRuns: 100, examples: [[SENT_TWICE]] });
 });
