@@ -579,7 +579,8 @@ describe('in another currency', () => {
     expect(closes('BTC')).toEqual([0.0025, 0.002, 0.002]);
   });
 
-  it('draws euros that are held as what they are, whatever a dollar costs meanwhile', async () => {
+  it.each(['10:30', '00:00:20'])('at %s draws euros that are held as what they are', async (time) => {
+    vi.setSystemTime(at(`2024-03-06T${time}`));
     const euros = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null });
     const rates = { '2024-03-03': 0.9, '2024-03-04': 0.8, '2024-03-05': 0.85 };
     const days = Object.entries(rates).map(([day, EUR]) => closed(day, {}, { fxs: { EUR } }));
@@ -595,6 +596,8 @@ describe('in another currency', () => {
       expect(ends.length).toBeGreaterThan(12);
       expect(new Set(ends)).toEqual(new Set([5000]));
     }
+    const now = series.liveCandle('1D', undefined, QZ.app?.live ?? null);
+    expect(series.convert(now ? [now] : [], 'EUR', series.TF['1D'].ms)).toMatchObject([{ c: 5000 }]);
   });
 
   it('leaves out what has no rate yet', () => {

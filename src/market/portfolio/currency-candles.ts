@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
-import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { withIncome } from './days';
 import { btcKey } from './held-markets';
@@ -95,7 +95,7 @@ class MoneyCourse {
     this.units = code === 'RUB' ? roubles(view, live) : unitsOf(code, view, live);
     this.before = earlier && earlier.d < day ? engine.unitsAt(earlier, code) : null;
     this.midnight = dayStartMs(day);
-    this.span = view ? dayEndMs(day) - this.midnight : Math.max(MINUTE, this.now - this.midnight);
+    this.span = view ? dayEndMs(day) - this.midnight : Math.max(1, this.now - this.midnight);
   }
 
   at(day: Day, moment: number): number | null {

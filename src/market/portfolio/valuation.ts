@@ -4,7 +4,6 @@
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
-import { MINUTE } from '../../foundation/time/durations';
 import { firstAt, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
@@ -195,7 +194,7 @@ export class Valuation {
       endAnchor: this.endAnchor(day, held),
       midnight,
       // When the clocks change, a day has an hour less or more.
-      span: day < this.today ? dayEndMs(day) - midnight : Math.max(MINUTE, this.market.now - midnight),
+      span: day < this.today ? dayEndMs(day) - midnight : Math.max(1, this.market.now - midnight),
     };
     this.courses.set(day, course);
     return course;
