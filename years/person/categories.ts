@@ -2,7 +2,6 @@
 import type { Device } from '../device/device';
 import { dayOf } from '../truth/days';
 import { digits, MONEY, one, OTHER_MONEY, SAME, type Scene, TYPING_MS } from './deeds';
-import { BOT } from './changes';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
 import { isSplitUntold } from './splits';
@@ -10,7 +9,6 @@ import { endWithout } from './stakes';
 
 /** Nothing is entered into it: all that lies there was counted. */
 const BASKET = 'Корзина';
-const sum = (units: readonly number[]): number => units.reduce((all, one) => all + one, 0);
 /** Whoever has fewer keeps them. */
 const FEWEST = 3;
 
@@ -58,7 +56,7 @@ export const CATEGORIES = {
     const written = app.deleteCategory(cat, heir, leaves ? 'drop' : 'move');
     if (!written) return `finds no ${cat}`;
     for (const { asset = '' } of leaves ? written : [])
-      endWithout(portfolio, asset, sum([...others, BASKET, BOT].map((name) => truth.unitsOn(asset, day, name))), day);
+      endWithout(portfolio, asset, truth.unitsBeside(asset, day, cat), day);
     for (const { id, type, asset = '', price = 0 } of written) {
       const qty = truth.unitsOn(asset, day, cat);
       const gone = { asset, cat, units: -qty };

@@ -10,7 +10,7 @@ import { wordsOf } from './words';
 type Change = (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string;
 
 /** A category that nobody else touches: what a trading bot has made of its money is only counted now and then. */
-export const BOT = 'Торговый бот';
+const BOT = 'Торговый бот';
 
 /** The fields of which there is more when there is more of it all. */
 const AMOUNTS = ['qty', 'toQty', 'fee', 'value', 'rub', 'rubFee'] as const;

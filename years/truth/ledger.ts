@@ -237,6 +237,13 @@ export class Ledger {
     return holdings.units(asset, cat);
   }
 
+  /** What lies everywhere else. */
+  unitsBeside(asset: string, day: string, cat: string): number {
+    const holdings = new Holdings();
+    for (const entry of this.story()) if (entry.day <= day) holdings.after(entry);
+    return (holdings.all()[asset] ?? 0) - holdings.units(asset, cat);
+  }
+
   /** The least that lies there from the end of a day on: more of it can't go on that day. */
   leastSince(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
