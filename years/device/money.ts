@@ -10,9 +10,9 @@ function countAnew(): void {
   void app.backfillFx(true);
 }
 
-/** What exchangers offer doesn't matter to everybody. */
-export function countRoublesByBank(): void {
-  engine.setFiatCfg('RUB', { src: 'cbr' });
+/** What exchangers offer doesn't matter to everybody: some count by the bank, or by a rate of their own. */
+export function countRoublesBy(own: number | null): void {
+  engine.setFiatCfg('RUB', own ? { src: 'manual', manual: own } : { src: 'cbr' });
   countAnew();
 }
 

@@ -26,17 +26,17 @@ export class Household {
   private readonly refused = new Set<Device>();
 
   private readonly meet: Life['meet'];
-  private readonly byBank: boolean;
+  private readonly roubles: Life['roubles'];
 
   constructor(
     private readonly clock: Clock,
-    { devices, meet, seed, byBank }: Pick<Life, 'devices' | 'meet' | 'seed' | 'byBank'>,
+    { devices, meet, seed, roubles }: Pick<Life, 'devices' | 'meet' | 'seed' | 'roubles'>,
     owned: Omit<Owned, 'clock' | 'chance'>,
     /** The exchangers have told a device their rate. */
     heard: (device: Device) => void,
   ) {
     this.meet = meet;
-    this.byBank = byBank;
+    this.roubles = roubles;
     this.devices = Array.from({ length: devices }, (_, i) => {
       const network: Network = async (asked) => {
         if (!ACCOUNT.test(asked.url)) {
@@ -123,7 +123,7 @@ export class Household {
   private async start(device: Device, accounts: Accounts | null): Promise<void> {
     await device.look();
     device.app.watchNothing();
-    if (this.byBank) device.app.countRoublesByBank();
+    if (this.roubles !== 'exchangers') device.app.countRoublesBy(this.roubles === 'bank' ? null : this.roubles);
     await this.clock.pass(2000);
     if (accounts) await this.signIn(device, accounts);
     device.close();

@@ -64,7 +64,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
   const exchange = life.linked ? new ExchangeAccount(life.seed, life.assets, now, clock.now - 20 * DAY) : null;
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
-  const market = new Market(now, life.byBank);
+  const market = new Market(now, life.roubles);
   const household = new Household(clock, life, owned, (device) =>
     market.hear(device, isTroubled(life.troubles, now(), 'yahoo')),
   );

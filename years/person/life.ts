@@ -70,8 +70,8 @@ export interface Life {
   assets: readonly string[];
   /** An exchange fills one of the portfolios. */
   linked: boolean;
-  /** A dollar costs for them what the Bank of Russia says, and not what exchangers take. */
-  byBank: boolean;
+  /** Who says what a dollar costs in roubles: with a rate of their own it's the same on all days. */
+  roubles: 'exchangers' | 'bank' | number;
   /** The categories that this person names; some never do. */
   cats: readonly string[];
   visits: readonly Visit[];
@@ -256,6 +256,7 @@ export function madeLife(seed: number, days: number): Life {
     cats.length > 0,
   );
   const old = devices === 1 && cats.length > 0 && new Chance(seed + 0.64).is(0.3);
+  const roubles = new Chance(seed + 0.76);
   const restored = withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed);
   return elsewhere(seed, {
     seed,
@@ -265,7 +266,7 @@ export function madeLife(seed: number, days: number): Life {
     meet,
     assets,
     linked,
-    byBank: !old && new Chance(seed + 0.76).is(0.25),
+    roubles: old || !roubles.is(0.25) ? 'exchangers' : roubles.of(['bank', 'bank', 'bank', 87.5] as const),
     cats,
     visits: linked ? withSortedCoins(seed, restored) : restored,
     troubles,

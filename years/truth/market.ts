@@ -1,4 +1,5 @@
 /** What things were worth for one person: it depends on where they slept, and on which days they heard the exchangers. */
+import type { Life } from '../person/life';
 import { setOn, unitsNow, unitsOn } from '../world/currencies';
 import { closeOn, priceAt } from '../world/prices';
 import { type Heard, roublesAt, roublesOn } from '../world/roubles';
@@ -31,8 +32,8 @@ export class Market {
 
   constructor(
     private readonly now: () => number,
-    /** Roubles count by the Bank of Russia, as other money does by its own source. */
-    private readonly byBank: boolean,
+    /** By the Bank of Russia they count as other money does by its own source. */
+    private readonly roublesBy: Life['roubles'],
   ) {}
 
   private forget(): void {
@@ -62,7 +63,9 @@ export class Market {
   /** Units of a money for a dollar. */
   rates(code: string, day: string): readonly number[] {
     if (code === 'USD') return [1];
-    if (code === 'RUB' && !this.byBank) return this.roubles(day);
+    const { roublesBy } = this;
+    if (code === 'RUB' && typeof roublesBy === 'number') return [roublesBy];
+    if (code === 'RUB' && roublesBy === 'exchangers') return this.roubles(day);
     const now = this.now();
     return day === dayOf(now) ? unitsNow(code, now) : unitsOn(code, day, endsOf(day, this.zones), now);
   }
