@@ -35,6 +35,9 @@ export const STAKES = {
     if (!there || !app.QZ.engine?.asset(there.asset)) return 'has nothing to stake';
     const { asset } = there;
     const { day: start } = scene;
+    // What it earned before a category was given up would lie where that person keeps nothing any more.
+    if ([...truth.entries.values()].some(({ closed, day }) => closed && day >= start))
+      return `leaves ${asset} as it is`;
     const qty = digits(there.units * (0.2 + 0.8 * act.size), 4);
     const apr = one(RATES, act.other);
     const [payout, days] = act.size < 0.5 ? (['D', 1] as const) : (['W', 7] as const);

@@ -37,7 +37,9 @@ export function chart(found: Findings, told: readonly Told[], app: Device['app']
     const { view, day } = one;
     found.day = day.day;
     const own = cur === 'RUB' ? view.rub : view.usd * (cur === 'USD' ? 1 : (view.fxs?.[cur] ?? 0));
-    found.figure(`chart in ${cur}`, shown.get(day.day), own || view.usd * units(one), 1e-6);
+    const worth = own || view.usd * units(one);
+    // It has six digits after the point.
+    found.figure(`chart in ${cur}`, shown.get(day.day), worth, 1e-6, Math.max(1, worth));
   }
 }
 
