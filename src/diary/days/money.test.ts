@@ -5,6 +5,7 @@ import type { Diary } from '../types';
 import { withRate } from './known';
 import { changeDays } from '../document/change-days';
 import { liveView } from './live';
+import { DocIndex } from '../document/doc-index';
 import { quotedIn } from '../document/quote-money';
 
 const TODAY = '2024-03-07';
@@ -51,4 +52,11 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   const views = [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1);
   expect(views.map(({ cur }) => cur['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
+});
+
+it('money that has just joined the assets counts at the rate of its day at once', () => {
+  const doc = diary({ days: [closed('2024-03-04', {}, { fxs: { KZT: 500 } })] });
+  const index = new DocIndex(doc);
+  doc.assets.push(tenge);
+  expect(index.priceFor('KZT', '2024-03-04')).toBe(1 / 500);
 });

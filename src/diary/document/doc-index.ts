@@ -72,7 +72,7 @@ export class DocIndex implements Roles {
 
   /** The money that is held as this asset. */
   money(id: string): string | null {
-    return heldMoney(this.assets.get(id));
+    return heldMoney(this.asset(id));
   }
 
   /** Tells what the days themselves know; 0 where they don't. */
