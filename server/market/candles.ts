@@ -13,9 +13,12 @@ import type { Venues } from './venues';
 const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
 const CANDLES_HELD = 100_000;
-/** Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. */
+/**
+ * Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. In line
+ * they cost nothing, and behind one address several people may have just opened the app, each with all that he holds.
+ */
 const AWAITED = { atOnce: 16, ofOne: 4 };
-const BACKGROUND = { atOnce: 8, ofOne: 2 };
+const BACKGROUND = { atOnce: 8, ofOne: 2, waiting: 120 };
 
 /** An average of fewer exchanges, where more could speak, says too little. */
 const ENOUGH = 3;
