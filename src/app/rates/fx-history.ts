@@ -50,11 +50,13 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   filledAt.set(mark, Date.now());
   const asked = days.map(({ d }) => d);
   const rates = await pastRates(code, asked);
-  if (rates.size === days.length) filledAt.delete(mark);
-  else if (rates.size === 0) filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
+  if (rates.size === 0) filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
   if (engine.get() !== doc) return 0;
   const shares = quotedIn(doc);
-  return changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
+  const filled = changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
+  // Where a source is silent for good, the one that stands in for it tells nothing new.
+  if (filled > 0 && rates.size === days.length) filledAt.delete(mark);
+  return filled;
 }
 
 /** Answers how many rates were filled in. Never fails. */
