@@ -1,5 +1,4 @@
-import { isStablecoin } from '../document/assets';
-import { isTv } from '../document/assets';
+import { isStablecoin, isTv } from '../document/assets';
 import type { Member } from './member';
 import type { Asset } from '../types';
 
