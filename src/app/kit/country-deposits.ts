@@ -1,5 +1,6 @@
 /** Deposits paid in money of a country: what the rate and the prices have made of them since. */
 import { engine } from '../../diary/engine';
+import { heldMoney } from '../../diary/document/quote-money';
 import type { Asset, Op } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
@@ -72,17 +73,20 @@ function rowOf(op: Op, fx: number): DepositRow {
   const usd0 = qty * bought;
   const usdNow = qty * (state.prices[id]?.p || bought);
   const rubNow = usdNow * fx;
+  const a = engine.asset(id);
+  // Of money that was paid for in itself neither the rate nor a price has made anything.
+  const then = heldMoney(a) === op.cur ? usdNow : usd0;
   return {
     op,
-    a: engine.asset(id),
+    a,
     rub,
     fee: op.rubFee ?? 0,
     usd0,
     usdNow,
     rubNow,
     rate: usd0 ? rub / usd0 : null,
-    fxPart: usd0 * fx - rub,
-    pricePart: (usdNow - usd0) * fx,
+    fxPart: then * fx - rub,
+    pricePart: (usdNow - then) * fx,
     total: rubNow - rub,
   };
 }

@@ -68,13 +68,16 @@ const journal = record({
   report: option(constantFrom('2024-01-11', '2024-03-05')),
   gone: boolean(),
   unquoted: boolean(),
-}).map(({ doc, long, report, gone, unquoted }) => {
+  money: boolean(),
+}).map(({ doc, long, report, gone, unquoted, money }) => {
   if (long) longAgo(doc);
   if (report) reported(doc, report);
   if (gone) {
     const d = '2024-03-06';
     doc.formerCats = [{ name: 'Трейдинг', d, t: dayStartMs(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
   }
+  const [, , ether] = doc.assets;
+  if (money && ether) Object.assign(ether, { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null });
   // Then days lie on the way between others, and what operations paid, perhaps later ones.
   if (unquoted) {
     doc.days = doc.days.map(({ assets, ...day }, place) => {
@@ -128,7 +131,10 @@ const changes = {
   }),
   closed: closedDay.map((day): Change => (doc, book) => {
     const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
-    return d < TODAY ? appendDay(book, { ...day, d }, NO_MARKET, TODAY) : book;
+    // Money has no close: its day's rate tells the price.
+    const { ETH: _, ...others } = day.assets ?? {};
+    const closes = book.index.money('ETH') ? { assets: others as Closes } : {};
+    return d < TODAY ? appendDay(book, { ...day, ...closes, d }, NO_MARKET, TODAY) : book;
   }),
 } as const;
 

@@ -142,13 +142,15 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
 
 /** Whether a day closed after all others leaves every figure before it as it is. */
 function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day): boolean {
-  const { doc, walk, views, codes, stakeDay } = book;
+  const { doc, index, walk, views, codes, stakeDay } = book;
   const prev = views.at(-1);
+  // Every day tells the price of money, by its rate.
+  const isTold = (id: string): boolean => Boolean(day.assets?.[id]) || index.money(id) !== null;
   return (
     prev !== undefined &&
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
-    !Object.keys(day.assets ?? {}).some((id) => walk.open.has(id)) &&
+    ![...walk.open].some(isTold) &&
     !tellsOfEarlier(book, day) &&
     stakeDay === today &&
     String(codes) === String(curCodes(doc.settings)) &&

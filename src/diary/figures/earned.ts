@@ -4,6 +4,7 @@ import type { Book } from '../document/book';
 import { lastUpTo } from '../document/last-up-to';
 import { atWork } from '../ledger/day-return';
 import { opPrice } from '../ledger/operations';
+import { priceWithin } from '../ledger/own-money';
 import { tradeMoney } from '../ledger/trade-money';
 import { startsAnew } from '../days/day-views';
 import { lastClosed } from '../days/periods';
@@ -60,14 +61,35 @@ function moneyInto({ index }: Book, view: LiveView, { op, flow, moves }: LedgerE
   return [...shared(left, -paid), ...shared(came, paid + flow)];
 }
 
+/** The currency that a day is counted in, with its price in dollars now and at the last close. */
+export interface Money {
+  code: string | null;
+  now: number;
+  before: number;
+}
+
+/** The same in dollars of now: what moved the money that one counts in was so many units of it. */
+function moneyNow(
+  book: Book,
+  view: LiveView,
+  entry: LedgerEntry,
+  { code, now }: Money,
+): [id: string, dollars: number][] {
+  const into = moneyInto(book, view, entry);
+  const own = code && into.find(([id, dollars]) => dollars && book.index.money(id) === code);
+  if (!own) return into;
+  const rise = now / priceWithin(book.index, entry, ...own);
+  return into.map(([id, dollars]) => [id, dollars * rise]);
+}
+
 /** By asset; null when no close tells what was held: then the day begins without one. */
-export function dayBases(book: Book, view: LiveView): ((id: string) => DayBase) | null {
+export function dayBases(book: Book, view: LiveView, cur: Money): ((id: string) => DayBase) | null {
   const closed = lastClosed(book);
   const held = closed?.a;
   if (!held || startsAnew(book, closed)) return null;
   const spent = new Map<string, { money: number; most: number }>();
   for (const { entries } of book.walk.steps.slice(lastUpTo(book.walk.steps, closed.d) + 1)) {
-    for (const [id, dollars] of entries.flatMap((entry) => moneyInto(book, view, entry))) {
+    for (const [id, dollars] of entries.flatMap((entry) => moneyNow(book, view, entry, cur))) {
       const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
       spent.set(id, { money: money + dollars, most: Math.max(most, money + dollars) });
     }

@@ -2,7 +2,7 @@ import { DUST, NO_MONEY, withoutCrumbs } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { costBasis, type CostEntry } from './costs';
 import { ownCur } from '../document/currencies';
-import { type DayBase, dayBases } from './earned';
+import { type DayBase, dayBases, type Money } from './earned';
 import { dayReturn } from '../ledger/day-return';
 import { lastClosed } from '../days/periods';
 import { unitsAt } from '../rates/rates';
@@ -31,13 +31,6 @@ export interface AssetRow {
   avg: number | null;
   since: Day | null;
   ownAvg: boolean;
-}
-
-/** The currency that rows are counted in, with its price in dollars now and at the last close. */
-interface Money {
-  code: string | null;
-  now: number;
-  before: number;
 }
 
 const DOLLARS: Money = { code: null, now: 1, before: 1 };
@@ -93,7 +86,7 @@ function costOf(entry: CostEntry | undefined, q: number, money: Money): number |
 export function assetRows(book: Book, view: LiveView, cur?: string | null): AssetRow[] {
   const money = moneyOf(book, view, cur);
   const basis = costBasis(book);
-  const baseOf = dayBases(book, view);
+  const baseOf = dayBases(book, view, money);
   return Object.entries(view.a).flatMap(([id, held]) => {
     const asset = book.index.asset(id);
     const { q, p, v, live } = held;
@@ -140,7 +133,7 @@ const NOTHING_LEFT = {
 /** What was sold out since the last close: nothing is left of it, and it is still part of the day. */
 export function soldRows(book: Book, view: LiveView, cur?: string | null): AssetRow[] {
   const money = moneyOf(book, view, cur);
-  const baseOf = dayBases(book, view);
+  const baseOf = dayBases(book, view, money);
   if (!baseOf) return [];
   return book.doc.assets.flatMap((asset) => {
     if (view.a[asset.id]) return [];

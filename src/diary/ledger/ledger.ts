@@ -5,6 +5,7 @@ import { type DocIndex, NEVER } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import { turnOf } from '../document/moments';
 import { handOvers } from '../document/roles';
+import { type OwnFlow, ownFlows } from './own-money';
 import { stakeOps } from '../staking/stakes';
 import { firstChange, sourceOf } from './source';
 import type {
@@ -181,25 +182,13 @@ export function flowsSince(
   return flow;
 }
 
-export interface OwnFlow {
-  /** The currency. */
-  code: string;
-  units: number;
-  /** What they counted at that moment. */
-  usd: number;
-}
-
 /** Money that came or left as such: so many units of it, whatever they were worth in dollars. */
 export function moneySince({ walk, index }: Book, after: Day | null, upTo: Day | null): OwnFlow[] {
   const came: OwnFlow[] = [];
   for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
-    for (const { op, flow } of step.entries) {
-      if (!flow || (op.type !== 'deposit' && op.type !== 'withdraw')) continue;
-      const code = index.money(op.asset ?? '');
-      if (code) came.push({ code, units: Math.sign(flow) * Math.abs(Number(op.qty)), usd: flow });
-    }
+    for (const entry of step.entries) came.push(...ownFlows(index, entry));
   }
   return came;
 }

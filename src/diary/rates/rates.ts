@@ -2,7 +2,7 @@ import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts } from '../document/book';
 import { isDollar } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
-import type { OwnFlow } from '../ledger/ledger';
+import type { OwnFlow } from '../ledger/own-money';
 import type { CurrencyStep, DayRecord, DayView } from '../types';
 
 /** Units of a currency for one dollar at this moment, null when unknown. */

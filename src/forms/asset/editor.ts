@@ -1,7 +1,8 @@
 /** An asset being added or changed, its first purchase beside it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Asset, NewOp } from '../../diary/types';
+import { heldMoney } from '../../diary/document/quote-money';
+import type { Asset, Day, NewOp } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { assetFields } from './fields';
@@ -16,6 +17,8 @@ import type { FormView } from '../fields/form-view';
 import { Grounds } from '../draft/holdings-before';
 import { derivedOf } from '../draft/linked-sum';
 import { makeOperation } from '../draft/make-operation';
+import { moneyPriceOn } from '../draft/market-price';
+import { findPastClose } from '../draft/past-price';
 import { nearestMoney, type PayChoice, payChoices } from '../draft/payment';
 import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
@@ -73,7 +76,7 @@ export class AssetEditor {
 
   draw(): void {
     const { asset, search, fields, entry } = this;
-    if (entry.wantsPrice && entry.typed.d === dayNow()) entry.typed.price = this.marketPrice;
+    if (entry.wantsPrice) entry.typed.price = this.priceThen(entry.typed.d);
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
     const known = this.known();
@@ -211,6 +214,18 @@ export class AssetEditor {
     };
     const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
     return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
+  }
+
+  /** Of an earlier day the person knows what was paid, but for money. */
+  private priceThen(day: Day): number | null {
+    if (day === dayNow()) return this.marketPrice;
+    const asset = this.known() ?? asAsset(this.asset);
+    if (heldMoney(asset)) void this.findPastPrice(asset, day);
+    return moneyPriceOn(day, asset);
+  }
+
+  private async findPastPrice(asset: Asset, day: Day): Promise<void> {
+    if ((await findPastClose(asset, day)) && this.element.isConnected) this.draw();
   }
 
   private async findPrice(asset: Pending): Promise<void> {

@@ -1,6 +1,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Amounts, Day } from '../../diary/types';
+import { heldMoney } from '../../diary/document/quote-money';
+import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { pastClose } from './past-price';
 import { dayNow } from '../../foundation/time/days';
@@ -27,6 +28,13 @@ export function priceOn(day: Day, id: string): number | null {
   const stable = engine.isStable(engine.asset(id)) ? 1 : null;
   const closed = day < dayNow() && !isBuiltin(id) ? pastClose(id, day) || engine.worthOn(id, day) : 0;
   return closed || livePrice(id) || stable;
+}
+
+/** What money cost in dollars on an earlier day, which nobody has to say; null for all else, and until it is known. */
+export function moneyPriceOn(day: Day, asset: Asset | null): number | null {
+  if (!asset || !heldMoney(asset)) return null;
+  const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
+  return isKnown ? engine.worthOn(asset.id, day) : pastClose(asset, day);
 }
 
 /** What an asset is written off at, as the portfolio values it: 0 when it never had a price. */

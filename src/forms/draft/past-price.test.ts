@@ -5,7 +5,7 @@ import { dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { archive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
-import { priceOn } from './market-price';
+import { moneyPriceOn, priceOn } from './market-price';
 import { marketRate } from './national-money';
 import { findPastClose, isPriceOfDay, pastCloseAnswered } from './past-price';
 
@@ -85,4 +85,18 @@ it('a share cost what it cost before its split, at the rate of that day; and so 
   Object.assign(archive.series('tv:MOEX:SBER', '1D'), { sync: Date.now(), splits: [[Date.parse('2024-07-01'), 10]] });
   expect(await findPastClose('SBER', day)).toBe(true);
   expect([priceOn(day, 'SBER'), await marketRate('USDT', 'RUB', day)]).toEqual([3, 81]);
+});
+
+it('nobody has to say what money cost in dollars: it is the rate of its day, also before there is any of it', async () => {
+  const day = '2024-03-05';
+  const doc = diary({ days: [closed(day, {}, { fxs: { KZT: 500 } })] });
+  Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 480 } } });
+  engine.set(doc);
+  const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
+  for (const asked of [day, '2024-03-04']) await findPastClose(tenge, asked);
+  expect([day, '2024-03-04'].map((asked) => moneyPriceOn(asked, tenge))).toEqual([1 / 500, 1 / 480]);
+  doc.assets.push(tenge);
+  engine.rebuild();
+  expect([moneyPriceOn(day, tenge), priceOn(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
+  expect(moneyPriceOn(day, coin('BTC'))).toBeNull();
 });

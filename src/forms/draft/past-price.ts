@@ -1,6 +1,9 @@
 /** What something closed at on a day that the diary can't tell of: it wasn't held then, or counts in other units since. */
 import { closeThen } from '../../app/days/share-closes';
+import { pastRates } from '../../app/rates/past-rates';
 import { onExchange } from '../../diary/days/exchange-holdings';
+import { knownRate } from '../../diary/days/known';
+import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Day } from '../../diary/types';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
@@ -20,6 +23,13 @@ async function lastHour(market: string, day: Day): Promise<number | null> {
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
+/** By the rate that its day is counted with, and by no market. */
+async function moneyThen(code: string, day: Day): Promise<number | null> {
+  const record = engine.get()?.days.find(({ d }) => d === day);
+  const known = (record && knownRate(record, code)) ?? (await pastRates(code, [day])).get(day);
+  return known ? 1 / known.rate : null;
+}
+
 interface Question {
   name: string;
   ask(): Promise<number | null>;
@@ -27,14 +37,24 @@ interface Question {
 
 function questionOf(asset: Asset | null, day: Day): Question | null {
   if (!asset || !isDay(day) || day >= dayNow()) return null;
+  const money = heldMoney(asset);
+  if (money) {
+    const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
+    return isKnown ? null : { name: `${money} ${day}`, ask: () => moneyThen(money, day) };
+  }
   // Before a split a share cost another price than its closes say today.
   if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => closeThen(asset, day) };
   const market = onExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { name: `${market} ${day}`, ask: () => lastHour(market, day) } : null;
 }
 
-export function pastClose(id: string | undefined, day: Day): number | null {
-  return closes.get(questionOf(engine.asset(id), day)?.name ?? '') ?? null;
+/** An asset of the diary by its id, or one that isn't there yet. */
+type Asked = Asset | string | undefined;
+
+const assetOf = (asked: Asked): Asset | null => (typeof asked === 'object' ? asked : engine.asset(asked));
+
+export function pastClose(asked: Asked, day: Day): number | null {
+  return closes.get(questionOf(assetOf(asked), day)?.name ?? '') ?? null;
 }
 
 /** Whether the price of that day is known, not only that of another. */
@@ -43,8 +63,8 @@ export function isPriceOfDay(id: string | undefined, day: Day): boolean {
 }
 
 /** Asks once; true when it was found. */
-export async function findPastClose(id: string | undefined, day: Day): Promise<boolean> {
-  const question = questionOf(engine.asset(id), day);
+export async function findPastClose(asked: Asked, day: Day): Promise<boolean> {
+  const question = questionOf(assetOf(asked), day);
   if (!question || closes.has(question.name)) return false;
   closes.set(question.name, null);
   const answer = question.ask();

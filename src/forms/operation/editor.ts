@@ -15,7 +15,7 @@ import { Fields } from '../fields/fields';
 import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
-import { livePrice } from '../draft/market-price';
+import { livePrice, moneyPriceOn } from '../draft/market-price';
 import { findPastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
@@ -76,7 +76,7 @@ export class OperationEditor {
     const ground = this.ground();
     const { entry, fresh, fields } = this;
     // A coin that isn't held yet gets its price a moment later.
-    if (entry.wantsPrice && isToday(ground, entry.typed.d)) entry.typed.price = livePrice(this.shown(ground).asset);
+    if (entry.wantsPrice) entry.typed.price = this.ownPrice(ground);
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     this.watched.show([draft.asset, draft.toAsset, draft.fund]);
@@ -87,6 +87,11 @@ export class OperationEditor {
       html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,
     );
     fields.write(this.element);
+  }
+
+  private ownPrice(ground: Ground): number | null {
+    const { asset, d } = this.shown(ground);
+    return isToday(ground, d) ? livePrice(asset) : moneyPriceOn(d, engine.asset(asset));
   }
 
   private async findPastPrice(id: string | undefined, day: Day): Promise<void> {

@@ -3,6 +3,7 @@
  * prices don't explain the whole value of a closed day (fees, rounding, the hour of a report), so each
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
+import { heldMoney } from '../../diary/document/quote-money';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
 import { firstAt, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
@@ -57,6 +58,8 @@ export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
 interface Holdings {
   /** Dollars, with everything that no exchange prices. */
   cash: number;
+  /** How much more the money among it was worth when the day began: its price glides with its rate. */
+  fell: number;
   coins: { id: string; key: MarketKey; units: number }[];
 }
 
@@ -128,8 +131,8 @@ export class Valuation {
     };
   }
 
-  private split(units: Readonly<Amounts>, fixedPrice: (id: string) => number): Holdings {
-    const held: Holdings = { cash: 0, coins: [] };
+  private split(units: Readonly<Amounts>, day: Day, fixedPrice: (id: string) => number): Holdings {
+    const held: Holdings = { cash: 0, fell: 0, coins: [] };
     for (const id in units) {
       const quantity = units[id];
       const asset = quantity ? this.diary.asset(id) : null;
@@ -137,6 +140,8 @@ export class Valuation {
       const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
       if (key) held.coins.push({ id, key, units: quantity });
       else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
+      const before = heldMoney(asset) && this.diary.worthOn(id, addDays(day, -1));
+      if (before) held.fell += quantity * (before - fixedPrice(id));
     }
     return held;
   }
@@ -184,8 +189,9 @@ export class Valuation {
     const known = this.courses.get(day);
     if (known) return known;
     const prices = this.fixedPrices(day);
-    const steps = this.diary.intraday(day)?.map(({ t, q, flow }) => ({ t, held: this.split(q, prices), flow })) ?? null;
-    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), prices);
+    const steps =
+      this.diary.intraday(day)?.map(({ t, q, flow }) => ({ t, held: this.split(q, day, prices), flow })) ?? null;
+    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day, prices);
     const midnight = dayStartMs(day);
     const course: Course = {
       steps,
@@ -200,9 +206,11 @@ export class Valuation {
     return course;
   }
 
-  private anchor({ startAnchor, endAnchor, midnight, span }: Course, t: number): number {
+  private anchor({ startAnchor, endAnchor, steps, midnight, span }: Course, { fell }: Holdings, t: number): number {
     if (startAnchor === null) return endAnchor;
-    return startAnchor + (endAnchor - startAnchor) * clamp((t - midnight) / span, 0, 1);
+    // What was held at midnight is part of the anchor already.
+    const start = startAnchor + fell - (steps?.[0]?.held.fell ?? fell);
+    return start + (endAnchor - start) * clamp((t - midnight) / span, 0, 1);
   }
 
   /** The money that came between two moments of a day; without known moments it is there from the start. */
@@ -235,7 +243,7 @@ export class Valuation {
       const candle = this.valueAt(held, cursors, t, isFlat);
       came += this.flow(course, day, t <= course.midnight ? -Infinity : t, end);
       if (!candle) continue;
-      const anchor = this.anchor(course, end);
+      const anchor = this.anchor(course, held, end);
       const { o, h, l, c } = candle;
       candles.push({
         t,

@@ -1,8 +1,9 @@
 import { engine } from '../../../diary/engine';
-import type { Op, OpType } from '../../../diary/types';
+import type { Day, Op, OpType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
 import { heldMoney } from '../../../diary/document/quote-money';
+import { dayNow } from '../../../foundation/time/days';
 import { depCurOf } from '../country-deposits';
 import { conv, dayView } from '../money-shown';
 import type { JournalRecord } from './journal';
@@ -22,8 +23,10 @@ function isCash(id: string | undefined): boolean {
   return engine.asset(id)?.kind === 'cash';
 }
 
-function priceNow(id = ''): number | undefined {
-  return state.prices[id]?.p;
+/** What a unit is worth now. Money of an earlier day is shown at the rate of then, and has to be priced by it. */
+function unitPrice(id = '', day: Day): number | undefined {
+  const isPastMoney = day < dayNow() && heldMoney(engine.asset(id)) !== null;
+  return isPastMoney ? engine.worthOn(id, day) : state.prices[id]?.p;
 }
 
 /** Money that came or went, as the ledger counts it. */
@@ -34,8 +37,8 @@ function flowPrice(op: Op): number {
 
 /** What a gain or a loss of units is worth. */
 function worthNow(op: Op): number {
-  const { asset = '', price, qty = 0 } = op;
-  return qty * (price || priceNow(asset) || engine.opPrice(op, asset));
+  const { d, asset = '', price, qty = 0 } = op;
+  return qty * (price || unitPrice(asset, d) || engine.opPrice(op, asset));
 }
 
 const came = (v: number): OpAmount => ({ v, cls: 'pos' });
@@ -59,8 +62,8 @@ const DOLLARS: Record<OpType, ((op: Op) => OpAmount) | null> = {
 /** What an operation brought or took; null for those that only move things. */
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
-    const { asset, earned } = record;
-    const worth = isCash(asset) ? 1 : priceNow(asset) || engine.lastPrice(asset) || 0;
+    const { d, asset, earned } = record;
+    const worth = isCash(asset) ? 1 : unitPrice(asset, d) || engine.lastPrice(asset) || 0;
     return { v: earned * worth, cls: 'pos' };
   }
   if (record.type === 'stake-change') return null;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { closed, coin, diary, op, USDT } from '../../../diary/fixture';
-import type { NewOp, OpType } from '../../../diary/types';
+import type { NewOp, OpType, Stake } from '../../../diary/types';
 import { state } from '../../state';
 import { depCurs, rubDeposits } from '../country-deposits';
 import { type JournalRecord, recentOps } from './journal';
@@ -54,6 +54,29 @@ it('money on display is moved as so many units of itself, wherever its rate ende
     ['09:05 · 500 000 RUB × 1,00 ₽ · в «BTC»', '−500 000 ₽'],
     ['09:05 · 500 000 RUB × 1,00 ₽ · комиссия 79,00 ₽ · в «BTC»', '500 079 ₽'],
   ]);
+});
+
+it('interest is what was paid, whatever a dollar has cost since', () => {
+  const doc = engine.get();
+  doc?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
+  Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
+  engine.rebuild();
+  state.prices['RUB'] = { p: 1 / 80 };
+  const stake = {
+    id: 's',
+    asset: 'RUB',
+    qty: 365_000,
+    apr: 10,
+    term: 2,
+    start: '2024-03-02',
+    payout: 'D',
+    createdAt: 0,
+  };
+  engine.get()?.stakes.push(stake as Stake);
+  const rows = [DAY, '2024-03-06'].map((d) => read(op(d, 'income', { asset: 'RUB', qty: 5000 })));
+  expect(rows.map((row) => row.at(-1))).toEqual(['+5 000,00 ₽', '+5 000,00 ₽']);
+  expect(read(recentOps(1)[0] as JournalRecord).at(-2)).toBe('+200,00 ₽');
+  delete state.prices['RUB'];
 });
 
 describe('a row says of', () => {
@@ -268,5 +291,12 @@ it('what rate and price have made of deposits in roubles', () => {
     pct: 10_000 / 950_000,
   });
   expect(depCurs()).toEqual(['EUR', 'RUB']);
+
+  // Roubles that were paid in as such have stayed what they were.
+  engine.get()?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
+  engine.addOp(op('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }));
+  state.prices['RUB'] = { p: 1 / 80 };
+  expect(rubDeposits().rows[0]).toMatchObject({ fxPart: 0, pricePart: 0, total: 0 });
+  delete state.prices['RUB'];
   expect(rubDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });
 });

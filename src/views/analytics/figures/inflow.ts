@@ -6,6 +6,7 @@ import type { Period } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { Amounts, Day, DayView, LiveView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
+import { ownFlow } from '../../../diary/rates/rates';
 import { bucketEnd, inBuckets, type Tf, within } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
@@ -44,15 +45,24 @@ function flowOf(view: DayView | LiveView): number {
 export function dailyInflow(all: readonly DayView[], flows: Flows): DayInflow[] {
   const first = all[0];
   if (!first) return [];
+  const ownOf = (items: readonly FlowItem[]): Amounts | undefined =>
+    ownFlow(
+      first,
+      items.flatMap(({ own = [] }) => own),
+    ).flowOwn;
   const early = flows.flowItems(null, addDays(first.d, -1)).toReversed();
   const before = inBuckets(early, 'D').map(({ b, items }) => ({
     d: b,
     usd: sum(items, ({ flow }) => flow),
     view: first,
+    own: ownOf(items),
   }));
   const days: DayInflow[] = all.map((view) => ({ d: view.d, usd: flowOf(view), view, own: view.flowOwn }));
   // While no day is closed, today's inflow is that of the whole diary.
-  if (first.live && days[0]) days[0].usd -= sum(early, ({ orig }) => orig);
+  if (first.live && days[0] && early.length > 0) {
+    days[0].usd -= sum(early, ({ orig }) => orig);
+    days[0].own = ownOf(flows.flowItems(first.d, null));
+  }
   for (const [day, usd] of Object.entries(flows.inflowAdj())) {
     const counting = day < first.d ? undefined : days.find(({ d, view }) => d >= day || view.live);
     if (counting) counting.usd += usd;

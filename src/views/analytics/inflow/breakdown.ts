@@ -1,5 +1,5 @@
 /** What the inflow of one bucket is made of. */
-import { conv, money, moneyIn } from '../../../app/kit/money-shown';
+import { conv, moneyIn } from '../../../app/kit/money-shown';
 import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
 import { pagerHtml } from '../../../app/kit/pager';
@@ -50,9 +50,16 @@ function detail({ op, kind, note }: FlowItem): string {
   );
 }
 
-function itemRow(item: FlowItem, { all, cur }: Counting): Markup {
+/** Dollars of an item in the currency: money that came as such is so many units of it, and a correction by hand dollars. */
+function converted({ d, own = [] }: FlowItem, dollars: number, { all, cur }: Counting): number | null {
+  const { units, usd } = own.find(({ code }) => code === cur) ?? { units: 0, usd: 0 };
+  const rest = conv(dollars - usd, viewThatCounts(all, d), cur);
+  return rest === null ? null : units + rest;
+}
+
+function itemRow(item: FlowItem, counting: Counting): Markup {
   const { op, edited } = item;
-  const amount = (usd: number): string => money(usd, viewThatCounts(all, item.d), cur, { sign: true });
+  const amount = (usd: number): string => moneyIn(counting.cur, converted(item, usd, counting), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const words = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
@@ -66,8 +73,8 @@ function itemRow(item: FlowItem, { all, cur }: Counting): Markup {
 }
 
 function body(items: readonly FlowItem[], wanted: number, counting: Counting): Markup {
-  const { all, cur } = counting;
-  const total = sum(items, ({ d, flow }) => conv(flow, viewThatCounts(all, d), cur));
+  const { cur } = counting;
+  const total = sum(items, (item) => converted(item, item.flow, counting));
   const { page, pages, shown } = pageOf(items, wanted, PER_PAGE);
   const rows = shown.map((item) => itemRow(item, counting));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>

@@ -1,0 +1,28 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import { dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { HOUR } from '../../foundation/time/durations';
+import { convert } from './currency-candles';
+import { Valuation } from './valuation';
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-07T12:00') }));
+afterEach(() => void vi.useRealTimers());
+
+it('a tenge is a tenge in every hour, also on the day on which it came', () => {
+  const tenge = { asset: 'KZT', price: 1 / 505, time: '09:00' };
+  const doc = diary({
+    ops: [
+      op('2024-03-04', 'deposit', { ...tenge, qty: 2_000_000 }),
+      op('2024-03-05', 'deposit', { ...tenge, qty: 5_000_000 }),
+    ],
+    days: [500, 520].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })),
+  });
+  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  doc.settings.curList = ['USD', 'KZT'];
+  engine.set(doc);
+  const valuation = new Valuation(engine, { now: Date.now(), live: null, prices: {}, lastOf: () => null });
+  const hours = valuation.build(new Map(), dayStartMs('2024-03-05'), dayEndMs('2024-03-05'), HOUR);
+  const worth = convert(hours, 'KZT', HOUR).map(({ c }) => Math.round(c));
+  expect(worth).toEqual([...Array<number>(9).fill(2_000_000), ...Array<number>(15).fill(7_000_000)]);
+});
