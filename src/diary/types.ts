@@ -244,6 +244,8 @@ export interface HeardRate {
   buy?: number;
   /** What the market paid at that moment. */
   market?: number;
+  /** The day is over, and both have moved on to its midnight (`app/rates/heard-word.ts`). */
+  over?: true;
 }
 
 /** By day and currency. */

@@ -55,16 +55,16 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
 const holding = (...days: DayRecord[]) => diary('main', { assets: [SHARE, { id: 'BTC' }], days });
 
 test('of a copy that an earlier version wrote, days that it tells otherwise than this device are looked through once more', () => {
-  const [ours, next] = [day({ SBER: 2, BTC: 5 }, { rules: 2 }), { ...day({ SBER: 3 }, { rules: 2 }), d: '2026-03-03' }];
+  const [ours, next] = [day({ SBER: 2, BTC: 5 }, { rules: 3 }), { ...day({ SBER: 3 }, { rules: 3 }), d: '2026-03-03' }];
   const mixed = { ...ours, fx: 78 };
   const here = () => copyOf(holding(ours));
   const told = (days: DayRecord[], writer = {}) =>
     withDoubts({ ...copyOf(holding(...days), diary('other', { days: [next] })), ...writer }, here);
   const rulesOf = ({ db, portfolios = [] }: ReturnType<typeof told>) =>
     [db, ...portfolios.map((one) => one.db)].map(({ days }) => days.map(({ rules }) => rules));
-  expect(rulesOf(told([ours, next]))).toEqual([[2, undefined], [undefined]]);
+  expect(rulesOf(told([ours, next]))).toEqual([[3, undefined], [undefined]]);
   expect(rulesOf(told([mixed]))).toEqual([[undefined], [undefined]]);
-  expect(rulesOf(told([mixed], { closes: 'graded' }))).toEqual([[2], [2]]);
+  expect(rulesOf(told([mixed], { closes: 'graded' }))).toEqual([[3], [3]]);
 });
 
 const heardOn = (day: string, heard = {}) =>

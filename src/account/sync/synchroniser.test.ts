@@ -46,7 +46,7 @@ test('a day that an earlier version has joined with what it knew worse loses its
   there.isOld = true;
   there.edit(({ assets, days }) => {
     assets.push(SHARE);
-    days.push({ d: '2026-03-02', src: 'auto', assets: seen, rules: 2 });
+    days.push({ d: '2026-03-02', src: 'auto', assets: seen, rules: 3 });
   });
   // The person is typing while that copy comes, and later takes the next one.
   here.world.calm = false;
@@ -56,11 +56,11 @@ test('a day that an earlier version has joined with what it knew worse loses its
   here.world.calm = true;
   await here.check();
   expect(closes()[0]).toEqual([[seen, undefined]]);
-  here.edit(({ days }) => (days[0] = { d: '2026-03-02', src: 'auto', assets: final, rules: 2 }));
+  here.edit(({ days }) => (days[0] = { d: '2026-03-02', src: 'auto', assets: final, rules: 3 }));
   await pass(5000);
   await there.check();
   await here.check();
-  expect(closes()).toEqual([[[final, 2]], [[final, 2]]]);
+  expect(closes()).toEqual([[[final, 3]], [[final, 3]]]);
   expect(account.uploads - before).toBe(4);
 });
 

@@ -1,4 +1,5 @@
 /** Whether the portfolio's value can be taken at its word, and when it is the value of something else than before. */
+import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -35,7 +36,8 @@ export function isSettled(live: LiveView): boolean {
 /** After midnight, or after days away, the change "of the day" is that since the last closing until the next is made. */
 export function awaitsClose({ d }: LiveView): boolean {
   const last = engine.lastClosed();
-  if (last ? last.d >= addDays(d, -1) : engine.missingDays().length === 0) return false;
+  // Or the money of now still counts by a word of yesterday.
+  if (last ? last.d >= addDays(d, -1) : engine.missingDays().length === 0) return state.catchingUp;
   const of = `${openPortfolio()}:${d}`;
   if (unclosed.of !== of) unclosed = { of, since: Date.now() };
   return !longAgo(unclosed.since, CLOSING_PATIENCE);

@@ -431,7 +431,7 @@ describe('while the exchangers count the ruble', () => {
 
   it('a day that a page from before the update has closed is looked through also where all others were', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
-    const doc = holding([deposit], { days: [closed('2024-03-04', {}, { fx: 84, rules: 2 })] });
+    const doc = holding([deposit], { days: [closed('2024-03-04', {}, { fx: 84, rules: 3 })] });
     const { app, market } = await startApp(doc);
     market.rates = official;
     await app.closeMissing();
@@ -440,7 +440,7 @@ describe('while the exchangers count the ruble', () => {
     vi.advanceTimersByTime(600_000);
     await app.fillDayPrices();
     await app.backfillFx();
-    expect(doc.days.map(({ fx, rules }) => [fx, rules])).toEqual([84, 85, 86, 87].map((fx) => [fx, 2]));
+    expect(doc.days.map(({ fx, rules }) => [fx, rules])).toEqual([84, 85, 86, 87].map((fx) => [fx, 3]));
   });
 
   it('yesterday keeps what they said yesterday, also when today has begun', async () => {
@@ -628,9 +628,9 @@ describe('a share’s missing closes come from the archive’s days', () => {
   it('when the app was away, but not from a candle that was still open', async () => {
     const doc = holding([deposit, share]);
     const { closes, syncAt } = await archived(doc, '2024-03-08T18:00Z');
-    // On Friday it is what the archive saw, until the day has ended there.
-    expect(await closes()).toEqual([204, 205, 206, 207, 208, undefined, undefined]);
-    expect(doc.days.flatMap(({ d, awaits }) => (awaits ? d : []))).toEqual(['2024-03-08']);
+    // On Friday it is what the archive saw, until the day has ended there, and so it is on the weekend.
+    expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);
+    expect(doc.days.flatMap(({ d, awaits }) => (awaits ? d : []))).toEqual(['2024-03-08', '2024-03-09', '2024-03-10']);
     syncAt('2024-03-11T00:00Z');
     expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);
     expect(doc.days.filter(({ awaits }) => awaits)).toEqual([]);

@@ -2,17 +2,20 @@
 import type { Known } from '../../diary/days/known';
 import { atRatesOfDay } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
-import { quotedIn, type Rates } from '../../diary/document/quote-money';
+import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-money';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
+import { displayCur } from '../rates/display-currency';
 import { keepHeard } from '../rates/heard-word';
+import { isOfYesterday } from '../rates/past-rates';
 import { save } from '../save';
 import { state } from '../state';
 import { closesOf, hourClose } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { showCorrected } from './day-repair';
-import { archivedClose, quotedInDollars } from './share-closes';
+import { archivedClose, learnMidnights } from './midnight-prices';
+import { closeInDollars } from './share-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
@@ -21,16 +24,26 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
+/** Where an exchange trades at midnight, its price of that moment has to be asked for. */
+async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
+  const shares = doc.assets.filter((asset) => engine.isTv(asset) && !heldMoney(asset));
+  const held = days.flatMap((day) => {
+    const units = shares.length > 0 ? engine.qtyForDay(day) : null;
+    return shares.flatMap((share) => (units?.[share.id] ? [{ share, day }] : []));
+  });
+  await learnMidnights(held);
+}
+
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   const seen = lastPrices(doc.live);
-  await series.ensureHourly().catch(() => {});
+  await Promise.all([series.ensureHourly().catch(() => {}), learnShares(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
   const closes = (day: Day, rates: Rates): Map<string, Known> | null => {
     const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
-      seen: (asset) => quotedInDollars(asset, day, rates) ?? prices[asset.id],
+      seen: (asset) => closeInDollars(asset, day, rates) ?? prices[asset.id],
       untraded: (asset) => series.isUntraded(engine.mk(asset), day),
       known: (share) => Boolean(engine.lastPrice(share.id) || archivedClose(share, day)),
     });
@@ -56,14 +69,26 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
 
 /** Whose days couldn't be closed, and after which one: today's figures wait for them no longer. */
 let givenUp = '';
+QZ.on('net:online', () => void (givenUp = ''));
 
 const lastDayOf = (doc: Diary): string => `${doc.pfId}/${engine.lastClosed()?.d}`;
 
-/** Days before today are still open and will soon be closed: until then the income since the last close is no day's. */
+/** Money that figures are shown in, or that something held is quoted in, still counts by a word of before midnight. */
+function awaitsRate(doc: Diary): boolean {
+  const matters = (code: string): boolean =>
+    code === displayCur() || quotedIn(doc)(code).some((id) => engine.idsNow().has(id));
+  return engine.fiatCodes().some((code) => isOfYesterday(code) && matters(code));
+}
+
+/**
+ * Days before today are still open and will soon be closed, or the rate of now isn't there yet: until then the income since the
+ * last close is no day's.
+ */
 export function isCatchingUp(): boolean {
   const doc = engine.get();
+  if (!doc) return false;
   const last = engine.lastClosed();
-  if (!doc || (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0)) return false;
+  if (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0) return awaitsRate(doc);
   return givenUp !== lastDayOf(doc);
 }
 
@@ -81,7 +106,7 @@ export async function closeMissing(): Promise<void> {
     await closeDays(doc, closed);
   } finally {
     state.closing = false;
-    if (engine.get() === doc) givenUp = lastDayOf(doc);
+    if (engine.get() === doc) givenUp = engine.missingDays().length > 0 ? lastDayOf(doc) : '';
     if (closed.length > 0) {
       save();
       QZ.emit('days:closed', closed);

@@ -2,6 +2,7 @@
 import type { KnownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
+import { bringToMidnight } from '../rates/heard-word';
 import { pastRates } from '../rates/past-rates';
 
 /** The ruble's have fields of their own. */
@@ -19,6 +20,7 @@ function orNull(rates: Amounts): Amounts | null {
 
 /** Asked for all days at once. A rate that can't be had yet stays open: that of now belongs to none of them. */
 export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => DayRates> {
+  await bringToMidnight();
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
   const heard = engine.heardSoFar();

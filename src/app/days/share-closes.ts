@@ -1,58 +1,32 @@
 /** The closes of shares on days that nobody watched, from the archive's daily candles. */
 import type { MissingClose } from '../../diary/days/closing';
-import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
+import { type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { addDays, dayNow } from '../../foundation/time/days';
-import { DAY, MINUTE } from '../../foundation/time/durations';
+import { MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { isInOtherUnits } from '../../market/archive/units';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
-import { state } from '../state';
 import { closeBeforeArchive } from './before-archive';
-import { lastMidnight } from './day-change';
+import { archivedClose, keyOf, learnMidnights, quotedClose } from './midnight-prices';
 import { pastRates } from '../rates/past-rates';
 import { isInOwnUnits, isSplitPutIn, pricedBefore, unitsOn } from './split-units';
 
-/** Longer than an exchange's holidays. */
-const CLOSURE = 10 * DAY;
 const ASK_AGAIN = 10 * MINUTE;
 
 const ratesFailedAt = new Map<string, Ms>();
 
-function keyOf(share: Asset): string {
-  return `${TRADINGVIEW}:${share.tv}`;
-}
-
-/**
- * In the share's own currency; a day without trading keeps the close before it. Until the day has ended there, the last
- * price that the archive knows of it stands in.
- */
-export function archivedClose(share: Asset, day: Day): Known | null {
-  const start = Date.parse(day);
-  const settled = candles.settledTo(keyOf(share), '1D');
-  if (settled < start) return null;
-  const p = candles.rows(keyOf(share), '1D', start - CLOSURE, start + DAY).at(-1)?.[4];
-  return p ? { p, final: settled >= start + DAY } : null;
-}
-
-/** What a quote says that yesterday ended at: before the first trade of today it is that price itself. */
-function quotedClose({ tv: ticker }: Asset, day: Day): Known | null {
-  const { p, ch, ts = 0, tradedAt = 0 } = state.tvq[ticker ?? ''] ?? {};
-  if (!p || ts < lastMidnight() || day !== addDays(dayNow(), -1)) return null;
-  if (tradedAt < lastMidnight()) return { p, final: false };
-  return ch != null && ch > -1 ? { p: p / (1 + ch), final: false } : null;
-}
-
-/** The same in dollars, at the day's own rates. */
-export function quotedInDollars(share: Asset, day: Day, rates: Rates): number | null {
-  const known = quotedClose(share, day);
+/** What is known of a share's midnight, in dollars, at the day's own rates. */
+export function closeInDollars(share: Asset, day: Day, rates: Rates): number | null {
+  // The archive is in today's units, and so is a quote; what was seen is in those of its day.
+  const archived = splitSince(share.id, day) === 1 ? archivedClose(share, day) : null;
+  const known = archived?.final ? archived : (quotedClose(share, day) ?? archived);
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
@@ -136,6 +110,12 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
  * Those that can be had. Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate.
  */
 export async function shareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
+  await learnMidnights(
+    missing.flatMap(({ d, id }) => {
+      const share = engine.asset(id);
+      return share ? [{ share, day: d }] : [];
+    }),
+  );
   const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final }) => final || !seen));
   const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
   const closes = judged.filter(({ doubt }) => doubt !== undefined);
@@ -159,6 +139,7 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
 
 /** What a share cost at the end of a day, in dollars and units of that day: a later split hadn't happened. */
 export async function closeThen(share: Asset, day: Day): Promise<number | null> {
+  await learnMidnights([{ share, day }]);
   const stored = archivedClose(share, day);
   const close = stored ? { p: stored.p, splits: candles.splits(keyOf(share)) } : await closeBeforeArchive(share, day);
   if (!close) return null;

@@ -9,6 +9,7 @@ import { rerender } from '../pages/go';
 import { refreshCbr } from '../quotes/refresh-dollar';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
+import { bringToMidnight } from '../rates/heard-word';
 import { save } from '../save';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
@@ -28,6 +29,8 @@ let turns = 0;
 
 export async function fillRates(): Promise<void> {
   await untilItMay();
+  // The next turn of the prices tells it the closed days.
+  if (await bringToMidnight()) save();
   await backfillFx();
 }
 

@@ -90,7 +90,7 @@ it('keeps an exchanger’s rate while the next one is being asked for, and looks
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 96]);
 });
 
-it('counts by the bank while the exchangers have been silent for a day, as far from it as they stood last', async () => {
+it('counts by the bank while the exchangers have been silent since midnight, as far from it as they stood last', async () => {
   const { app, engine, doc, market, official, exchangers } = await start({ fxMode: 'bestchange' });
   engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 100 }));
   let dollar = 91;
@@ -110,7 +110,8 @@ it('counts by the bank while the exchangers have been silent for a day, as far f
 
   exchangers.mockResolvedValueOnce(offer(95, { at: Date.now() + HOUR, buy: { rate: 96 } }));
   expect(await after(1)).toEqual([95, 96]);
-  expect(await after(23)).toEqual([95, 96]);
+  // Yesterday's word would take back what the market did until midnight.
+  expect(await after(23)).toEqual([expect.closeTo((92 * 95) / 91.5), null]);
   market.rates.push({ d: '2024-03-07', v: 92 });
   dollar = 93;
   expect(await after(2)).toEqual([expect.closeTo((93 * 95) / 92), null]);

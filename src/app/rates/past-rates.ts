@@ -4,11 +4,13 @@
  * which nobody heard them.
  */
 import { type KnownRate, knownRate, NEVER_HEARD, NOT_OVER } from '../../diary/days/known';
+import { heardAt } from '../../diary/document/currencies';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
-import type { Day, DayRecord, HeardRate } from '../../diary/types';
-import { addDays, dayNow, diffDays } from '../../foundation/time/days';
-import { DAY } from '../../foundation/time/durations';
+import type { Day, DayRecord, HeardRate, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { addDays, dayNow, dayStartMs, diffDays } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
 import { cb, type OfficialRate } from '../../market/rates/cb';
 import { bankRates, FEW } from './bank-rates';
 import { fxError } from './fx-errors';
@@ -63,6 +65,21 @@ export function isFarFetched(code: string): (day: DayRecord) => boolean {
 /** At a start the exchangers haven't answered yet: in a moment they tell more than what was heard of them last. */
 export function isUnanswered(code: string): boolean {
   return engine.fiatCfg(code).src === 'bestchange' && engine.fxSrc(code) !== 'bestchange' && !fxError(code, 'best');
+}
+
+/** The exchangers are asked no sooner than that. */
+const GOOD_FOR = 15 * MINUTE;
+
+const isOld = (at: Ms): boolean => at > 0 && at < dayStartMs(dayNow());
+
+/** A dollar still costs what its source said before midnight, and in a moment it tells more. */
+export function isOfYesterday(code: string): boolean {
+  const { src, bank } = engine.fiatCfg(code);
+  const { cb, best } = engine.fxLive(code);
+  if (src === 'cbr') return isOld(heardAt(cb)) && !fxError(code, 'cb');
+  const heard = Math.max(heardAt(best), heardAt(cb));
+  const isSilent = (): boolean => Boolean(fxError(code, 'best') && fxError(code, 'cb'));
+  return src === 'bestchange' && Boolean(bank) && isOld(heard) && longAgo(heard, GOOD_FOR) && !isSilent();
 }
 
 const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === 'yahoo';

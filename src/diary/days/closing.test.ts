@@ -82,7 +82,7 @@ describe('closing a day', () => {
       fx: 92,
       fxBuy: 93,
       btcPx: 1100,
-      rules: 2,
+      rules: 3,
     });
     expect(book?.views.at(-1)).toMatchObject({ d: '2024-03-09', usd: 1100, pnl: 100, ret: 0.1 });
     expect(book && closeDay(book, '2024-03-09', { BTC: 5 }, {}, NO_MARKET, TODAY)).toBeNull();

@@ -115,9 +115,10 @@ export function withBetterRate(day: DayRecord, code: string, better: KnownRate, 
 
 /**
  * Counts the ways in which days were closed so far. Of a day that was closed in an earlier one, whoever brings it, what the app
- * had found by itself is looked up once more: shares had the price of the last look, and rates the word of another day.
+ * had found by itself is looked up once more: shares had the price of the last look or the close of another session, and rates the
+ * word of another day.
  */
-const RULES = 2;
+const RULES = 3;
 
 export const isUpToDate = ({ rules }: DayRecord): boolean => rules === RULES;
 

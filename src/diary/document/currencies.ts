@@ -1,5 +1,6 @@
 import { longAgo } from '../../foundation/time/age';
-import { DAY } from '../../foundation/time/durations';
+import { dayNow, dayStartMs } from '../../foundation/time/days';
+import { HOUR } from '../../foundation/time/durations';
 import type { Settings } from '../settings';
 import type { BankRate, FiatConfig, OfficialRate } from '../types';
 
@@ -107,12 +108,19 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
   return { cb: live?.cb ?? null, best: live?.best ?? null };
 }
 
-/** Who tells the rate now: the chosen source, but the central bank while the exchangers have given none for a day. */
+/** So old may a word be that was heard before midnight. */
+const GOOD_FOR = HOUR / 2;
+
+/**
+ * Who tells the rate now: the chosen source, but the central bank while the exchangers have given none today. Their word of
+ * yesterday would take back what the market did until midnight.
+ */
 export function fxSrc(settings: Settings, code: string): RateSource {
   const { src } = fiatCfg(settings, code);
   if (src !== 'bestchange') return src;
   const { best } = fxLive(settings, code);
-  return best?.sell && !longAgo(best.at ?? best.ts, DAY) ? src : 'cbr';
+  const heard = best?.at ?? best?.ts ?? 0;
+  return best?.sell && (heard >= dayStartMs(dayNow()) || !longAgo(heard, GOOD_FOR)) ? src : 'cbr';
 }
 
 export function setFxLive(

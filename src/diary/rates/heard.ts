@@ -11,10 +11,16 @@ import type { BankRate, Day, Heard } from '../types';
 /** As many as are closed after a long absence. Older ones are in the closed days. */
 export const MOST_HEARD = 400;
 
-/** Of two words about one day the first one's stays. */
+function joinDay(first: Heard[Day] = {}, other: Heard[Day] = {}): Heard[Day] {
+  const isBetter = (code: string): boolean => Boolean(other[code]?.over && first[code] && !first[code].over);
+  const better = Object.entries(other).filter(([code]) => isBetter(code));
+  return { ...other, ...first, ...Object.fromEntries(better) };
+}
+
+/** Of two words about one day the first one's stays, unless only the other one was brought to the day's midnight. */
 export function joinHeard(first: Heard = {}, other: Heard = {}): Heard {
   const days = [...new Set([...Object.keys(first), ...Object.keys(other)])].toSorted().slice(-MOST_HEARD);
-  return Object.fromEntries(days.map((day) => [day, { ...other[day], ...first[day] }]));
+  return Object.fromEntries(days.map((day) => [day, joinDay(first[day], other[day])]));
 }
 
 const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(heardAt(best)));

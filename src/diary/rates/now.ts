@@ -1,5 +1,3 @@
-import { longAgo } from '../../foundation/time/age';
-import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fxLive, fxSrc, isDollar } from '../document/currencies';
 import { kept } from '../document/per-revision';
@@ -42,8 +40,8 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
   const { cb, best } = fxLive(settings, code);
   const official = (src === 'bestchange' && cb?.beside) || cb?.value;
   const counted = { cbr: official, bestchange: best?.sell?.rate, manual }[fxSrc(settings, code)];
-  // Without a connection the central bank is silent too, and may have been for longer than the exchangers.
-  const heardLast = src === 'bestchange' && longAgo(cb?.ts, DAY) && (best?.at ?? 0) > (cb?.ts ?? 0);
+  // Until the central bank has told more, theirs is the last word. Without a connection it is silent too.
+  const heardLast = src === 'bestchange' && (best?.at ?? 0) > (cb?.ts ?? 0);
   return firstPositive(heardLast ? best?.sell?.rate : null, counted, () => lastDayRate(book, code), manual, cb?.value);
 }
 

@@ -14,7 +14,7 @@ it.each([
 ])('the closes of a copy %s', async (_, writer, how, doubted) => {
   engine.set(diary({}));
   const assets = [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
-  const db = diary({ assets, days: [closed('2024-03-04', { AAPL: 190 }, { rules: 2 })] });
+  const db = diary({ assets, days: [closed('2024-03-04', { AAPL: 190 }, { rules: 3 })] });
   await applyBackup({ ...writer, db }, how);
   await app.fillDayPrices();
   expect(engine.get()?.days[0]?.awaits).toEqual(doubted ? ['AAPL'] : undefined);

@@ -1,5 +1,6 @@
 /** When shares may be traded, as far as a clock tells it. No holidays are known here. */
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import type { Day } from '../../diary/types';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 
 /** As TradingView names them. */
 export const AMERICAN: ReadonlySet<string> = new Set(['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE']);
@@ -34,11 +35,48 @@ function timeIn(zone: string, now: number): number {
   return hours * HOUR + minutes * MINUTE;
 }
 
+function hoursOf(ticker: string): Hours | undefined {
+  const exchange = ticker.split(':')[0] ?? '';
+  return HOURS.find(({ exchanges }) => exchanges.includes(exchange));
+}
+
+export interface Session {
+  /** By the exchange's own calendar. */
+  date: Day;
+  start: number;
+  end: number;
+}
+
+/** By zone and hour: each midnight of a long history is asked about, for every share. */
+const offsets = new Map<string, number>();
+
+/** How far the clocks there are ahead of UTC. They change with an hour. */
+function ahead(zone: string, moment: number): number {
+  const hour = Math.floor(moment / HOUR) * HOUR;
+  const name = `${zone} ${hour}`;
+  const known = offsets.get(name);
+  if (known !== undefined) return known;
+  const apart = timeIn(zone, hour) - (hour % DAY);
+  const offset = ((apart + 1.5 * DAY) % DAY) - DAY / 2;
+  offsets.set(name, offset);
+  return offset;
+}
+
+/** The last session that had begun by a moment; on a holiday there was none. Null where the hours of an exchange aren't known. */
+export function sessionBefore(ticker: string, moment: number): Session | null {
+  const hours = hoursOf(ticker);
+  if (!hours) return null;
+  const offset = ahead(hours.zone, moment);
+  let day = Math.floor((moment + offset) / DAY) * DAY;
+  const start = (): number => day + hours.opening * HOUR - offset;
+  while (start() >= moment || [0, 6].includes(new Date(day).getUTCDay())) day -= DAY;
+  return { date: new Date(day).toISOString().slice(0, 10), start: start(), end: day + hours.closing * HOUR - offset };
+}
+
 /** On weekends some markets do trade, but none for certain. */
 export function mayBeOpen(ticker: string, now: number): boolean {
   if ([0, 6].includes(new Date(now).getUTCDay())) return false;
-  const exchange = ticker.split(':')[0] ?? '';
-  const hours = HOURS.find(({ exchanges }) => exchanges.includes(exchange));
+  const hours = hoursOf(ticker);
   if (!hours) return true;
   const time = timeIn(hours.zone, now);
   return time >= hours.opening * HOUR && time < hours.closing * HOUR;
