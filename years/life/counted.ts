@@ -19,6 +19,8 @@ export interface Counted {
   cats: TrueDay['cats'];
   prices: Readonly<Record<string, number>>;
   worth: number;
+  /** The same without asking what the app doesn't know yet. */
+  trueWorth: number;
   money: number;
   roubles: number;
   /** For a dollar, in further money that the app counts in. */
@@ -81,10 +83,12 @@ export function counted(
 ): Counted {
   const when = moment(day.day, stored);
   const prices: Record<string, number> = {};
+  const truePrices: Record<string, number> = {};
   for (const [asset, all] of Object.entries(day.prices)) {
     // What has left is in no list of the day any more, and its money still counts.
     const told = view.a?.[asset]?.p ?? (day.unpriced[asset] ? worthOn(asset, day.day) : 0);
     const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
+    truePrices[asset] = nearest(all, told);
     prices[asset] = open && unknown.mayBe(`${asset} ${when}`) ? told : nearest(all, told);
   }
   const rate = view.fx ?? 0;
@@ -94,6 +98,7 @@ export function counted(
     prices,
     money: day.money + worthOf(day.unpriced, prices),
     worth: worthOf(day.units, prices),
+    trueWorth: worthOf(day.units, truePrices),
     roubles: openRate && unknown.mayBe(`roubles ${when}`) ? rate : nearest(day.rates('RUB'), rate),
     others: Object.fromEntries(codes.map((code) => [code, rateOf(code, day, view, stored, unknown)])),
   };

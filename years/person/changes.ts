@@ -5,6 +5,7 @@ import { dayAfter, dayOf, endOf } from '../truth/days';
 import { digits, one as oneOf, type Scene, type Typed } from './deeds';
 import type { Act } from './life';
 import type { Portfolio } from './portfolios';
+import { SPLITS } from '../world/shares';
 import { wordsOf } from './words';
 
 type Change = (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string;
@@ -28,10 +29,13 @@ export const CHANGES = {
     if (!truth.takes(one.id, timesAsMuch(before, share))) return 'has no other way to correct it';
     const amounts = scaled(one.typed, share);
     const stored = app.change(one.id, amounts);
-    one.typed = { ...one.typed, ...amounts };
-    if (typeof stored !== 'string') return `corrects it to ${wordsOf(one.typed)}`;
+    const typed = { ...one.typed, ...amounts };
+    if (typeof stored !== 'string') {
+      one.typed = typed;
+      return `corrects it to ${wordsOf(typed)}`;
+    }
     truth.entries.set(one.id, before);
-    return `is refused "${stored}": ${wordsOf(one.typed)}`;
+    return `is refused "${stored}": ${wordsOf(typed)}`;
   },
   /** It happened on another day. */
   redate: ({ which, back }, { app }, { truth, done, cats }, { now }) => {
@@ -41,6 +45,13 @@ export const CHANGES = {
     const { cat } = before.counted ?? {};
     if (cat && !cats.includes(cat)) return 'leaves what was counted in a category that is gone';
     const d = dayAfter(dayOf(now), -Math.max(1, back));
+    // Its units and its price belong to the side of a split on which it was typed.
+    const ends = [one.typed.d, d].toSorted();
+    const crosses = SPLITS.some(({ asset, at }) => {
+      const day = new Date(at).toISOString().slice(0, 10);
+      return [one.typed.asset, one.typed.toAsset].includes(asset) && (ends[0] ?? '') < day && day <= (ends[1] ?? '');
+    });
+    if (crosses) return 'leaves what was before a split on its side of it';
     if (!truth.takes(one.id, { ...before, day: d, at: endOf(d) })) return 'has no other day for it';
     const from = one.typed.d;
     const stored = app.change(one.id, { d, time: '23:59' });

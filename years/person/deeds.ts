@@ -57,12 +57,17 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
   );
 }
 
+/** Of money that comes from outside or leaves: whoever counts in it counts its units, whatever dollars were said of it. */
+export function ownIn(asset: string, units: number): Pick<Entry, 'own'> {
+  return SHARES[asset]?.money ? { own: { asset, units } } : {};
+}
+
 /** What units are worth that come from outside or leave. */
 export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced' | 'own'> {
   // Whoever says no price of a stablecoin means a dollar.
   const price = isDollar(asset) ? 1 : (typed ?? (asset === 'FDUSD' ? 1 : null));
   if (price === null) return { money: 0, unpriced: { [asset]: units } };
-  return { money: units * price, ...(SHARES[asset]?.money && { own: { asset, units } }) };
+  return { money: units * price, ...ownIn(asset, units) };
 }
 
 /** What stands in the field of the price. */

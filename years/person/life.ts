@@ -13,7 +13,7 @@ export const LONGEST_BACK = 60;
 
 export type Deed =
   | ('buy' | 'sell' | 'swap')
-  | ('bring' | 'pay' | 'payCoin' | 'take' | 'gift' | 'lose' | 'move' | 'count')
+  | ('bring' | 'save' | 'pay' | 'payCoin' | 'take' | 'gift' | 'lose' | 'move' | 'count')
   | ('correct' | 'redate' | 'delete' | 'rename' | 'plan' | 'compose')
   | ('stake' | 'unstake')
   | ('fill' | 'giveUp' | 'restore' | 'sort');
@@ -173,6 +173,12 @@ function withNewOrder(seed: number, visits: readonly Visit[]): Visit[] {
   );
 }
 
+/** Somebody who keeps roubles or tenge as well as coins. */
+function withSavings(seed: number, visits: readonly Visit[]): Visit[] {
+  const chance = new Chance(seed + 0.77);
+  return visits.map((visit) => (chance.is(0.08) ? { ...visit, acts: [...visit.acts, act(chance, 'save')] } : visit));
+}
+
 function withSortedCoins(seed: number, visits: readonly Visit[]): Visit[] {
   const chance = new Chance(seed + 0.74);
   return visits.map((visit) => (chance.is(0.06) ? { ...visit, acts: [...visit.acts, act(chance, 'sort')] } : visit));
@@ -186,6 +192,31 @@ function elsewhere(seed: number, life: Life): Life {
   if (!chance.is(0.1)) return life;
   const visits = life.visits.map((visit) => (visit.zone === 'Asia/Tbilisi' ? { ...visit, zone: there } : visit));
   return { ...life, visits };
+}
+
+/** East of Moscow New York trades at midnight, or after it: the hour of UTC at which a day ends there. */
+const NIGHTS: Readonly<Record<string, number>> = {
+  'Asia/Almaty': 19,
+  'Asia/Kolkata': 18.5,
+  'Asia/Tokyo': 15,
+  'Australia/Sydney': 13,
+};
+
+/** Somebody with American shares who looks late in the evening, and after midnight or in the morning once more. */
+function byNight(seed: number, life: Life): Life {
+  const chance = new Chance(seed + 0.79);
+  const [zone, midnight] = chance.of(Object.entries(NIGHTS));
+  if (!chance.is(0.15)) return life;
+  let last = 0;
+  const visits = life.visits.flatMap(({ zone: _, ...visit }) => {
+    const hour = midnight + chance.of([-0.5, -0.5, 0.3, 4, 8, 11]);
+    const at = Math.max(Math.floor(visit.at / DAY) * DAY + hour * HOUR, last + HOUR / 2);
+    const again = hour < midnight ? [{ ...visit, at: at + 0.8 * HOUR, acts: [] }] : [];
+    const looks = [{ ...visit, at, sleeps: true }, ...again];
+    last = looks.at(-1)?.at ?? at;
+    return looks;
+  });
+  return { ...life, zone, visits, assets: [...new Set([...life.assets, 'AAPL', 'NFLX'])] };
 }
 
 /** A copy in a file brings back what was there, on every device. */
@@ -234,7 +265,8 @@ export function madeLife(seed: number, days: number): Life {
       ...(travels && chance.is(0.1) && { zone: chance.of(ZONES) }),
     });
   }
-  const shares = Object.keys(SHARES).filter(() => chance.is(0.5));
+  const shares = Object.keys(SHARES).filter((id) => id !== 'GOLD' && chance.is(0.5));
+  if (new Chance(seed + 0.78).is(0.25)) shares.push('GOLD');
   const times = chance.is(0.5) ? chance.whole(1, 5) : 0;
   const troubles = Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * DAY));
   const lonely = new Chance(seed + 0.62);
@@ -257,8 +289,9 @@ export function madeLife(seed: number, days: number): Life {
   );
   const old = devices === 1 && cats.length > 0 && new Chance(seed + 0.64).is(0.3);
   const roubles = new Chance(seed + 0.76);
-  const restored = withCopies(seed, cats.length > 0 ? withNewOrder(seed, moneyed) : moneyed);
-  return elsewhere(seed, {
+  const saving = withSavings(seed, moneyed);
+  const restored = withCopies(seed, cats.length > 0 ? withNewOrder(seed, saving) : saving);
+  const life = elsewhere(seed, {
     seed,
     zone,
     devices,
@@ -271,4 +304,5 @@ export function madeLife(seed: number, days: number): Life {
     visits: linked ? withSortedCoins(seed, restored) : restored,
     troubles,
   });
+  return byNight(seed, life);
 }

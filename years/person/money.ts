@@ -2,7 +2,8 @@
 import { dayAfter, dayOf } from '../truth/days';
 import type { Act } from './life';
 import { isSplitUntold } from './splits';
-import { type Deeds, digits, held, MONEY, one, type Scene, type Told, typedPrice, worthOf } from './deeds';
+import { SHARES } from '../world/shares';
+import { type Deeds, digits, held, MONEY, one, ownIn, type Scene, type Told, typedPrice, worthOf } from './deeds';
 
 /** Roubles, or another country's money, were paid, with the bank's fee. */
 function paidFor(asset: string, { which, size, other }: Act, { cats, market, day }: Scene): Told {
@@ -30,6 +31,18 @@ export const MOVES = {
     return {
       typed: { type: 'deposit', asset, qty: units, price, cat },
       true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, price) },
+    };
+  },
+  /** Money of their own, by the form of a new asset: it wants dollars, and few know a tenge's by heart to more than two digits. */
+  save: ({ which, size, other }, { assets, cats, market, day }) => {
+    const moneys = assets.filter((id) => SHARES[id]?.money);
+    if (moneys.length === 0) return null;
+    const [asset, cat] = [one(moneys, which), one(cats, other)];
+    const price = digits(market.price(asset, day), 2);
+    const qty = digits((1000 + 20_000 * size) / price, 3);
+    return {
+      typed: { type: 'buy', asset, qty, price, cat, fund: 'ext' },
+      true: { moves: [{ asset, cat, units: qty }], money: qty * price, ...ownIn(asset, qty) },
     };
   },
   pay: (act, scene) => paidFor(MONEY, act, scene),

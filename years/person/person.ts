@@ -148,6 +148,9 @@ export class Person {
           day,
           at: this.now(),
           prices: asset ? { [asset]: this.market.nearest(asset, day, price) } : {},
+          // Money that came as such is so many units of it, also where nobody typed its price.
+          ...(SHARES[asset]?.money &&
+            told.true.unpriced?.[asset] && { own: { asset, units: told.true.unpriced[asset] } }),
         };
     portfolio.truth.entries.set(stored.id, entry);
     portfolio.done.push({ id: stored.id, typed });

@@ -181,6 +181,8 @@ export class Portfolios {
     this.keeper = device;
     const linked = exchange && (await device.clock.during(device.app.connectAccount('Биржа', keyOf(exchange))));
     const members = [first, second, ...(linked ? [linked] : [])];
+    // The app has read the account by now, also where nobody compares anything on this visit.
+    if (exchange && linked) exchange.hear(device.app.readAt(), device.app.unpricedMoves(), device.app.unrecorded());
     return { 0: first, 1: second, ...(linked && { linked }), sum: device.app.makePortfolio('Вместе', members) };
   }
 }

@@ -1,5 +1,5 @@
 /** Purchases, sales and conversions, some with a fee. */
-import { type Deeds, digits, held, MONEY, one, type Scene } from './deeds';
+import { type Deeds, digits, held, MONEY, one, ownIn, type Scene } from './deeds';
 import type { Act } from './life';
 
 /** A part of a trade goes to the exchange, in dollars or in what is traded. */
@@ -40,7 +40,11 @@ export const TRADES = {
         ...fee.typed,
         ...(inside ? { fund: coin, payCat: inside.cat } : { fund: 'ext' }),
       },
-      true: { moves: [{ asset, cat, units: qty - fee.units }, ...paid], money: inside ? 0 : cost },
+      true: {
+        moves: [{ asset, cat, units: qty - fee.units }, ...paid],
+        money: inside ? 0 : cost,
+        ...(!inside && ownIn(asset, cost / price)),
+      },
     };
   },
   sell: (act, scene) => {
@@ -54,7 +58,10 @@ export const TRADES = {
     const brings = qty * price - fee.dollars;
     const sold = { asset, cat, units: -qty - fee.units };
     const typed = { type: 'sell', asset, qty, price, cat, ...fee.typed } as const;
-    if (other >= 0.8) return { typed: { ...typed, fund: 'ext' }, true: { moves: [sold], money: -brings } };
+    if (other >= 0.8) {
+      const went = { money: -brings, ...ownIn(asset, -brings / price) };
+      return { typed: { ...typed, fund: 'ext' }, true: { moves: [sold], ...went } };
+    }
     const payCat = one(scene.cats, other);
     return {
       typed: { ...typed, fund: coin, payCat },

@@ -92,14 +92,17 @@ export class Market {
     return this.now() - this.last.at < GOOD_FOR ? [this.last.rate] : [];
   }
 
-  /** What was heard on the day, and what those devices reckon that don't know it yet. */
+  /**
+   * Today's is what was heard today. Of a day that is over it is what the market paid at its midnight, and the exchangers stood
+   * as far from it as when they were heard last: on that very day or on the nearest one.
+   */
   private ratesOf(day: string): number[] {
     const evening = day === this.today && !this.heard.has(day) ? this.lastWord() : [];
     if (evening.length > 0) return evening;
     const ratesBy = (device: Looker): readonly number[] => {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
       this.knownBy.set(device, rates);
-      const told = rates.get(day)?.map(({ rate }) => rate);
+      const told = day === this.today ? rates.get(day)?.map(({ rate }) => rate) : undefined;
       return told ?? (rates.size > 0 ? roublesOn(day, endsOf(day, this.zones), rates) : [setOn('RUB', day)]);
     };
     return [...new Set([...this.online.keys()].flatMap(ratesBy))];

@@ -1,7 +1,7 @@
 /** What everything really costs: a function of its name and the moment alone. The sources and the truth both ask here. */
 import { pathOf } from '../../server/simulated/coins';
 import { byTicker, quoteOf } from '../../server/simulated/instruments';
-import { SHARES } from './shares';
+import { SHARES, SPLITS } from './shares';
 
 const DAY = 86_400_000;
 
@@ -35,12 +35,15 @@ export function priceAt(asset: string, moment: number, units: number): number {
 /** After each visit all days are asked for again. */
 const closes = new Map<string, number>();
 
-/** Dollars for a unit at the end of a day: a coin's is the person's midnight, a share's the close of its own exchange. */
+/** Dollars for a unit at the end of a day, which is the person's midnight, whatever it is a unit of. */
 export function closeOn(asset: string, day: string, midnight: number, units: number): number {
   // A second before its end: a split comes at a midnight.
-  const end = SHARES[asset] ? Date.parse(day) + DAY - 1000 : midnight;
+  const end = SHARES[asset] ? midnight - 1000 : midnight;
+  // West of London it comes before that day ends, and whoever holds the share counts the new ones from the next day on.
+  const isEarly = ({ asset: one, at }: { asset: string; at: number }): boolean =>
+    one === asset && at >= Date.parse(day) + DAY && at <= end;
   const name = `${asset} ${end}`;
-  const close = closes.get(name) ?? priceAt(asset, end, 1);
+  const close = closes.get(name) ?? priceAt(asset, end, 1) * (SPLITS.find(isEarly)?.ratio ?? 1);
   closes.set(name, close);
   return close / units;
 }

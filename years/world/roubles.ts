@@ -44,9 +44,10 @@ export function roublesOn(
     if (away <= least) nearest = away < least ? words : [...nearest, ...words];
     least = Math.min(least, away);
   }
-  return nearest.flatMap((word) =>
-    momentsOf(word).flatMap((moment) =>
+  return nearest.flatMap((word) => [
+    ...(word.isBlind && !least ? [word.rate] : []),
+    ...momentsOf(word).flatMap((moment) =>
       [...ends, date + DAY].map((end) => (marketAt('RUB', end) * word.rate) / marketAt('RUB', moment)),
     ),
-  );
+  ]);
 }

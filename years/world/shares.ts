@@ -1,10 +1,10 @@
-/** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, and money. */
+/** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, gold and money. */
 import { byTicker } from '../../server/simulated/instruments';
 
 interface Listed {
   tv: string;
   cur: string;
-  tvType: 'stock' | 'forex';
+  tvType: 'stock' | 'forex' | 'commodity';
   /** It is money itself. */
   money?: string;
 }
@@ -18,6 +18,7 @@ export const SHARES: Readonly<Record<string, Listed | undefined>> = {
   SBER: share('MOEX:SBER', 'RUB'),
   SHEL: share('LSE:SHEL', 'GBX'),
   SAP: share('XETR:SAP', 'EUR'),
+  GOLD: { tv: 'TVC:GOLD', cur: 'USD', tvType: 'commodity' },
   RUB: money('RUB'),
   EUR: money('EUR'),
   GBP: money('GBP'),

@@ -19,6 +19,14 @@ export function today(found: Findings, told: readonly Told[], app: Device['app']
   // Of a day that no source tells, the app waits only so long: then what was earned since the last one is today's.
   if (isOpen && shown.day !== null && unknown.answered)
     found.add('change of the day', shown.day, 'unknown while yesterday is open');
-  if (shown.day !== null) found.figure(`change of the day in ${cur}`, shown.day, income, 2 * same, scale);
-  else if (!unknown.mayBe(`the change of ${now.day.day}`)) found.add('change of the day', 'unknown', income);
+  if (shown.day === null) {
+    if (!unknown.mayBe(`the change of ${now.day.day}`)) found.add('change of the day', 'unknown', income);
+    return;
+  }
+  found.figure(`change of the day in ${cur}`, shown.day, income, 2 * same, scale);
+  // Whatever yesterday still waits for: a change that stands there has to be that since midnight.
+  const { before } = now;
+  const late = (before.worth - before.trueWorth) * unitsIn(cur, before);
+  if (unknown.answered && !isOpen && before.trueWorth)
+    found.figure(`change since midnight in ${cur}`, shown.day, income + late, 2 * same, scale);
 }
