@@ -71,8 +71,8 @@ export default {
   'Доход портфеля за каждый день, неделю, месяц, квартал или год — столбики выше нуля означают рост, ниже — падение. Пополнения и выводы в доход не входят.':
     'The portfolio’s profit for each day, week, month, quarter or year: bars above zero are gains, bars below are losses. Deposits and withdrawals are not profit.',
   'Таймфрейм.': 'Timeframe.',
-  'День — доход каждого дня. Неделя, месяц, квартал и год — сумма доходов за этот отрезок; в списке под графиком рядом с суммой — доходность в процентах (TWR, без влияния пополнений).':
-    'Day shows the profit of each day. Week, month, quarter and year add up the profit of that span; in the list under the chart, the return in percent stands beside the amount (TWR, unaffected by deposits).',
+  'День — доход каждого дня. Неделя, месяц, квартал и год — сумма доходов за этот отрезок; в списке под графиком рядом с суммой — доходность на вложения в процентах.':
+    'Day shows the profit of each day. Week, month, quarter and year add up the profit of that span; in the list under the chart, the return on investment in percent stands beside the amount.',
   'Период.': 'Period.',
   'Кнопки над графиком задают период этой карточки. Над графиком — доход и доходность за весь период; пока вы держите палец на столбике — за него.':
     'The buttons above the chart set the period of this card. Above the chart are the profit and the return of the whole period; while you hold a finger on a bar, those of the bar.',
