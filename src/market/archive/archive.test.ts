@@ -118,6 +118,28 @@ describe('storing candles', () => {
     expect(archive.rows(KEY, '1h')).toHaveLength(2);
   });
 
+  it('keeps what a full device could not take, and writes it once there is room', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    // More than stay in memory once they are written.
+    const keys = Array.from({ length: 400 }, (_, i) => `aggregate:C${i}USDT`);
+    const store = (day: number): void => {
+      for (const key of keys) archive.merge(key, '1D', rows(day, 1, DAY));
+      archive.flush();
+      vi.runAllTimers();
+    };
+    const days = (of: Archive): Set<number> => new Set(keys.map((key) => of.rows(key, '1D').length));
+    store(now - 3 * DAY);
+    disk.room = 0;
+    store(now - 2 * DAY);
+    expect([days(archive), archive.saveFailed]).toEqual([new Set([2]), true]);
+    expect(new Archive(disk).checked(keys[0] ?? '', '1D').last).toBe(now - 3 * DAY);
+    disk.room = Infinity;
+    store(now - DAY);
+    expect([days(archive), archive.saveFailed]).toEqual([new Set([3]), false]);
+    expect(days(new Archive(disk))).toEqual(new Set([3]));
+  });
+
   it('forgets an instrument a month after anybody held it, and none that somebody holds', () => {
     const disk = new Disk();
     const archive = new Archive(disk);

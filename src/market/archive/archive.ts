@@ -51,7 +51,10 @@ interface Chunk {
   tf: BaseTimeframe;
   id: ChunkId;
   rows: StoredRow[];
+  /** It isn't on the device as it is here. */
   dirty: boolean;
+  /** The device had no room for it when it was last written. */
+  refused?: boolean;
 }
 
 const INDEX_FILE = 'qz-cidx';
@@ -82,7 +85,7 @@ export class Archive {
   private versions = new Map<string, number>();
   private tails = new Map<string, { rows: StoredRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
-  /** A write failed since the app started. */
+  /** The device has no room for all of it. */
   saveFailed = false;
 
   constructor(private readonly files: Files) {}
@@ -135,8 +138,8 @@ export class Archive {
     let chunk = this.chunks.get(name);
     if (chunk) this.chunks.delete(name);
     else chunk = this.read(key, tf, id);
-    this.chunks.set(name, chunk);
     if (this.files.available) this.evict();
+    this.chunks.set(name, chunk);
     return chunk;
   }
 
@@ -152,11 +155,12 @@ export class Archive {
     return { key, tf, id, rows, dirty: false };
   }
 
+  /** Makes room for one more. What the device has no room for is nowhere else, and stays. */
   private evict(): void {
     for (const [name, chunk] of this.chunks) {
-      if (this.chunks.size <= MAX_CHUNKS) return;
-      if (chunk.dirty) this.write(chunk);
-      this.chunks.delete(name);
+      if (this.chunks.size < MAX_CHUNKS) return;
+      if (chunk.dirty && !chunk.refused) this.write(chunk);
+      if (!chunk.dirty) this.chunks.delete(name);
     }
   }
 
@@ -238,16 +242,17 @@ export class Archive {
   }
 
   private write(chunk: Chunk): void {
-    chunk.dirty = false;
-    if (!this.files.available) return;
     const name = chunkFile(chunk.key, chunk.tf, chunk.id);
-    if (!this.files.save(name, { v: 2, rows: chunk.rows })) this.saveFailed = true;
+    chunk.refused = this.files.available && !this.files.save(name, { v: 2, rows: chunk.rows });
+    chunk.dirty = chunk.refused;
+    if (chunk.refused) this.saveFailed = true;
   }
 
+  /** It names nothing that isn't written, or the next start would take that for known. */
   private writeIndex(): void {
-    if (!this.indexChanged || !this.files.available) return;
-    if (this.files.save(INDEX_FILE, this.open())) this.indexChanged = false;
-    else this.saveFailed = true;
+    if (!this.indexChanged || !this.files.available || this.changed().length > 0) return;
+    this.saveFailed = !this.files.save(INDEX_FILE, this.open());
+    this.indexChanged = this.saveFailed;
   }
 
   private changed(): Chunk[] {
@@ -257,6 +262,7 @@ export class Archive {
   /** Writes what changed: at once when asked or when it is little, else one chunk after the other. */
   flush(now = false): void {
     const changed = this.changed();
+    if (now || !this.writing) for (const chunk of changed) delete chunk.refused;
     if (now || !this.files.available || changed.length <= WRITE_AT_ONCE) {
       this.stopWriting();
       for (const chunk of changed) this.write(chunk);
@@ -270,9 +276,9 @@ export class Archive {
     this.writing = setTimeout(() => this.writeNext(), WRITE_PAUSE);
   }
 
-  /** The index comes last, when it names nothing that isn't written. */
+  /** The index comes last. */
   private writeNext(): void {
-    const [chunk, ...more] = this.changed();
+    const [chunk, ...more] = this.changed().filter(({ refused }) => !refused);
     if (chunk) this.write(chunk);
     if (more.length > 0) {
       this.writeSoon();
