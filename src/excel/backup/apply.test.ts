@@ -3,6 +3,8 @@ import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary } from '../../diary/fixture';
+import { i18n, T } from '../../foundation/i18n';
+import { pause } from '../../foundation/time/waiting';
 import { applyBackup } from './apply';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
@@ -18,4 +20,16 @@ it.each([
   await applyBackup({ ...writer, db }, how);
   await app.fillDayPrices();
   expect(engine.get()?.days[0]?.awaits).toEqual(doubted ? ['AAPL'] : undefined);
+});
+
+it('is done when the copy’s own language has come, in which that is told', async () => {
+  i18n.add('en', { 'Данные восстановлены': 'Data restored' });
+  i18n.readFile = async () => {
+    await pause(20);
+    return { [i18n.hash('Data restored')]: 'Dane przywrócone' };
+  };
+  const db = diary();
+  db.settings.lang = 'pl';
+  await applyBackup({ db });
+  expect(T('Данные восстановлены')).toBe('Dane przywrócone');
 });

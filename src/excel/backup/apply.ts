@@ -7,11 +7,12 @@ import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import type { Backup } from '../../diary/registry/backup';
 import type { Diary } from '../../diary/types';
-import { T } from '../../foundation/i18n';
+import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
 import { atOnce, inSlices } from '../../foundation/time/slices';
+import { atMost } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
 
@@ -25,6 +26,9 @@ export interface ApplyOptions {
   /** The copy, where it was looked through before. The person waits for it behind a veil, and the page answers meanwhile. */
   checked?: CheckedCopy;
 }
+
+/** The texts of a language that this device hasn't shown yet may come late. */
+const LANGUAGE_MS = 5000;
 
 const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'] as const;
 
@@ -55,12 +59,14 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
   if (shipped && guard() && engine.get() === doc) engine.applyImport(shipped);
 }
 
-/** Answers whether the diary is written. */
-function show(withShell: boolean): Promise<boolean> {
+/** Answers whether the diary is written. What is said afterwards is said in the copy's own language. */
+async function show(withShell: boolean): Promise<boolean> {
   app.forgetLive();
   app.applySettings();
   if (withShell) app.renderShell();
-  return app.afterDataChange();
+  const written = app.afterDataChange();
+  await atMost(LANGUAGE_MS, i18n.load(i18n.lang));
+  return written;
 }
 
 /**

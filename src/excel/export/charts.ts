@@ -1,6 +1,5 @@
 /** The sheet of four charts, drawn from the columns of the other sheets. */
 import type { DayView } from '../../diary/types';
-import { fmtDate } from '../../foundation/time/date-text';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { FIRST_DAY_ROW, SHEETS, WORDS } from '../monthly/layout';
 import type { Chart } from '../write/chart';
@@ -10,6 +9,7 @@ import { rgb } from '../write/xml';
 import { dollarColumn, worthOf } from './categories';
 import { inRubles, type Period } from './period';
 import { firstMonthRow, MONTH, monthsOf, RESULTS } from './results';
+import { russianDay } from './russian';
 import { NAVY } from './styles';
 import { TOTALS } from './totals';
 
@@ -48,7 +48,11 @@ export function chartsSheet(workbook: Workbook, period: Period): void {
 
   sheet.tab = 'FF4D5E';
   sheet.noGrid = true;
-  sheet.set(0, 1, `Графики за период ${fmtDate(first.d)} — ${fmtDate(last.d)}`, { bold: true, size: 14, color: NAVY });
+  sheet.set(0, 1, `Графики за период ${russianDay(first.d)} — ${russianDay(last.d)}`, {
+    bold: true,
+    size: 14,
+    color: NAVY,
+  });
   sheet.charts = [
     {
       title: 'Стоимость портфеля, $',

@@ -9,6 +9,7 @@ import type { Value } from '../write/sheet';
 import type { Style } from '../write/styles';
 import type { Workbook } from '../write/workbook';
 import type { Entered } from './period';
+import { russianNumber } from './russian';
 import { DATE, F_CHG, F_PX, F_QTY, F_QTYCHG, F_USD, figure, fittingWidth, HDR, REMARK } from './styles';
 
 /** What the journal on the screen says of an operation; the diary alone can't tell. */
@@ -22,8 +23,6 @@ export interface Journal {
 
 // As written: the workbook's own words.
 const SAID = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
-/** What a conversion brought stands in words, beside its coin. */
-const UNITS = new Intl.NumberFormat('ru', { maximumFractionDigits: 8 });
 const TEXT: Style = Object.freeze({ border: true, valign: 'center' });
 /** Beside a figure: text on the left would touch it. */
 const MIDDLE: Style = Object.freeze({ border: true, align: 'center' });
@@ -42,9 +41,9 @@ function columnsOf({ ops, asset, found }: Entered, journal: Journal): Column[] {
   const ticker = (id: string | undefined): string | undefined => id && (asset(id)?.ticker ?? id);
   const otherSide = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Op): string | undefined =>
     type === 'transfer'
-      ? `${UNITS.format(toQty ?? qty ?? 0)} ${ticker(toAsset)}`
+      ? `${russianNumber(toQty ?? qty ?? 0)} ${ticker(toAsset)}`
       : type === 'adjust'
-        ? `${SAID.corrected} ${UNITS.format(value ?? 0)} ${ticker(of)}`
+        ? `${SAID.corrected} ${russianNumber(value ?? 0)} ${ticker(of)}`
         : fund === 'ext'
           ? SAID.outside
           : ticker(fund);

@@ -1,12 +1,11 @@
 /** The sheet of the plan against the facts on the period's last day. */
 import type { AllocationRow } from '../../diary/figures/structure';
 import { sum } from '../../foundation/lists';
-import { num } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
 import { SHEETS, WORDS } from '../monthly/layout';
 import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { type Period, rubleRate } from './period';
+import { russianDay, russianNumber } from './russian';
 import {
   F_CHG,
   F_RUB,
@@ -52,7 +51,7 @@ export function planSheet(workbook: Workbook, { plan, last }: Period): void {
   const rate = rubleRate(last) ?? NaN;
   const totalAt = FIRST_CATEGORY + plan.length;
   sheet.tab = 'D4AF37';
-  sheet.set(TITLE, LABELS, SAID.title(fmtDate(last.d)), { bold: true, size: 13, color: NAVY });
+  sheet.set(TITLE, LABELS, SAID.title(russianDay(last.d)), { bold: true, size: 13, color: NAVY });
   sheet.set(NAMES, LABELS, null, HDR).set(NAMES, totalAt, WORDS.total, HDR).width(totalAt, 14);
   if (plan.some(({ name }) => isLongName(name))) sheet.heights.set(NAMES, TWO_LINES_HIGH);
   for (const [i, { name }] of plan.entries())
@@ -67,5 +66,5 @@ export function planSheet(workbook: Workbook, { plan, last }: Period): void {
     for (const [i, value] of values.entries()) sheet.set(row, FIRST_CATEGORY + i, value, { ...figure(fmt), fill });
     sheet.set(row, totalAt, added ? sum(values, (value) => value || 0) : null, { ...TOT, fmt }, formula);
   }
-  sheet.set(RATES, LABELS, SAID.rates(num(rate, 2), num(last.btcPx ?? 0, 0)), REMARK);
+  sheet.set(RATES, LABELS, SAID.rates(russianNumber(rate, 2), russianNumber(last.btcPx ?? 0, 0)), REMARK);
 }

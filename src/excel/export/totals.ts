@@ -2,7 +2,6 @@
 import { worthOfDay } from '../../diary/rates/rates';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { fmtDate } from '../../foundation/time/date-text';
 import { FIRST_DAY_ROW, HEADER_ROW, SHEETS, TITLE_ROW, WORDS } from '../monthly/layout';
 import { colToIdx } from '../read/references';
 import { quoteSheet, ref } from '../write/references';
@@ -10,6 +9,7 @@ import type { Workbook } from '../write/workbook';
 import { dollarColumn, worthOf } from './categories';
 import { DayTable, type Figures } from './day-table';
 import { bitcoinPrice, inRubles, type Period, rubleRate } from './period';
+import { russianDay } from './russian';
 import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, redBelowZero, REMARK } from './styles';
 
 /** Each figure is followed by its change and by that change in per cent. */
@@ -143,6 +143,6 @@ export function totalsSheet(workbook: Workbook, period: Period): void {
   bitcoinRate(table);
   const { first, ops } = period;
   const earliest = ops[0]?.d ?? first.d;
-  const since = SAID.since(fmtDate(first.d), fmtDate(earliest));
+  const since = SAID.since(russianDay(first.d), russianDay(earliest));
   if (earliest < first.d) table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS.usd, since, REMARK);
 }

@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { liveView } from '../../diary/days/live';
 import { bookOf, closed, diary, op } from '../../diary/fixture';
 import { NO_MARKET } from '../../diary/rates/market-now';
+import { i18n } from '../../foundation/i18n';
 import { awkwardDiary, exported, foreignRead, NAMES } from '../fixture';
 import { SHEETS } from '../monthly/layout';
 import { colToIdx, splitRef } from '../read/references';
@@ -135,6 +136,16 @@ it('for all time it has the operations from before and after the days that are v
   expect(cell(workbook, 'operations', 'I2')?.v).toMatch(/^1\s234,5 ETH$/);
   expect(workbook.sheets.find(({ name }) => name === SHEETS.operations)?.rows.size).toBe(1 + doc.ops.length);
   expect(cell(workbook, 'totals', 'C6')?.v).toMatch(/с 4 марта 2024.+с 1 мая 2020/);
+});
+
+it.each(['en', 'de'])('speaks Russian also where the app speaks "%s"', (lang) => {
+  i18n.set(lang);
+  const { sheets } = exported(awkwardDiary());
+  i18n.set('ru');
+  for (const [i, { rows, charts }] of sheets.entries()) {
+    expect(rows).toEqual(whole.sheets[i]?.rows);
+    expect(charts).toEqual(whole.sheets[i]?.charts);
+  }
 });
 
 it('tells what a correction has found, and in a sum whose operation each one is', () => {
