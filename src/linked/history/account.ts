@@ -51,6 +51,8 @@ export class Account {
   readonly byCode: ReadonlyMap<string, Holding>;
   private readonly today: Day;
   private readonly assets = new Map<string, Asset>();
+  /** When something came or went at a price that nobody has told yet. */
+  private readonly unpriced: ReadonlySet<Ms>;
 
   constructor(
     readonly doc: Diary,
@@ -62,6 +64,7 @@ export class Account {
     this.fund = fundName(doc);
     this.today = isoAt(snapshot.at);
     this.byCode = new Map(snapshot.holdings.map((holding) => [holding.code, holding]));
+    this.unpriced = new Set(doc.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])));
   }
 
   asset(code: string): Asset {
@@ -102,12 +105,14 @@ export class Account {
 
   /**
    * What came or went on an earlier day takes that day's close: at today's price, the rise since would be that day's loss.
-   * 0 when the market didn't answer: then the diary finds the close of the day by itself.
+   * 0 when the market didn't answer: then the diary finds the close of the day by itself, and goes on doing so when the
+   * market has no candles of the coin any more.
    */
   pxOn(code: string, moment: Ms): number {
     const { closes } = this.snapshot;
-    const isUnread = closes && !closes.has(code) && !USD_LIKE.has(code) && isoAt(moment) < this.today;
-    return isUnread ? 0 : this.closeOn(code, moment) || this.pxNow(code);
+    const isEarlier = !USD_LIKE.has(code) && isoAt(moment) < this.today;
+    const isUntold = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(moment));
+    return this.closeOn(code, moment) || (isUntold ? 0 : this.pxNow(code));
   }
 
   /** The account's own price stands in for an asset that the app can't quote. */

@@ -279,6 +279,16 @@ describe('corrections', () => {
     expect(doc.api.marks?.map(([moment]) => moment)).toEqual([day(0), at]);
   });
 
+  test('an answer that took the account for empty leaves nothing behind', () => {
+    const held = { BTC: 1.1, ETH: 0.3, USDT: 500 };
+    const doc = after('okx', whole(day(0), held));
+    const { ops } = deepCopy(doc);
+    after(doc, snap(day(1), {}));
+    expect(tagged(doc, 'adjust')).toHaveLength(3);
+    after(doc, snap(day(1) + HOUR, held));
+    expect(doc.ops).toEqual(ops);
+  });
+
   test.each([
     ['all', 50, { USDT: 9000, BTC: 0 }],
     ['a part', 30, { USDT: 7400, BTC: 20 }],
@@ -341,6 +351,17 @@ describe('corrections', () => {
       return tagged(doc, 'move')[0]?.price;
     });
     expect(prices).toEqual([0, 60, 60]);
+  });
+
+  test.each([
+    ['read on', snap],
+    ['read anew', whole],
+  ])('%s, it doesn’t take the price of now where the market has no candles of it any more', (_, read) => {
+    const moves = [move('w', day(1), 'BTC', -1)];
+    const doc = after('okx', whole(day(0), { BTC: 1 }), snap(day(3), {}, { moves, closes: new Map() }));
+    const closes = new Map([['BTC', []]]);
+    after(doc, read(day(4), {}, { moves, closes }), read(day(5), {}, { moves, closes }));
+    expect(tagged(doc, 'move').map(({ price }) => price)).toEqual([0]);
   });
 
   test('a deposit that is credited late is not counted twice', () => {

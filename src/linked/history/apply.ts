@@ -3,6 +3,7 @@ import { DocIndex } from '../../diary/document/doc-index';
 import { isCorrection } from '../../diary/ledger/as-found';
 import type { ApiLink, Diary, Op } from '../../diary/types';
 import { agreeing } from '../../market/average/average';
+import { dustOf } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
 import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
@@ -117,7 +118,9 @@ function corrected(account: Account, ops: Op[]): Op[] {
   const corrections = reconcile(account, ops);
   if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
-  return [...ops.filter(({ id }) => !replaced.has(id)), ...corrections];
+  // What one reading missed and the next one found again was never gone.
+  const found = corrections.filter(({ qty = 1, value = 0 }) => Math.abs(qty) > dustOf(value));
+  return [...ops.filter(({ id }) => !replaced.has(id)), ...found];
 }
 
 function upToNow(account: Account): Op[] {
