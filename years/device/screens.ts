@@ -4,14 +4,13 @@ import { assetTotals } from '../../src/app/kit/assets/table';
 import { conv, totalIn } from '../../src/app/kit/money-shown';
 import { state } from '../../src/app/state';
 import { engine } from '../../src/diary/engine';
-import type { DayView } from '../../src/diary/types';
 import { exporter } from '../../src/excel/exporter';
 import { parseTotals, type TotalRow } from '../../src/excel/import/totals';
 import { SHEETS } from '../../src/excel/monthly/layout';
 import { readWorkbook } from '../../src/excel/read/workbook';
 import { series } from '../../src/market/series';
 import { incomeBuckets } from '../../src/views/analytics/figures/income';
-import { dailyInflow, inflowBuckets } from '../../src/views/analytics/figures/inflow';
+import { inflowBuckets } from '../../src/views/analytics/figures/inflow';
 import { periodFigures } from '../../src/views/overview/key-figures';
 
 type Amount = number | null;
@@ -42,8 +41,8 @@ export interface Month {
 /** The cards of the analytics by months. */
 export function months(cur: string): Month[] {
   const all = engine.allViews(state.live);
-  const inCur = (usd: number, view: DayView): number | null => conv(usd, view, cur);
-  const money = inflowBuckets(dailyInflow(all, engine), { from: null, to: null }, 'M', inCur, cur);
+  const counting = { all, cur, convert: conv };
+  const money = inflowBuckets(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
   const income = incomeBuckets(all, 'M', cur);
   // Money may have come in a month of which no day is closed yet.
   return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {

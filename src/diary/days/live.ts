@@ -3,7 +3,7 @@ import { amounts, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import { dayReturn, passedThrough } from '../ledger/day-return';
 import { startsAnew } from './day-views';
-import { flowsSince, moneySince } from '../ledger/ledger';
+import { flowsSince, ownFlowsSince } from '../ledger/ledger';
 import { isTv } from '../document/assets';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps, ownFlow, worthOfDay } from '../rates/rates';
@@ -165,7 +165,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
-  if (inflow) Object.assign(view, ownFlow(view, moneySince(book, prev?.d ?? null, null)));
+  if (inflow) Object.assign(view, ownFlow(view, ownFlowsSince(book, prev?.d ?? null, null)));
   curSteps(view, prev, book.codes);
   return view;
 }

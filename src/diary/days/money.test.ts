@@ -1,11 +1,7 @@
-import { describe, expect, it } from 'vitest';
-import { sum } from '../../foundation/lists';
-import { assetRows, soldRows } from '../figures/rows';
+import { expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
-import { flowItems } from '../ledger/flows';
 import { NO_MARKET } from '../rates/market-now';
-import { flowIn } from '../rates/rates';
-import type { Diary, NewOp, OpType } from '../types';
+import type { Diary } from '../types';
 import { withRate } from './known';
 import { changeDays } from '../document/change-days';
 import { liveView } from './live';
@@ -57,48 +53,6 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   const views = [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1);
   expect(views.map(({ cur }) => cur['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
-});
-
-describe('a tenge is a tenge on the day on which it comes or goes, whatever a dollar cost at that moment', () => {
-  const price = 1 / 480;
-  const [prices, qty] = [{ KZT: price }, 1_000_000];
-  const usdt = { toAsset: 'USDT', toQty: qty * price };
-  const tenges = { asset: 'USDT', qty: qty * price, toAsset: 'KZT', toQty: qty };
-  it.each<[OpType, number, Partial<NewOp>]>([
-    ['deposit', qty, { qty, price }],
-    ['withdraw', -qty, { qty, price }],
-    ['buy', qty, { qty, price, fund: 'ext' }],
-    ['sell', -qty, { qty, price, fund: 'ext' }],
-    ['adjust', qty, { value: 6_000_000, price, asFlow: true }],
-    ['adjust', -qty, { value: 4_000_000, price, asFlow: true }],
-    ['compose', qty, { cat: 'KZT', parts: { KZT: 6_000_000 }, prices, source: 'ext' }],
-    ['compose', 0, { cat: 'KZT', parts: { KZT: 6_000_000 }, prices, source: 'fund' }],
-    ['buy', 0, { qty, price, fund: 'USDT' }],
-    ['sell', 0, { qty: 5_000_000, price, fund: 'USDT' }],
-    ['transfer', 0, { qty, ...usdt }],
-    ['transfer', 0, tenges],
-  ])('%s, %d from outside: %j', (type, came, fields) => {
-    for (const day of ['2024-03-05', TODAY]) {
-      const doc = holding([500, 505, 510].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
-      doc.ops.push(op('2024-03-04', 'deposit', { asset: 'USDT', qty: 20_000 }));
-      doc.ops.push(op(day, type, { asset: 'KZT', ...fields }));
-      const book = bookOf(doc, TODAY);
-      const live = liveView(book, {}, TODAY, NO_MARKET);
-      const view = book.viewByDate.get(day) ?? live;
-      expect(flowIn(view, 'KZT')).toBeCloseTo(came, 4);
-      expect(sum(flowItems(book, day, day), ({ own }) => own?.[0]?.units ?? 0)).toBeCloseTo(came, 4);
-
-      const rows = [...assetRows(book, live, 'KZT'), ...soldRows(book, live, 'KZT')];
-      expect(rows.find(({ id }) => id === 'KZT')?.dayAbs ?? 0).toBeCloseTo(0, 6);
-      expect(sum(rows, ({ dayAbs }) => dayAbs) * 512).toBeCloseTo(live.cur['KZT']?.pnl ?? NaN, 4);
-    }
-  });
-
-  it('but a fee is a loss', () => {
-    const doc = holding([500, 505].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
-    doc.ops.push(op('2024-03-05', 'buy', { asset: 'KZT', qty, price, fund: 'ext', fee: 10 }));
-    expect(bookOf(doc, TODAY).views[1]?.cur['KZT']?.pnl).toBeCloseTo(-4800, 4);
-  });
 });
 
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {

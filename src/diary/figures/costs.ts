@@ -5,6 +5,7 @@ import { kept } from '../document/per-revision';
 import { type AskedOp, entryOf } from '../ledger/ledger';
 import { turnOf } from '../document/moments';
 import { isLoss, opPrice } from '../ledger/operations';
+import { ownRates } from '../ledger/own-money';
 import { positive, tradeMoney } from '../ledger/trade-money';
 import { DocIndex } from '../document/doc-index';
 import { countBefore } from '../document/last-up-to';
@@ -128,15 +129,12 @@ class CostWalk implements Costs {
     return (this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false });
   }
 
-  /**
-   * Dollars spent on a day, in each currency at the day's rate. `own`: what they were in the money that they brought in, which
-   * the operation's moment tells better than the end of its day.
-   */
-  private spend(entry: CostEntry, dollars: number, day: Day, own?: { money: string; units: number } | null): void {
+  /** Dollars spent on a day, in each currency at the operation's own rate, else at the day's. */
+  private spend(entry: CostEntry, dollars: number, day: Day, own?: Readonly<Amounts> | null): void {
     entry.cost += dollars;
-    for (const [code, rate] of this.ratesOn(day)) {
-      if (code === own?.money) entry.cc[code] = (entry.cc[code] ?? 0) + own.units;
-      else if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
+    for (const [code, ofDay] of this.ratesOn(day)) {
+      const rate = own?.[code] ?? ofDay;
+      if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
       else entry.pc[code] = (entry.pc[code] ?? 0) + dollars;
     }
   }
@@ -150,12 +148,10 @@ class CostWalk implements Costs {
     return this.rates.list;
   }
 
-  /** `bare`: the price without fees. */
-  private bringIn(id: string, units: number, price: number, day: Day, bare = price): void {
+  private bringIn(id: string, units: number, price: number, day: Day, own?: Readonly<Amounts> | null): void {
     const entry = this.entry(id);
     const unitCost = this.index.isCash(id) ? 1 : Math.max(0, price || 0);
-    const money = unitCost > 0 ? this.index.money(id) : null;
-    this.spend(entry, units * unitCost, day, money ? { money, units: (units * unitCost) / bare } : null);
+    this.spend(entry, units * unitCost, day, own);
     entry.q += units;
     entry.since ??= day;
   }
@@ -198,7 +194,8 @@ class CostWalk implements Costs {
       this.applyOwnPrices(d, -Infinity);
       for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
         const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
-        if (change > 0) this.bringIn(id, change, Number(assets[id]?.p) || index.priceFor(id, d), d);
+        const [price, money] = [Number(assets[id]?.p) || index.priceFor(id, d), index.money(id)];
+        if (change > 0) this.bringIn(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
         else if (change < 0) this.takeOut(id, -change, true);
       }
       before = assets;
@@ -216,12 +213,12 @@ class CostWalk implements Costs {
     this.sales.set(op.id, saleResult(op, units, q > DUST ? cost / q : null));
   }
 
-  follow({ op, moves }: LedgerEntry): void {
+  follow(entry: LedgerEntry): void {
+    const { op, moves } = entry;
     this.applyOwnPrices(op.d, turnOf(op));
     eachUnitChange(moves, (id, change) => {
       if (change > DUST) {
-        const price = this.unitCost(op, id, change);
-        this.bringIn(id, change, price, op.d, (id === op.asset && positive(op.price)) || price);
+        this.bringIn(id, change, this.unitCost(op, id, change), op.d, ownRates(this.index, entry));
       } else if (change < -DUST) {
         if (op.type === 'sell' && id === op.asset) this.sell(op, -change);
         const lost = id === op.asset && (isLoss(op) || (op.type === 'adjust' && !op.asFlow));

@@ -4,7 +4,7 @@ import type { Book } from '../document/book';
 import { lastUpTo } from '../document/last-up-to';
 import { atWork } from '../ledger/day-return';
 import { opPrice } from '../ledger/operations';
-import { priceWithin } from '../ledger/own-money';
+import { ownRates } from '../ledger/own-money';
 import { tradeMoney } from '../ledger/trade-money';
 import { startsAnew } from '../days/day-views';
 import { lastClosed } from '../days/periods';
@@ -68,7 +68,7 @@ export interface Money {
   before: number;
 }
 
-/** The same in dollars of now: what moved the money that one counts in was so many units of it. */
+/** The same in dollars of now: what the operation moved of the money that one counts in was so many units of it. */
 function moneyNow(
   book: Book,
   view: LiveView,
@@ -76,10 +76,8 @@ function moneyNow(
   { code, now }: Money,
 ): [id: string, dollars: number][] {
   const into = moneyInto(book, view, entry);
-  const own = code && into.find(([id, dollars]) => dollars && book.index.money(id) === code);
-  if (!own) return into;
-  const rise = now / priceWithin(book.index, entry, ...own);
-  return into.map(([id, dollars]) => [id, dollars * rise]);
+  const own = code && ownRates(book.index, entry)?.[code];
+  return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
 }
 
 /** By asset; null when no close tells what was held: then the day begins without one. */

@@ -1,5 +1,5 @@
 import { NO_MONEY } from './allocation';
-import { type OwnFlow, ownFlows } from './own-money';
+import { ownRates } from './own-money';
 import { amounts, type Book } from '../document/book';
 import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, Ms, Op } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -13,8 +13,8 @@ export interface FlowItem {
   flow: number;
   orig: number;
   edited?: true;
-  /** What `orig` was in each money that came or left as such. */
-  own?: readonly OwnFlow[];
+  /** The operation's own rates, if it has any. */
+  rates?: Readonly<Amounts> | null;
   kind: 'op' | 'baseline' | 'excel' | 'manual';
   op?: Op;
   id?: string;
@@ -50,7 +50,7 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
   for (const { d, entries } of book.walk.steps) {
     for (const entry of within(d) ? entries.filter(movesMoney) : []) {
       const { op, flow } = entry;
-      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, own: ownFlows(book.index, entry), op });
+      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: ownRates(book.index, entry), op });
     }
   }
   if (baseline && Math.abs(baseline.flow) > NO_MONEY) {

@@ -1,11 +1,11 @@
-import { DUST, moveInUnits, moveUnits, unitChange } from './allocation';
+import { DUST, entering, moveInUnits, moveUnits, unitChange } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import { type DocIndex, NEVER } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import { turnOf } from '../document/moments';
 import { handOvers } from '../document/roles';
-import { type OwnFlow, ownFlows } from './own-money';
+import { type OwnFlow, ownRates } from './own-money';
 import { stakeOps } from '../staking/stakes';
 import { firstChange, sourceOf } from './source';
 import type {
@@ -182,13 +182,16 @@ export function flowsSince(
   return flow;
 }
 
-/** Money that came or left as such: so many units of it, whatever they were worth in dollars. */
-export function moneySince({ walk, index }: Book, after: Day | null, upTo: Day | null): OwnFlow[] {
+/** The flows between two days that have rates of their own. */
+export function ownFlowsSince({ walk, index }: Book, after: Day | null, upTo: Day | null): OwnFlow[] {
   const came: OwnFlow[] = [];
   for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
-    for (const entry of step.entries) came.push(...ownFlows(index, entry));
+    for (const entry of step.entries) {
+      const rates = entry.flow ? ownRates(index, entry) : null;
+      if (rates) came.push({ usd: entry.flow, rates });
+    }
   }
   return came;
 }
@@ -348,7 +351,7 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: numbe
   return points;
 }
 
-function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
+function entriesOn({ walk }: Pick<Book, 'walk'>, day: Day): readonly LedgerEntry[] {
   const step = walk.steps[lastUpTo(walk.steps, day)];
   return step?.d === day ? step.entries : [];
 }
@@ -357,6 +360,13 @@ function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
 export function unitsMoved(book: Book, { id, d, asset = '' }: Op): number {
   const entry = entriesOn(book, d).find(({ op }) => op.id === id);
   return entry ? unitChange(entry.moves, asset) : 0;
+}
+
+/** The rates of its own that any operation has, by currency; null when it moved no money that is held. */
+export function opRates({ walk, index }: Book, op: Op): Readonly<Amounts> | null {
+  const entry = entriesOn({ walk }, op.d).find(({ op: { id } }) => id === op.id);
+  // One that came before the ledger moved its asset.
+  return ownRates(index, entry ?? { op, flow: 0, moves: op.asset ? [entering('', op.asset, 1)] : [] });
 }
 
 /** The units to which a correction sets its asset. */

@@ -3,34 +3,34 @@
  * all dollars of the operation back at that one, and not at its day's. So a unit is a unit, and a fee stays a fee.
  */
 import { eachUnitChange, unitChange } from './allocation';
+import { amounts } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import { opPrice } from './operations';
 import { positive } from './trade-money';
-import type { LedgerEntry } from '../types';
+import type { Amounts, LedgerEntry } from '../types';
 
-/** Dollars for a unit in an operation that moved it, and put so many dollars into it. */
-export function priceWithin(index: DocIndex, { op, moves }: LedgerEntry, id: string, dollars: number): number {
-  // It changes several things at once, at prices that it keeps.
-  if (op.type === 'compose') return opPrice(index, op, id);
-  return (id === op.asset && positive(op.price)) || Math.abs(dollars / unitChange(moves, id));
+/** Dollars for a unit of something that an operation moved. */
+function priceWithin(index: DocIndex, { op, moves }: LedgerEntry, id: string): number {
+  const { type, asset = '', toAsset = '', fund, fundPrice } = op;
+  if (type !== 'transfer') return (id === fund && positive(fundPrice)) || opPrice(index, op, id);
+  // What is given is worth what is received, and dollars tell best how much.
+  const told = index.isCash(toAsset) ? toAsset : asset;
+  return Math.abs((unitChange(moves, told) * opPrice(index, op, told)) / unitChange(moves, id));
 }
 
-export interface OwnFlow {
-  /** The currency. */
-  code: string;
-  units: number;
-  /** What they counted at that moment. */
-  usd: number;
-}
-
-/** What an operation brought in or took out, in each money that it moved. */
-export function ownFlows(index: DocIndex, entry: LedgerEntry): OwnFlow[] {
-  const { flow, moves } = entry;
-  const own: OwnFlow[] = [];
-  if (!flow) return own;
-  eachUnitChange(moves, (id) => {
+/** Units for one dollar of an operation, in each money that it moved: mostly none. */
+export function ownRates(index: DocIndex, entry: LedgerEntry): Readonly<Amounts> | null {
+  const rates: { found?: Amounts } = {};
+  eachUnitChange(entry.moves, (id) => {
     const code = index.money(id);
-    if (code) own.push({ code, units: flow / priceWithin(index, entry, id, flow), usd: flow });
+    const price = code ? priceWithin(index, entry, id) : 0;
+    if (code && price > 0 && price < Infinity) (rates.found ??= amounts())[code] ??= 1 / price;
   });
-  return own;
+  return rates.found ?? null;
+}
+
+/** Dollars that came from outside, or went there, with an operation that has rates of its own. */
+export interface OwnFlow {
+  usd: number;
+  rates: Readonly<Amounts>;
 }

@@ -57,8 +57,12 @@ export function inCur(
 export function ownFlow(view: DayView, came: readonly OwnFlow[]): Pick<DayView, 'flowOwn'> {
   if (came.length === 0) return {};
   const flowOwn = amounts();
-  for (const { code, units, usd } of came)
-    flowOwn[code] = (flowOwn[code] ?? 0) + units - (inCur(view, usd, code) ?? units);
+  for (const { usd, rates } of came) {
+    for (const code in rates) {
+      const units = usd * (rates[code] ?? 0);
+      flowOwn[code] = (flowOwn[code] ?? 0) + units - (inCur(view, usd, code) ?? units);
+    }
+  }
   return { flowOwn };
 }
 

@@ -1,9 +1,9 @@
 import { engine } from '../../../diary/engine';
-import type { Day, Op, OpType } from '../../../diary/types';
+import type { StakeChangeRecord } from '../../../diary/staking/journal';
+import type { Op, OpType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
 import { heldMoney } from '../../../diary/document/quote-money';
-import { dayNow } from '../../../foundation/time/days';
 import { depCurOf } from '../country-deposits';
 import { conv, dayView } from '../money-shown';
 import type { JournalRecord } from './journal';
@@ -23,10 +23,10 @@ function isCash(id: string | undefined): boolean {
   return engine.asset(id)?.kind === 'cash';
 }
 
-/** What a unit is worth now. Money of an earlier day is shown at the rate of then, and has to be priced by it. */
-function unitPrice(id = '', day: Day): number | undefined {
-  const isPastMoney = day < dayNow() && heldMoney(engine.asset(id)) !== null;
-  return isPastMoney ? engine.worthOn(id, day) : state.prices[id]?.p;
+/** An operation's asset as it is worth now. Money has no price of its own: it counts at the rate of the operation. */
+function priceNow(op: Op): number | undefined {
+  const { asset = '' } = op;
+  return heldMoney(engine.asset(asset)) ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
 /** Money that came or went, as the ledger counts it. */
@@ -37,8 +37,8 @@ function flowPrice(op: Op): number {
 
 /** What a gain or a loss of units is worth. */
 function worthNow(op: Op): number {
-  const { d, asset = '', price, qty = 0 } = op;
-  return qty * (price || unitPrice(asset, d) || engine.opPrice(op, asset));
+  const { asset = '', price, qty = 0 } = op;
+  return qty * (price || priceNow(op) || engine.opPrice(op, asset));
 }
 
 const came = (v: number): OpAmount => ({ v, cls: 'pos' });
@@ -59,26 +59,25 @@ const DOLLARS: Record<OpType, ((op: Op) => OpAmount) | null> = {
   note: null,
 };
 
+/** A stake that has ended brought what it earned. */
+const asOp = (record: Exclude<JournalRecord, StakeChangeRecord>): Op =>
+  record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
+
 /** What an operation brought or took; null for those that only move things. */
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
-    const { d, asset, earned } = record;
-    const worth = isCash(asset) ? 1 : unitPrice(asset, d) || engine.lastPrice(asset) || 0;
+    const { asset, earned } = record;
+    const worth = isCash(asset) ? 1 : priceNow(asOp(record)) || engine.lastPrice(asset) || 0;
     return { v: earned * worth, cls: 'pos' };
   }
   if (record.type === 'stake-change') return null;
   return DOLLARS[record.type]?.(record) ?? null;
 }
 
-/** What an operation moves is the money on display: its price is the rate of its own moment, and a unit is a unit. */
-export function movesShownMoney(record: JournalRecord): boolean {
-  return 'price' in record && Number(record.price) > 0 && heldMoney(engine.asset(record.asset)) === displayCur();
-}
-
-/** Dollars that an operation names, in the currency on display. */
+/** Dollars that an operation names, in the currency on display: at its own rate, else at that of its day. */
 export function opMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
-  if (dollars == null || !('price' in record) || !movesShownMoney(record)) return conv(dollars, dayView(record.d));
-  return dollars / Number(record.price);
+  const own = record.type === 'stake-change' ? null : engine.opRates(asOp(record))?.[displayCur()];
+  return own && dollars != null ? dollars * own : conv(dollars, dayView(record.d));
 }
 
 /** In a journal a trade's sum is neutral, and a deposit shows what was really paid. */

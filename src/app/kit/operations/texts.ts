@@ -8,11 +8,11 @@ import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
 import { depCurOf } from '../country-deposits';
 import { displayCur } from '../../rates/display-currency';
-import { movesShownMoney, opMoney } from './amounts';
+import { opMoney } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { dayView, money, moneyIn, price } from '../money-shown';
 import { fmtDate } from '../../../foundation/time/date-text';
-import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
+import { MINUS, num, fmtQty, priceDec } from '../../../foundation/text/numbers';
 import { moneyText, curSym } from '../../../foundation/text/money';
 
 /** Whether the details end with the category. */
@@ -72,7 +72,8 @@ export function opTitle(record: JournalRecord): string {
 }
 
 function unitPrice(op: Op, view: DayView | null): string {
-  return movesShownMoney(op) ? moneyText(1, displayCur()) : price(op.price, view);
+  const own = (engine.opRates(op)?.[displayCur()] ?? 0) * (op.price ?? 0);
+  return own ? moneyText(own, displayCur(), { dec: priceDec(own) }) : price(op.price, view);
 }
 
 function tradeDetails(op: Op, view: DayView | null): (string | false)[] {

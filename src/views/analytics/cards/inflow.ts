@@ -6,7 +6,7 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, put } from '../../../foundation/text/markup';
 import { bucketLabel, type Tf } from '../figures/buckets';
-import { dailyInflow, type InflowBucket, inflowBuckets } from '../figures/inflow';
+import { type Counting, type InflowBucket, inflowBuckets } from '../figures/inflow';
 import { inflowSheet, pageOf } from '../inflow/breakdown';
 import type { Card, Help } from '../parts/card';
 import { cardCur, oneOf, setting } from '../parts/choices';
@@ -54,7 +54,8 @@ export const inflow: Card = {
     const tf = oneOf(OFFERED, setting('inflowTf')) ?? 'M';
     const cur = cardCur(place.id);
     const fmt = fmtCur(cur);
-    const buckets = inflowBuckets(dailyInflow(all, engine), period, tf, (usd, view) => conv(usd, view, cur), cur);
+    const counting: Counting = { all, cur, convert: conv };
+    const buckets = inflowBuckets(counting, engine.flowItems(null, null), period, tf);
     const came = sum(buckets, ({ inn }) => inn);
     const went = sum(buckets, ({ out }) => out);
 
@@ -68,7 +69,7 @@ export const inflow: Card = {
     put(place.body, html`${choices}${SHORT_PLOT}${counted}`);
     answerChoice(place, 'inflowTf', () => (wantedPage = 0));
     onPresses(place.body, place.signal, {
-      bucket: (bucket) => inflowSheet(bucket, { all, tf, period, cur, changed: rebuild }),
+      bucket: (bucket) => inflowSheet(bucket, { ...counting, tf, period, changed: rebuild }),
       page(index) {
         wantedPage = Number(index);
         rebuild();

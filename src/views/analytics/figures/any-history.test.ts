@@ -5,13 +5,13 @@ import { liveView } from '../../../diary/days/live';
 import { allViews, rangeViews } from '../../../diary/days/periods';
 import { stats } from '../../../diary/figures/returns';
 import { bookOf, closed, diary, op } from '../../../diary/fixture';
-import { flowItems, inflowAdj } from '../../../diary/ledger/flows';
+import { flowItems } from '../../../diary/ledger/flows';
 import { NO_MARKET } from '../../../diary/rates/market-now';
 import { inCur } from '../../../diary/rates/rates';
-import type { OpType } from '../../../diary/types';
+import type { DayView, OpType } from '../../../diary/types';
 import type { Tf } from './buckets';
 import { chainedReturn, incomeBuckets } from './income';
-import { countedDays, dailyInflow, type Flows, inflowBuckets } from './inflow';
+import { countedDays, inflowBuckets, inflows } from './inflow';
 import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
@@ -49,12 +49,11 @@ const situation = record({
   doc.settings.curList = ['USD', 'RUB', 'BTC'];
   const book = bookOf(doc, TODAY);
   const live = liveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
-  const flows: Flows = { flowItems: (a, b) => flowItems(book, a, b), inflowAdj: () => inflowAdj(book) };
   const edits = {
     items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
     extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
   };
-  return { book, live, all: allViews(book, live), flows, edits, period: { from, to }, tf, cur };
+  return { book, live, all: allViews(book, live), edits, period: { from, to }, tf, cur };
 });
 
 const RUNS = { numRuns: 300 };
@@ -77,12 +76,12 @@ describe('in any history', () => {
 
   it("the buckets' inflow is the period's, from the first closed day on", () => {
     assert(
-      property(situation, ({ book, live, all, flows, period, tf, cur }) => {
+      property(situation, ({ book, live, all, period, tf, cur }) => {
         const first = book.views[0]?.d;
         if (!first) return;
         const from = period.from && period.from > first ? period.from : first;
-        const days = dailyInflow(all, flows);
-        const buckets = inflowBuckets(days, { ...period, from }, tf, (usd, view) => inCur(view, usd, cur));
+        const counting = { all, cur, convert: (usd: number, view?: DayView) => (view ? inCur(view, usd, cur) : null) };
+        const buckets = inflowBuckets(counting, flowItems(book, null, null), { ...period, from }, tf);
         expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, cur)?.flows ?? 0));
       }),
       RUNS,
@@ -91,13 +90,13 @@ describe('in any history', () => {
 
   it('every dollar and every correction is counted once, in the bucket whose breakdown lists it', () => {
     assert(
-      property(situation, ({ book, all, flows, edits, period, tf }) => {
+      property(situation, ({ book, all, edits, period, tf }) => {
         book.doc.inflowEdits = edits;
-        const days = dailyInflow(all, flows);
+        const items = flowItems(book, null, null);
         const listed = (from: string | null, to: string | null): number =>
-          sum(flows.flowItems(from, to), ({ flow }) => flow);
-        expect(sum(days, ({ usd }) => usd)).toEqual(near(listed(null, null)));
-        for (const bucket of inflowBuckets(days, period, tf, (usd) => usd)) {
+          sum(flowItems(book, from, to), ({ flow }) => flow);
+        expect(sum(inflows(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
+        for (const bucket of inflowBuckets({ all, cur: 'USD', convert: (usd) => usd }, items, period, tf)) {
           const { from, to } = countedDays(all, bucket.b, tf, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));
         }

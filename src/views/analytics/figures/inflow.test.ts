@@ -1,14 +1,22 @@
 import { expect, it } from 'vitest';
+import type { Book } from '../../../diary/document/book';
 import { liveView } from '../../../diary/days/live';
 import { bookOf, closed, coin, diary, op } from '../../../diary/fixture';
-import { flowItems, inflowAdj } from '../../../diary/ledger/flows';
+import { flowItems } from '../../../diary/ledger/flows';
 import { NO_MARKET } from '../../../diary/rates/market-now';
 import { inCur } from '../../../diary/rates/rates';
+import type { OpType } from '../../../diary/types';
 import { sum } from '../../../foundation/lists';
-import { dailyInflow, inflowBuckets } from './inflow';
+import { type Counting, inflowBuckets } from './inflow';
 
 const TODAY = '2024-03-07';
 const EVER = { from: null, to: null };
+
+const countingOf = (book: Book, cur: string): Counting => ({
+  all: [...book.views, liveView(book, {}, TODAY, NO_MARKET)],
+  cur,
+  convert: (usd, view, code) => (view ? inCur(view, usd, code) : null),
+});
 
 it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also those from before %j', (days) => {
   const tenge = { asset: 'KZT', qty: 1_000_000, price: 1 / 480, fund: 'ext' };
@@ -17,9 +25,38 @@ it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also t
   doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
   const book = bookOf(doc, TODAY);
-  const flows = { flowItems: flowItems.bind(null, book), inflowAdj: () => inflowAdj(book) };
-  const inflow = dailyInflow([...book.views, liveView(book, {}, TODAY, NO_MARKET)], flows);
-  const months = inflowBuckets(inflow, EVER, 'M', (usd, view) => inCur(view, usd, 'KZT'), 'KZT');
+  const months = inflowBuckets(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
   expect(months.map(({ b }) => b)).toEqual(['2024-01-01', '2024-03-01']);
   expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
+});
+
+const moved = (d: string, type: OpType, qty: number) => op(d, type, { asset: 'USDT', qty });
+
+it('what came and what was taken out on one day are two sums; reports and a new beginning have said theirs', () => {
+  const doc = diary({
+    ops: [
+      moved('2024-01-03', 'deposit', 40),
+      moved('2024-03-04', 'deposit', 70),
+      moved('2024-03-05', 'deposit', 1500),
+      moved('2024-03-05', 'withdraw', 6000),
+    ],
+    days: [closed('2024-03-04', {}), closed('2024-03-05', {})],
+  });
+  const sums = (): unknown => {
+    const book = bookOf(doc, TODAY);
+    const buckets = inflowBuckets(countingOf(book, 'USD'), flowItems(book, null, null), EVER, 'M');
+    return buckets.map(({ b, inn, out }) => [b, inn, out]);
+  };
+  expect(sums()).toEqual([
+    ['2024-01-01', 40, 0],
+    ['2024-03-01', 1570, -6000],
+  ]);
+  doc.days.unshift(
+    { d: '2024-01-02', src: 'excel', usd: 500, pnl: 0 },
+    { d: '2024-01-03', src: 'excel', usd: 570, pnl: 30 },
+  );
+  expect(sums()).toEqual([
+    ['2024-01-01', 40, 0],
+    ['2024-03-01', 1500, -6000],
+  ]);
 });

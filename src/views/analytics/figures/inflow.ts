@@ -1,29 +1,21 @@
 /**
- * Money from outside, with the corrections made by hand. A view's flow is that of all days since the view before it,
- * so a day without a view is counted with the next one. Only the days before the first view stand by themselves.
+ * Money from outside, with the corrections made by hand. A view counts what came since the view before it, so a day without a
+ * view is counted with the next one. Only the days before the first view stand by themselves.
  */
 import type { Period } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
-import type { Amounts, Day, DayView, LiveView } from '../../../diary/types';
+import type { Day, DayView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
-import { ownFlow } from '../../../diary/rates/rates';
+import { countBefore } from '../../../diary/document/last-up-to';
 import { bucketEnd, inBuckets, type Tf, within } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
-/** The engine's two answers about the money flow. */
-export interface Flows {
-  flowItems(from: Day | null, to: Day | null): FlowItem[];
-  inflowAdj(): Amounts;
-}
-
-export interface DayInflow {
+export interface Inflow {
+  /** The day that counts it. */
   d: Day;
   usd: number;
-  /** Whose rates it is counted at. */
-  view: DayView;
-  /** Of money that came as such, what it is more than those dollars. */
-  own?: Amounts | undefined;
+  item: FlowItem;
 }
 
 export interface InflowBucket {
@@ -34,58 +26,51 @@ export interface InflowBucket {
 }
 
 /** The first view on or after the day; the last one for a day after all. */
-export function viewThatCounts(all: readonly DayView[], day: Day): DayView | undefined {
-  return all.find(({ d }) => d >= day) ?? all.at(-1);
+function viewThatCounts(all: readonly DayView[], day: Day): DayView | undefined {
+  return all[countBefore(all, day)] ?? all.at(-1);
 }
 
-function flowOf(view: DayView | LiveView): number {
-  return ('inflow' in view ? view.inflow : view.flow) || 0;
+/** A report says itself what came by its day, and where the history begins anew nobody knows what was there before. */
+const isOfLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
+
+/** `items`: the whole diary's, in any order. */
+export function inflows(all: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
+  const first = all[0]?.d ?? '';
+  return items
+    .map((item): Inflow => {
+      const view = viewThatCounts(all, item.d);
+      const { d, kind, flow, orig } = item;
+      if (!view || d < first) return { d, usd: flow, item };
+      const isCounted = kind === 'excel' || kind === 'manual' || isOfLedger(view);
+      return { d: view.d, usd: isCounted ? flow : flow - orig, item };
+    })
+    .toSorted((a, b) => (a.d === b.d ? 0 : a.d < b.d ? -1 : 1));
 }
 
-export function dailyInflow(all: readonly DayView[], flows: Flows): DayInflow[] {
-  const first = all[0];
-  if (!first) return [];
-  const ownOf = (items: readonly FlowItem[]): Amounts | undefined =>
-    ownFlow(
-      first,
-      items.flatMap(({ own = [] }) => own),
-    ).flowOwn;
-  const early = flows.flowItems(null, addDays(first.d, -1)).toReversed();
-  const before = inBuckets(early, 'D').map(({ b, items }) => ({
-    d: b,
-    usd: sum(items, ({ flow }) => flow),
-    view: first,
-    own: ownOf(items),
-  }));
-  const days: DayInflow[] = all.map((view) => ({ d: view.d, usd: flowOf(view), view, own: view.flowOwn }));
-  // While no day is closed, today's inflow is that of the whole diary.
-  if (first.live && days[0] && early.length > 0) {
-    days[0].usd -= sum(early, ({ orig }) => orig);
-    days[0].own = ownOf(flows.flowItems(first.d, null));
-  }
-  for (const [day, usd] of Object.entries(flows.inflowAdj())) {
-    const counting = day < first.d ? undefined : days.find(({ d, view }) => d >= day || view.live);
-    if (counting) counting.usd += usd;
-  }
-  return [...before, ...days];
+/** How a card turns dollars into its currency. */
+export interface Counting {
+  all: readonly DayView[];
+  cur: string;
+  /** Null where there is no rate. */
+  convert(usd: number, view: DayView | undefined, cur: string): number | null;
 }
 
-/** `convert` gives null where there is no rate. `cur`: what it converts into. */
-export function inflowBuckets(
-  days: readonly DayInflow[],
-  period: Period,
-  tf: Tf,
-  convert: (usd: number, view: DayView) => number | null,
-  cur = '',
-): InflowBucket[] {
-  const moved = days
-    .filter(({ d, usd }) => usd !== 0 && within(period, d))
-    .map(({ d, usd, view, own }) => ({ d, amount: (convert(usd, view) ?? 0) + (own?.[cur] ?? 0) }))
+/** At the operation's own rate, else at that of the day that counts it. */
+export function inflowIn({ all, cur, convert }: Counting, { d, rates }: FlowItem, usd: number): number | null {
+  const own = rates?.[cur];
+  return own ? usd * own : convert(usd, viewThatCounts(all, d), cur);
+}
+
+/** What came and what was taken out, also within one day. */
+export function inflowBuckets(counting: Counting, items: readonly FlowItem[], period: Period, tf: Tf): InflowBucket[] {
+  const moved = inflows(counting.all, items)
+    .filter(({ d }) => within(period, d))
+    .map(({ d, usd, item }) => ({ d, amount: inflowIn(counting, item, usd) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= NO_MONEY);
-  return inBuckets(moved, tf).map(({ b, items }) => ({
+  return inBuckets(moved, tf).map(({ b, items: of }) => ({
     b,
-    inn: sum(items, ({ amount }) => Math.max(0, amount)),
-    out: sum(items, ({ amount }) => Math.min(0, amount)),
+    inn: sum(of, ({ amount }) => Math.max(0, amount)),
+    out: sum(of, ({ amount }) => Math.min(0, amount)),
   }));
 }
 

@@ -1,5 +1,5 @@
 /** What the inflow of one bucket is made of. */
-import { conv, moneyIn } from '../../../app/kit/money-shown';
+import { moneyIn } from '../../../app/kit/money-shown';
 import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
 import { pagerHtml } from '../../../app/kit/pager';
@@ -7,13 +7,13 @@ import type { Period } from '../../../app/kit/periods';
 import { onPresses } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
-import type { Day, DayView } from '../../../diary/types';
+import type { Day } from '../../../diary/types';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { bucketLabel, type Tf } from '../figures/buckets';
-import { countedDays, viewThatCounts } from '../figures/inflow';
+import { countedDays, type Counting, inflowIn } from '../figures/inflow';
 import { nothing, toned } from '../parts/pieces';
 import { editInflow, itemTitle } from './correction';
 import './breakdown.css';
@@ -26,12 +26,10 @@ import { clamp } from '../../../foundation/helpers';
 
 const PER_PAGE = 10;
 
-/** How the card counted. */
-interface Counting {
-  all: readonly DayView[];
+/** What the card shows. */
+interface Shown extends Counting {
   tf: Tf;
   period: Period;
-  cur: string;
   changed(): void;
 }
 
@@ -50,16 +48,9 @@ function detail({ op, kind, note }: FlowItem): string {
   );
 }
 
-/** Dollars of an item in the currency: money that came as such is so many units of it, and a correction by hand dollars. */
-function converted({ d, own = [] }: FlowItem, dollars: number, { all, cur }: Counting): number | null {
-  const { units, usd } = own.find(({ code }) => code === cur) ?? { units: 0, usd: 0 };
-  const rest = conv(dollars - usd, viewThatCounts(all, d), cur);
-  return rest === null ? null : units + rest;
-}
-
 function itemRow(item: FlowItem, counting: Counting): Markup {
   const { op, edited } = item;
-  const amount = (usd: number): string => moneyIn(counting.cur, converted(item, usd, counting), { sign: true });
+  const amount = (usd: number): string => moneyIn(counting.cur, inflowIn(counting, item, usd), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const words = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
@@ -74,7 +65,7 @@ function itemRow(item: FlowItem, counting: Counting): Markup {
 
 function body(items: readonly FlowItem[], wanted: number, counting: Counting): Markup {
   const { cur } = counting;
-  const total = sum(items, (item) => converted(item, item.flow, counting));
+  const total = sum(items, (item) => inflowIn(counting, item, item.flow));
   const { page, pages, shown } = pageOf(items, wanted, PER_PAGE);
   const rows = shown.map((item) => itemRow(item, counting));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
@@ -84,7 +75,7 @@ function body(items: readonly FlowItem[], wanted: number, counting: Counting): M
     ${pagerHtml(page, pages, items.length, PER_PAGE)}`;
 }
 
-export function inflowSheet(bucket: Day, counting: Counting): void {
+export function inflowSheet(bucket: Day, counting: Shown): void {
   const { from, to } = countedDays(counting.all, bucket, counting.tf, counting.period);
   const life = new AbortController();
   const sheet = openSheet({ title: bucketLabel(bucket, counting.tf), onClose: () => life.abort() });
