@@ -6,7 +6,7 @@ import { passedThrough } from '../ledger/day-return';
 import { ratesOf, startsAnew } from './day-views';
 import { flowOn, flowsSince, ownFlowsSince, unitsHeldAt } from '../ledger/ledger';
 import type { Sweep } from '../ledger/sweep';
-import { ownFlow, worthOfDay } from '../rates/rates';
+import { flowOwnOf, worthOfDay } from '../rates/rates';
 import { worthOn } from './worth';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
@@ -133,7 +133,7 @@ export class ClosedView implements DayView {
     if (anew && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
     this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
-    if (this.flow) Object.assign(this, ownFlow(this, ownFlowsSince(book, prev?.d ?? addDays(day.d, -1), day.d)));
+    if (this.flow) Object.assign(this, flowOwnOf(this, ownFlowsSince(book, prev?.d ?? addDays(day.d, -1), day.d)));
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedView.#onDemand.cats);

@@ -6,7 +6,7 @@ import { startsAnew } from './day-views';
 import { flowsSince, ownFlowsSince } from '../ledger/ledger';
 import { isTv } from '../document/assets';
 import type { MarketNow } from '../rates/market-now';
-import { curSteps, ownFlow, worthOfDay } from '../rates/rates';
+import { curSteps, flowOwnOf, worthOfDay } from '../rates/rates';
 import { fxNow, rate, rateBuy, ratesNow } from '../rates/now';
 import { rateKey } from './seen';
 import { worthOn } from './worth';
@@ -165,7 +165,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
-  if (inflow) Object.assign(view, ownFlow(view, ownFlowsSince(book, prev?.d ?? null, null)));
+  if (inflow) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev?.d ?? null, null)));
   curSteps(view, prev, book.codes);
   return view;
 }

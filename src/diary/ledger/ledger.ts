@@ -5,7 +5,7 @@ import { type DocIndex, NEVER } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import { turnOf } from '../document/moments';
 import { handOvers } from '../document/roles';
-import { type OwnFlow, ownRates } from './own-money';
+import { type OwnFlow, ownFlow, ownRates } from './own-money';
 import { stakeOps } from '../staking/stakes';
 import { firstChange, sourceOf } from './source';
 import type {
@@ -189,8 +189,8 @@ export function ownFlowsSince({ walk, index }: Book, after: Day | null, upTo: Da
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
     for (const entry of step.entries) {
-      const rates = entry.flow ? ownRates(index, entry) : null;
-      if (rates) came.push({ usd: entry.flow, rates });
+      const own = ownFlow(index, entry);
+      if (own) came.push(own);
     }
   }
   return came;
@@ -322,12 +322,20 @@ export function qtyForDay(book: Book, day: Day): Amounts | null {
 
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
 
+/** What was held from a moment on, and the money that came with it. */
+export interface HeldSince {
+  t: Ms;
+  q: Amounts;
+  flow: number;
+  own?: OwnFlow | null;
+}
+
 /**
  * The holdings through a day, and the money that came: before it, then after each of its operations. One whose moment lies on another day
  * was written down later: it counts from the start of its day. A share is split overnight, so before that day's first
  * operation it is held in its new units: all its prices of the day are in these.
  */
-export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: number }[] | null {
+export function intraday(book: Book, day: Day): HeldSince[] | null {
   const view = book.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
   const start = dayStartMs(day);
@@ -335,18 +343,14 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts; flow: numbe
   const entries = entriesOn(book, day);
   let q = amounts(unitsHeldAt(book.walk, addDays(day, -1)));
   for (const { moves } of entries.filter(isSplit)) for (const move of moves) moveInUnits(q, move);
-  const points = [{ t: -Infinity, q, flow: 0 }];
+  const points: HeldSince[] = [{ t: -Infinity, q, flow: 0 }];
   const timed = entries
     .filter((entry) => !isSplit(entry))
-    .map(({ op, moves, flow }) => ({
-      t: op.t >= start && op.t < end ? op.t : start,
-      moves,
-      flow,
-    }));
-  for (const { t, moves, flow } of timed.toSorted((a, b) => a.t - b.t)) {
+    .map((entry) => ({ t: entry.op.t >= start && entry.op.t < end ? entry.op.t : start, entry }));
+  for (const { t, entry } of timed.toSorted((a, b) => a.t - b.t)) {
     q = amounts(q);
-    for (const move of moves) moveInUnits(q, move);
-    points.push({ t, q, flow });
+    for (const move of entry.moves) moveInUnits(q, move);
+    points.push({ t, q, flow: entry.flow, own: ownFlow(book.index, entry) });
   }
   return points;
 }

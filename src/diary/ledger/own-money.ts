@@ -34,3 +34,15 @@ export interface OwnFlow {
   usd: number;
   rates: Readonly<Amounts>;
 }
+
+export function ownFlow(index: DocIndex, entry: LedgerEntry): OwnFlow | null {
+  const rates = entry.flow ? ownRates(index, entry) : null;
+  return rates && { usd: entry.flow, rates };
+}
+
+/** By how many units of a currency flows are more than their dollars are at another rate. */
+export function surplus(flows: readonly OwnFlow[], code: string, rate: number): number {
+  let units = 0;
+  for (const { usd, rates } of flows) units += usd * ((rates[code] ?? rate) - rate);
+  return units;
+}

@@ -2,7 +2,7 @@ import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts } from '../document/book';
 import { isDollar } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
-import type { OwnFlow } from '../ledger/own-money';
+import { type OwnFlow, surplus } from '../ledger/own-money';
 import type { CurrencyStep, DayRecord, DayView } from '../types';
 
 /** Units of a currency for one dollar at this moment, null when unknown. */
@@ -54,15 +54,11 @@ export function inCur(
 }
 
 /** `flowOwn` of a view, whose rates are there already. */
-export function ownFlow(view: DayView, came: readonly OwnFlow[]): Pick<DayView, 'flowOwn'> {
+export function flowOwnOf(view: DayView, came: readonly OwnFlow[]): Pick<DayView, 'flowOwn'> {
   if (came.length === 0) return {};
   const flowOwn = amounts();
-  for (const { usd, rates } of came) {
-    for (const code in rates) {
-      const units = usd * (rates[code] ?? 0);
-      flowOwn[code] = (flowOwn[code] ?? 0) + units - (inCur(view, usd, code) ?? units);
-    }
-  }
+  for (const { rates } of came)
+    for (const code in rates) flowOwn[code] ??= surplus(came, code, unitsAt(view, code) ?? rates[code] ?? 0);
   return { flowOwn };
 }
 

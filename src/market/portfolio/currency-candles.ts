@@ -1,5 +1,7 @@
 /** The portfolio's dollar candles in the currency that its chart shows, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
+import { surplus } from '../../diary/ledger/own-money';
+import { flowIn } from '../../diary/rates/rates';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 import { DAY, HOUR } from '../../foundation/time/durations';
@@ -111,8 +113,8 @@ class MoneyCourse {
 const clean = (amount: number): number => Math.round(amount * 1e6) / 1e6;
 
 /** The body at the rates of its two ends, and what stood out from it at the last one. */
-function turned({ o, h, l, c, ...candle }: PortfolioCandle, atOpen: number, units: number): PortfolioCandle {
-  const [open, close] = [clean(o * atOpen), clean(c * units)];
+function turned({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units: number): PortfolioCandle {
+  const close = clean(c * units);
   return {
     ...candle,
     o: open,
@@ -126,16 +128,10 @@ function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): Portf
   return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
 }
 
-function bar(
-  candle: PortfolioCandle,
-  view: DayView | null,
-  live: LiveView | null,
-  code: string,
-  units: number,
-): number | null {
+/** What the diary itself says of a day's candle. */
+function countedDay(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;
-  const counted = view?.cur ? view : candle.live && live?.cur ? live : null;
-  return counted ? engine.pnlIn(counted, code) : candle.b * units;
+  return view?.cur ? view : candle.live && live?.cur ? live : null;
 }
 
 /** A candle whose rate isn't known yet is left out: a value of 0 would be false. */
@@ -154,11 +150,17 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const end = length < DAY ? candle.t + length : Infinity;
     const units = money ? money.at(day, end) : bitcoins ? price && 1 / price : 1;
     if (!units) continue;
+    const counted = countedDay(candle, view, live);
+    const income = counted ? engine.pnlIn(counted, code) : candle.b && candle.b * units;
     // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
-    const own = money ? turned(candle, money.at(day, candle.t + first) ?? units, units) : times(candle, units);
-    if (candle.flow) own.flow = candle.flow * units;
-    converted.push(candle.b === undefined ? own : withIncome(own, bar(candle, view, live, code, units)));
+    const atOpen = money?.at(day, candle.t + first) ?? units;
+    const { flow = 0, own = [], late = [], ...value } = candle;
+    const open = income ? candle.c * units - income : candle.o * atOpen + surplus(late, code, atOpen);
+    const shown = money ? turned(value, clean(open), units) : times(value, units);
+    const came = counted ? flowIn(counted, code) : flow * units + surplus([...own, ...late], code, units);
+    if (flow && came) shown.flow = came;
+    converted.push(income === undefined ? shown : withIncome(shown, income));
   }
   return converted;
 }

@@ -19,6 +19,8 @@ export function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimefr
       group.l = Math.min(group.l + flow, candle.l);
       group.c = candle.c;
       if (flow) group.flow = (group.flow ?? 0) + flow;
+      if (candle.own || candle.late)
+        group.late = [...(group.late ?? []), ...(candle.own ?? []), ...(candle.late ?? [])];
     } else groups.push((group = { ...candle, t: align(candle.t, tf) }));
   }
   return groups;

@@ -4,10 +4,15 @@ import { closed, coin, diary, op } from '../../diary/fixture';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { convert } from './currency-candles';
-import { Valuation } from './valuation';
+import { grouped } from './days';
+import { type PortfolioCandle, Valuation } from './valuation';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-07T12:00') }));
 afterEach(() => void vi.useRealTimers());
+
+const still = (worth: number, flow = 0) => [worth, worth, worth, worth, flow];
+const shown = (candles: PortfolioCandle[], step: number) =>
+  convert(candles, 'KZT', step).map(({ o, h, l, c, flow = 0 }) => [o, h, l, c, flow].map(Math.round));
 
 it('a tenge is a tenge in every hour, also on the day on which it came', () => {
   const tenge = { asset: 'KZT', price: 1 / 505, time: '09:00' };
@@ -23,6 +28,9 @@ it('a tenge is a tenge in every hour, also on the day on which it came', () => {
   engine.set(doc);
   const valuation = new Valuation(engine, { now: Date.now(), live: null, prices: {}, lastOf: () => null });
   const hours = valuation.build(new Map(), dayStartMs('2024-03-05'), dayEndMs('2024-03-05'), HOUR);
-  const worth = convert(hours, 'KZT', HOUR).map(({ c }) => Math.round(c));
-  expect(worth).toEqual([...Array<number>(9).fill(2_000_000), ...Array<number>(15).fill(7_000_000)]);
+  const [few, all, came] = [2_000_000, 7_000_000, 5_000_000];
+  const before = Array<number[]>(9).fill(still(few));
+  expect(shown(hours, HOUR)).toEqual([...before, still(all, came), ...Array<number[]>(14).fill(still(all))]);
+  const fours = [still(few), still(few), still(all, came), still(all), still(all), still(all)];
+  expect(shown(grouped(hours, '4h'), 4 * HOUR)).toEqual(fours);
 });

@@ -4,6 +4,8 @@
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
 import { heldMoney } from '../../diary/document/quote-money';
+import type { HeldSince } from '../../diary/ledger/ledger';
+import type { OwnFlow } from '../../diary/ledger/own-money';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
 import { firstAt, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
@@ -18,7 +20,7 @@ export interface HeldDiary {
   qtyNow(): Amounts;
   qtyForDay(day: Day): Amounts | null;
   firstAssetDay(): Day | null;
-  intraday(day: Day): { t: number; q: Amounts; flow: number }[] | null;
+  intraday(day: Day): HeldSince[] | null;
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
@@ -46,6 +48,9 @@ export interface PortfolioCandle {
   d: Day;
   /** The money that came from outside since the candle before. It is no income, so the candle opens with it. */
   flow?: number;
+  /** What of it has rates of its own, and of that what came after the first of joined candles: their open counts it in dollars. */
+  own?: OwnFlow[];
+  late?: OwnFlow[];
   /** The day's income, on day candles. */
   b?: number | null;
   /** It contains this moment. */
@@ -58,14 +63,14 @@ export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
 interface Holdings {
   /** Dollars, with everything that no exchange prices. */
   cash: number;
-  /** How much more the money among it was worth when the day began: its price glides with its rate. */
+  /** How much more the money among it was worth when the day began: from then on it glides with its rate. */
   fell: number;
   coins: { id: string; key: MarketKey; units: number }[];
 }
 
 interface Course {
   /** Null before the diary knows when its operations happened. */
-  steps: { t: number; held: Holdings; flow: number }[] | null;
+  steps: (Omit<HeldSince, 'q'> & { held: Holdings })[] | null;
   day: Holdings;
   startAnchor: number | null;
   endAnchor: number;
@@ -155,7 +160,7 @@ export class Valuation {
   }
 
   /** What the day's candles come to at its end; null when a market has none. */
-  private worth({ cash, coins }: Holdings, day: Day): number | null {
+  private worth(cash: number, { coins }: Holdings, day: Day): number | null {
     let sum = cash;
     for (const { key, units } of coins) {
       const close = this.market.lastOf(key, day);
@@ -169,7 +174,7 @@ export class Valuation {
     const past = day < this.today;
     const view = past ? this.diary.view(day) : (this.market.live ?? this.diary.lastClosed());
     if (!view) return 0;
-    const worth = past ? this.worth(held, day) : null;
+    const worth = past ? this.worth(held.cash, held, day) : null;
     return view.usd - (worth ?? view.assetSum ?? view.usd);
   }
 
@@ -179,7 +184,8 @@ export class Valuation {
     const view = past ? this.diary.view(day) : this.market.live;
     const before = past ? this.diary.view(addDays(day, -1)) : this.diary.lastClosed();
     if (!view || !before || before.d >= day) return null;
-    const worth = this.worth(atStart ?? held, before.d);
+    const start = atStart ?? held;
+    const worth = this.worth(start.cash + start.fell, start, before.d);
     if (worth === null) return null;
     // Without known moments the day's holdings include its money from the start.
     return before.usd + (atStart ? 0 : view.flow || 0) - worth;
@@ -190,7 +196,7 @@ export class Valuation {
     if (known) return known;
     const prices = this.fixedPrices(day);
     const steps =
-      this.diary.intraday(day)?.map(({ t, q, flow }) => ({ t, held: this.split(q, day, prices), flow })) ?? null;
+      this.diary.intraday(day)?.map(({ q, ...step }) => ({ ...step, held: this.split(q, day, prices) })) ?? null;
     const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day, prices);
     const midnight = dayStartMs(day);
     const course: Course = {
@@ -206,17 +212,15 @@ export class Valuation {
     return course;
   }
 
-  private anchor({ startAnchor, endAnchor, steps, midnight, span }: Course, { fell }: Holdings, t: number): number {
+  private anchor({ startAnchor, endAnchor, midnight, span }: Course, { fell }: Holdings, t: number): number {
     if (startAnchor === null) return endAnchor;
-    // What was held at midnight is part of the anchor already.
-    const start = startAnchor + fell - (steps?.[0]?.held.fell ?? fell);
-    return start + (endAnchor - start) * clamp((t - midnight) / span, 0, 1);
+    return endAnchor + (startAnchor + fell - endAnchor) * (1 - clamp((t - midnight) / span, 0, 1));
   }
 
   /** The money that came between two moments of a day; without known moments it is there from the start. */
-  private flow({ steps }: Course, day: Day, since: number, end: number): number {
-    if (steps) return sum(steps, ({ t, flow }) => (t >= since && t < end ? flow : 0));
-    return since === -Infinity ? (this.diary.view(day)?.flow ?? 0) : 0;
+  private flows({ steps }: Course, day: Day, since: number, end: number): Pick<HeldSince, 'flow' | 'own'>[] {
+    if (steps) return steps.filter(({ t, flow }) => flow && t >= since && t < end);
+    return since === -Infinity ? [{ flow: this.diary.view(day)?.flow ?? 0 }] : [];
   }
 
   /**
@@ -229,7 +233,7 @@ export class Valuation {
     const candles: PortfolioCandle[] = [];
     let day = '';
     let dayEnd = -Infinity;
-    let came = 0;
+    let came: Pick<HeldSince, 'flow' | 'own'>[] = [];
     for (let t = from, next: number; t < to && t <= now; t = next) {
       if (t >= dayEnd) {
         day = isoDate(new Date(t));
@@ -241,10 +245,12 @@ export class Valuation {
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
       const isFlat = held.coins.length === 0 && (held.cash > 0 || wasHeld(course, end));
       const candle = this.valueAt(held, cursors, t, isFlat);
-      came += this.flow(course, day, t <= course.midnight ? -Infinity : t, end);
+      came.push(...this.flows(course, day, t <= course.midnight ? -Infinity : t, end));
       if (!candle) continue;
       const anchor = this.anchor(course, held, end);
       const { o, h, l, c } = candle;
+      const flow = sum(came, (one) => one.flow);
+      const own = came.flatMap((one) => one.own ?? []);
       candles.push({
         t,
         o: o + anchor,
@@ -252,9 +258,10 @@ export class Valuation {
         l: Math.min(l, o, c) + anchor,
         c: c + anchor,
         d: day,
-        ...(came && { flow: came }),
+        ...(flow && { flow }),
+        ...(own.length > 0 && { own }),
       });
-      came = 0;
+      came = [];
     }
     return candles;
   }
