@@ -57,6 +57,8 @@ export class AssetEditor {
   private boughtToday = false;
   /** What the picked instrument costs now. */
   private marketPrice: number | null = null;
+  /** Everybody who could tell that was asked, in vain. */
+  private isUnanswered = false;
   private readonly grounds: Grounds;
 
   constructor(
@@ -80,7 +82,8 @@ export class AssetEditor {
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
     const known = this.known();
-    const markup = assetFields({ asset, isNew: this.isNew, known, search, fields, position: view && { entry, view } });
+    const position = view && { entry, view, isUnanswered: this.isUnanswered };
+    const markup = assetFields({ asset, isNew: this.isNew, known, search, fields, position });
     renew(this.element, markup);
     fields.write(this.element);
   }
@@ -115,8 +118,11 @@ export class AssetEditor {
     }
     this.asset = { ...this.asset, ...picked, cat: this.asset.cat || known?.cat || picked.cat };
     if (known) Object.assign(this.asset, { ticker: known.ticker, name: known.name, color: known.color });
+    // It may have been found among the coins or the shares.
+    if (found.kind === 'money') this.search.choose('money');
     this.search.pick(found.kind === 'pair' ? found.pair.base : ticker);
     this.fields.bad = undefined;
+    this.isUnanswered = false;
     const type = picked.builtin ? 'deposit' : 'buy';
     if (type !== this.entry.typed.type) this.entry.chooseType(type);
     const price = found.kind === 'pair' ? found.pair.p : null;
@@ -233,6 +239,7 @@ export class AssetEditor {
     const { sym, tv } = this.asset;
     if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
     if (cur) this.asset.cur = cur;
+    this.isUnanswered = !price;
     if (price) this.takePrice(price, this.entry.ownPrice);
     this.draw();
   }

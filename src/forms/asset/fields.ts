@@ -7,6 +7,7 @@ import { T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { currency } from '../../market/currency';
 import { above } from '../draft/draft';
 import type { Entry } from '../fields/entry';
 import { colorField } from '../fields/color-field';
@@ -31,7 +32,7 @@ export interface AssetView {
   search: InstrumentSearch;
   fields: Fields;
   /** The first position; none while it is switched off, and for an edit. */
-  position?: { entry: Entry; view: FormView };
+  position?: { entry: Entry; view: FormView; isUnanswered: boolean };
 }
 
 interface Row {
@@ -90,7 +91,7 @@ function rowOf(found: Found, asset: Pending): Row {
     }
     case 'money':
       return {
-        badge: logos.badge({ name: found.code }),
+        badge: logos.badge({ name: found.code, sym: found.code, logo: currency.info(found.code).flag }),
         name: found.code,
         sub: about(found.name, found),
         right: `${found.code}USD`,
@@ -172,9 +173,9 @@ function categoryField({ asset, fields }: AssetView): Part {
   return fields.select('cat', T('Категория'), options(names, asset.cat, asset.cat && T(asset.cat)), asset.cat);
 }
 
-function firstPosition({ asset, position, fields }: AssetView): Part {
+function firstPosition({ asset, search, position, fields }: AssetView): Part {
   if (!position) return false;
-  const { entry, view } = position;
+  const { entry, view, isUnanswered } = position;
   const { draft, ground } = view;
   const beside = asset.builtin ? {} : { hint: T('день покупки'), note: earlierNote(ground, draft) };
   const when = html`<div class="two">${fields.when(draft.d, draft.time, beside)}</div>`;
@@ -182,7 +183,9 @@ function firstPosition({ asset, position, fields }: AssetView): Part {
     return html`${fields.amount('qty', T('Количество'), draft.qty)}${when}<p class="hint">${T('Добавится как пополнение портфеля.')}</p>`;
   }
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
+  const lacksRate = isUnanswered && search.market === 'money' && !above(draft.price);
   return html`${equation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
+    ${lacksRate && html`<p class="hint" role="status">${T('Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.')}</p>`}
     ${feeAndMoney(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${above(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
 }

@@ -4,6 +4,7 @@ import { learnRate } from '../../app/rates/fx-rates';
 import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
+import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
 import { guessCat, type Kind } from '../category/guess';
@@ -112,6 +113,7 @@ export function pickedAsset(found: Found): Pending {
         name,
         cur: 'USD',
         tvType: 'forex',
+        logo: currency.info(code).flag ?? undefined,
         cat: app.categoriesOn() ? 'Валюта' : undefined,
       };
     }

@@ -1,4 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { diary } from '../../diary/fixture';
+import { i18n } from '../../foundation/i18n';
+import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
 import { InstrumentSearch, type Market, matchingPairs } from './search-instrument';
@@ -44,13 +48,34 @@ test.each<[query: string, found: string[]]>([
   expect(matchingPairs(pairs, query).map(({ base }) => base)).toEqual(found);
 });
 
-test('money is found by its code and its name', () => {
-  const search = searchOf('money');
-  const found = ['рубль', 'eu'].map((query) => {
+function foundBy(market: Market, ...queries: string[]): string[][] {
+  const search = searchOf(market);
+  return queries.map((query) => {
     search.type(query);
     return shown(search);
   });
-  expect(found).toEqual([['RUB', 'BYN'], ['EUR']]);
+}
+
+test('money is found by its code, its name and its country', () => {
+  expect(foundBy('money', 'рубль', 'eu', 'pl', 'польша')).toEqual([['RUB', 'BYN'], ['EUR'], ['PLN'], ['PLN']]);
+});
+
+test('all that money is shown in can be held, that of the person first', () => {
+  engine.set(diary());
+  Object.assign(engine.get()?.settings ?? {}, { curList: ['USD', 'KGS', 'PLN'] });
+  const [found = []] = foundBy('money', '');
+  expect(found.slice(0, 3)).toEqual(['KGS', 'PLN', 'RUB']);
+  expect(new Set(found)).toEqual(new Set(currency.FIATS.map(({ code }) => code)));
+});
+
+test('money is found in the language of the app, also without its marks', () => {
+  i18n.add('en', { 'Польский злотый': 'Polish zloty' });
+  i18n.add('pl', { 'Польский злотый': 'Złoty polski' });
+  i18n.set('pl');
+  expect(foundBy('money', 'złoty', 'zlo')).toEqual([['PLN'], ['PLN']]);
+  // Among coins it has to be named in full.
+  expect(foundBy('crypto', 'pln', 'zloty', 'pol')).toEqual([['PLN'], ['PLN'], []]);
+  i18n.set('ru');
 });
 
 test("exchanges that didn't answer are asked again with the next letter", async () => {

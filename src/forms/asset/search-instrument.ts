@@ -2,9 +2,9 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
-import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
+import { type FoundMoney, matchingMoney, namedMoney } from './search-money';
 import { reasonOf } from '../../foundation/helpers';
 
 export type Market = 'crypto' | 'listed' | 'money';
@@ -13,7 +13,7 @@ export type Found =
   | { kind: 'builtin'; id: string }
   | { kind: 'pair'; pair: PairEntry }
   | { kind: 'listed'; found: TvFound }
-  | { kind: 'money'; code: string; name: string };
+  | FoundMoney;
 
 const MOST = 25;
 const PAUSE_MS = 350;
@@ -30,13 +30,6 @@ export function matchingPairs(pairs: readonly PairEntry[], query: string): PairE
   return pairs
     .filter(({ base }) => wanted && forSearch(base).startsWith(wanted))
     .toSorted((a, b) => exact(b) - exact(a) || a.base.length - b.base.length);
-}
-
-function matchingMoney(query: string): Found[] {
-  const wanted = forSearch(query.trim());
-  return currency.MONEY.map(([code]) => ({ kind: 'money' as const, code, name: currency.name(code) })).filter(
-    ({ code, name }) => forSearch(code).startsWith(wanted) || forSearch(name).includes(wanted),
-  );
 }
 
 export class InstrumentSearch {
@@ -88,13 +81,14 @@ export class InstrumentSearch {
     if (!this.isOpen) return [];
     if (this.market === 'money') return matchingMoney(this.query);
     const builtins = this.matchingBuiltins();
+    const first = this.builtins ? [...builtins, ...namedMoney(this.query)] : [];
     if (this.market === 'listed') {
-      return [...builtins, ...(this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }))];
+      return [...first, ...(this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }))];
     }
     const pairs = matchingPairs(this.pairs ?? [], this.query).filter(
       ({ base }) => builtins.length === 0 || !engine.BUILTIN.some(({ id }) => id === base),
     );
-    return [...builtins, ...pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }))];
+    return [...first, ...pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }))];
   }
 
   /** Everything that was asked has answered, and nothing fits. */

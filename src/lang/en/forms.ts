@@ -205,6 +205,8 @@ export default {
   'Сразу добавить позицию': 'Add a position at once',
   'Актив появится в Обзоре и на графиках': 'The asset appears in the Overview and on the charts',
   'Цена покупки, $': 'Purchase price, $',
+  'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.':
+    'Nobody gives the rate of this currency right now. Enter the price yourself: how many dollars one unit costs.',
   'день покупки': 'purchase date',
   'Купили раньше? Укажите день покупки.': 'Bought earlier? Enter the purchase date.',
   'Куплено сегодня?': 'Bought today?',

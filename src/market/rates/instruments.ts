@@ -1,5 +1,5 @@
 /** What the pickers of instruments and assets offer among currencies. Names are phrases. */
-import { info } from './catalog';
+import { FIATS } from './catalog';
 import type { QuoteItem } from '../types';
 
 /** Stablecoins, each offered as the average of its pair on the exchanges. */
@@ -49,25 +49,5 @@ export const FX: readonly (readonly [ticker: string, short: string, name: string
   ['TVC:DXY', 'DXY', 'Индекс доллара', 'indices/u-s-dollar-index'],
 ];
 
-/** Currencies that an asset of the portfolio can be; its price is the TradingView ticker "FX_IDC:" + code + "USD". */
-export const MONEY: readonly (readonly [code: string, name: string])[] = [
-  'EUR',
-  'RUB',
-  'CNY',
-  'GBP',
-  'JPY',
-  'CHF',
-  'TRY',
-  'KZT',
-  'BYN',
-  'UAH',
-  'AED',
-  'GEL',
-  'AMD',
-  'UZS',
-  'INR',
-  'KRW',
-  'HKD',
-  'CAD',
-  'AUD',
-].map((code) => [code, info(code).name]);
+/** Currencies that an asset of the portfolio can be: all that money is shown in. Its price is the ticker "FX_IDC:" + code + "USD". */
+export const MONEY: readonly (readonly [code: string, name: string])[] = FIATS.map(({ code, name }) => [code, name]);

@@ -1,0 +1,37 @@
+/** Finds a country's money: by its code, and by the words that people have for it. */
+import { engine } from '../../diary/engine';
+import { i18n, T } from '../../foundation/i18n';
+import { forSearch } from '../../foundation/text/letter-case';
+import { currency } from '../../market/currency';
+
+export interface FoundMoney {
+  kind: 'money';
+  code: string;
+  name: string;
+}
+
+/** What the person counts in comes first. */
+function offered(): FoundMoney[] {
+  const counted = engine.get() ? engine.curList() : [];
+  const all = currency.MONEY.map(([code]): FoundMoney => ({ kind: 'money', code, name: currency.name(code) }));
+  return all.toSorted((a, b) => Number(counted.includes(b.code)) - Number(counted.includes(a.code)));
+}
+
+/** Also in English, which does without the marks that many a keyboard lacks, and by the country. */
+function wordsFor({ code, name }: FoundMoney): string[] {
+  const { name: phrase, country } = currency.info(code);
+  return forSearch([code, name, i18n.dict['en']?.[phrase], country && T(country)].join(' ')).split(' ');
+}
+
+export function matchingMoney(query: string): FoundMoney[] {
+  const wanted = forSearch(query.trim());
+  return offered().filter(
+    (money) => forSearch(money.name).includes(wanted) || wordsFor(money).some((word) => word.startsWith(wanted)),
+  );
+}
+
+/** Only what the query names in full: somebody looks for it among the coins or the shares. */
+export function namedMoney(query: string): FoundMoney[] {
+  const wanted = forSearch(query.trim());
+  return wanted ? offered().filter((money) => wordsFor(money).includes(wanted)) : [];
+}
