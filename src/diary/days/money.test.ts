@@ -3,6 +3,7 @@ import { bookOf, closed, coin, diary, op } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
 import type { Diary } from '../types';
 import { withRate } from './known';
+import type { Book } from '../document/book';
 import { changeDays } from '../document/change-days';
 import { liveView } from './live';
 import { appendDay } from './rebuild';
@@ -60,6 +61,16 @@ it('what came without a price counts at the rate of its day, also when that is c
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
   const book = appendDay(bookOf(doc, TODAY), closed('2024-03-05', {}, { fxs: { KZT: 520 } }), NO_MARKET, TODAY);
   expect(book.views[1]?.flow).toBe(1_000_000 / 520);
+});
+
+it('the first rate in weeks tells what money was worth meanwhile, at once', () => {
+  const day = closed('2024-03-06', {}, { fxs: { KZT: 520 } });
+  const days = ['2024-03-04', '2024-03-05'].map((d) => closed(d, {}));
+  const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })], days });
+  doc.assets.push(tenge);
+  const worth = ({ views }: Book) => views.map(({ usd }) => usd);
+  const anew = worth(bookOf({ ...doc, days: [...days, day] }, TODAY));
+  expect(worth(appendDay(bookOf(doc, TODAY), day, NO_MARKET, TODAY))).toEqual(anew);
 });
 
 it('money that has just joined the assets counts at the rate of its day at once', () => {

@@ -144,13 +144,11 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
 function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day): boolean {
   const { doc, index, walk, views, codes, stakeDay } = book;
   const prev = views.at(-1);
-  // Every day tells the price of money, by its rate.
-  const isTold = (id: string): boolean => Boolean(day.assets?.[id]) || index.money(id) !== null;
   return (
     prev !== undefined &&
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
-    ![...walk.open].some(isTold) &&
+    ![...walk.open].some((id) => index.isTold(id, day)) &&
     !tellsOfEarlier(book, day) &&
     stakeDay === today &&
     String(codes) === String(curCodes(doc.settings)) &&

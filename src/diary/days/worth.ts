@@ -92,11 +92,11 @@ export function firstRevalued(before: Book, now: Book): Day | undefined {
   return before.guessed.find(({ d, id }) => d > (changed.get(id) ?? '~'))?.d;
 }
 
-/** Whether the closes of a day that joins the others tell what earlier ones were worth: until now nothing was known between. */
+/** Whether the prices of a day that joins the others tell what earlier ones were worth: until now nothing was known between. */
 export function tellsOfEarlier(book: Book, day: DayRecord): boolean {
   return book.guessed.some(({ d, id }) => {
     const known = pricesOf(book, id);
     if (known.length === 0 && book.index.priceNow(id) > 0) return true;
-    return Boolean(day.assets?.[id]) && d > (known[countBefore(known, day.d) - 1]?.d ?? '');
+    return book.index.isTold(id, day) && d > (known[countBefore(known, day.d) - 1]?.d ?? '');
   });
 }

@@ -85,6 +85,11 @@ export class DocIndex implements Roles {
     };
   }
 
+  /** Whether a day itself knows what it was worth: of money by its rate. */
+  isTold(id: string, day: DayRecord): boolean {
+    return this.priceIn(id)(day) > 0;
+  }
+
   /** The newest price over all days. */
   lastClose(id: string): DayPrice | null {
     let close = this.newest.get(id);
