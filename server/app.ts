@@ -39,6 +39,7 @@ import { Files } from './media/files';
 import { considerate } from './outside/considerate';
 import { outside, ownErrand } from './outside/index';
 import type { Source } from './outside/source';
+import { Unhurried } from './outside/unhurried';
 import { page } from './page';
 import { relay } from './relay';
 import { databaseFile, type Settings } from './settings';
@@ -122,10 +123,12 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
       return lines.setTimeout(SILENT_MS);
     },
   });
-  const source = considerate(market);
+  // All that is asked of one source counts there together, whoever asks.
+  const unhurried = settings.unlimited ? undefined : new Unhurried();
+  const source = considerate(market, { unhurried });
   const exchanges = settings.simulated
     ? simulatedExchanges
-    : { source: considerate(ownErrand, MINUTE), connect: connectOutside };
+    : { source: considerate(ownErrand, { patienceMs: MINUTE, unhurried }), connect: connectOutside };
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);

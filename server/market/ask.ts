@@ -4,6 +4,7 @@ import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { pace } from '../database/pace';
 import { Rests, SILENCE_MS } from '../outside/rests';
 import type { Source, SourceAnswer } from '../outside/source';
+import { Refusal } from '../requests/refusal';
 import { forEverybody } from '../requests/work';
 
 /** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
@@ -28,6 +29,8 @@ export function askOver(source: Source): Ask {
     try {
       answer = await withTimeLimit(source({ method: 'GET', url, headers: { accept: 'application/json' } }), timeoutMs);
     } catch (error) {
+      // This server itself had no time for a guest's question.
+      if (error instanceof Refusal) throw error;
       rests.begin(host, SILENCE_MS);
       throw new Unanswered(`${host} did not answer`, { cause: error });
     }

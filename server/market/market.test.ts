@@ -4,7 +4,7 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
-import { patienceOf, weightOf } from '../outside/patience';
+import { aMinuteOf, weightOf } from '../outside/patience';
 import type { Source } from '../outside/source';
 import { knowWhoWaits } from '../requests/work';
 import { marketData } from './index';
@@ -181,7 +181,7 @@ test('many guests who each have much in line don’t use up the patience of an e
   const source: Source = async (request) => {
     const url = new URL(request.url);
     if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
-    if (url.host === HOSTS.okx) weight += weightOf(url) / patienceOf(url).aMinute;
+    if (url.host === HOSTS.okx) weight += weightOf(url) / aMinuteOf(url);
     return market(request);
   };
   const api = Fastify({ trustProxy: true });

@@ -33,8 +33,8 @@ const LISTS_MS = 6 * HOUR;
 export const PATIENCE_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
-/** Single prices that all exchanges together are asked for in ten seconds. The strictest of them allows an eighth. */
-const TICKERS_ASKED = 800;
+/** Single prices that all exchanges together are asked for in two seconds. The strictest of them allows an eighth. */
+const TICKERS_ASKED = 160;
 /** Here one price weighs as much as the whole list, which then serves for all coins. */
 const ALL_AT_ONCE: ExchangeId = 'kucoin';
 /** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
@@ -59,7 +59,7 @@ export class Venues {
   private readonly tickers = new Recent<VenueQuote>(TICKER_MS, TICKERS_HELD);
   /** An exchange may refuse with an answer like any other. */
   private readonly rests = new Rests();
-  private readonly asked = new Tally(TICKERS_ASKED, 10 * SECOND);
+  private readonly asked = new Tally(TICKERS_ASKED, 2 * SECOND);
 
   private readonly shares: Shares;
 

@@ -3,6 +3,7 @@ import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import { patienceOf } from './patience';
 import { Rests, SILENCE_MS } from './rests';
 import type { Source, SourceAnswer } from './source';
+import type { Unhurried } from './unhurried';
 
 /** Asked too often, overloaded, or not for this country. */
 const REFUSALS = new Set([418, 429, 451, 503]);
@@ -27,20 +28,37 @@ function isUnreached(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error;
 }
 
-export function considerate(source: Source, patienceMs = PATIENCE_MS): Source {
+interface How {
+  /** When somebody who answers nobody counts as silent. */
+  patienceMs?: number;
+  unhurried?: Unhurried | undefined;
+}
+
+export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurried }: How = {}): Source {
   const silences = new Rests();
   const rests = new Rests();
   const refusals = new Map<string, SourceAnswer>();
   /** By service: those who wait for an answer, each until he takes it for silent. */
   const waits = new Map<string, Set<NodeJS.Timeout>>();
-  return async (request) => {
-    const url = new URL(request.url);
-    const service = serviceOf(url);
-    const names = [url.host, service];
+  const refusalOf = (names: readonly string[]): SourceAnswer | undefined => {
     for (const name of names) {
       const refusal = rests.has(name) && refusals.get(name);
       if (refusal) return { ...refusal, retryAfterMs: rests.left(name) };
       if (silences.has(name)) throw new Error(`${name} was silent a moment ago`);
+    }
+    return undefined;
+  };
+  return async (request) => {
+    const url = new URL(request.url);
+    const service = serviceOf(url);
+    const names = [url.host, service];
+    const refusal = refusalOf(names);
+    if (refusal) return refusal;
+    if (unhurried) {
+      await unhurried.turn(url);
+      // Others may have been refused meanwhile.
+      const since = refusalOf(names);
+      if (since) return since;
     }
 
     let silent = false;

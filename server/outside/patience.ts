@@ -3,6 +3,7 @@
  * weighs there: as the source itself says, or else with some caution.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
+import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 
 export const FUTURES_HOST = 'fapi.binance.com';
 
@@ -12,8 +13,11 @@ const ASKED = { ...HOSTS, binanceFutures: FUTURES_HOST };
 type Weigh = (query: URLSearchParams) => number;
 
 export interface Patience {
-  /** What all questions of a minute may weigh. */
-  aMinute: number;
+  /** What the questions of so many milliseconds may weigh: by so much it counts. */
+  most: number;
+  spanMs: number;
+  /** It counts each path by itself. */
+  eachPath?: true;
   /** By path. Without it each question weighs one. */
   weights?: Readonly<Record<string, number | Weigh>>;
   /** Of a path that isn't named there: nobody in the app asks for it, so it is taken for a dear one. */
@@ -38,7 +42,8 @@ function ofPair(one: number, all: number): Weigh {
 }
 
 const BINANCE: Patience = {
-  aMinute: 6000,
+  most: 6000,
+  spanMs: MINUTE,
   weights: {
     '/api/v3/ping': 1,
     '/api/v3/time': 1,
@@ -64,9 +69,10 @@ const BINANCE: Patience = {
   others: 250,
 };
 
-/** It counts each path by itself, 3000 in a minute, and guests ask for little else than candles: four fifths of this. */
 const MEXC: Patience = {
-  aMinute: 3750,
+  most: 500,
+  spanMs: 10 * SECOND,
+  eachPath: true,
   weights: {
     '/api/v3/ping': 1,
     '/api/v3/time': 1,
@@ -81,7 +87,8 @@ const MEXC: Patience = {
 };
 
 const KUCOIN: Patience = {
-  aMinute: 4000,
+  most: 2000,
+  spanMs: 30 * SECOND,
   weights: {
     '/api/v1/market/candles': 3,
     '/api/v1/market/histories': 3,
@@ -90,9 +97,10 @@ const KUCOIN: Patience = {
   others: 15,
 };
 
-/** It counts like MEXC, 600 in a minute. */
 const OKX: Patience = {
-  aMinute: 750,
+  most: 20,
+  spanMs: 2 * SECOND,
+  eachPath: true,
   weights: {
     '/api/v5/market/trades': 0.2,
     '/api/v5/market/candles': 0.5,
@@ -103,30 +111,48 @@ const OKX: Patience = {
   others: 2,
 };
 
-const YAHOO: Patience = { aMinute: 1200 };
+const BITGET: Patience = {
+  most: 20,
+  spanMs: SECOND,
+  eachPath: true,
+  weights: {
+    '/api/v2/spot/market/tickers': 1,
+    '/api/v2/spot/market/candles': 1,
+    '/api/v2/spot/market/history-candles': 1,
+  },
+};
+
+const GATE: Patience = {
+  most: 200,
+  spanMs: 10 * SECOND,
+  eachPath: true,
+  weights: { '/api/v4/spot/tickers': 1, '/api/v4/spot/candlesticks': 1 },
+};
+
+/** It tells no limit, and minds haste more than it minds much. */
+const YAHOO: Patience = { most: 100, spanMs: 5 * SECOND };
 
 /** It tells no limit. This is far above what all open pages together ask, since their questions are alike. */
-const bank = (): Patience => ({ aMinute: 300 });
+const bank = (): Patience => ({ most: 300, spanMs: MINUTE });
 
 /** A source without a row doesn't build. Hosts with the same record are one source. */
 const PATIENCE: Readonly<Record<keyof typeof ASKED, Patience>> = {
   binance: BINANCE,
-  binanceFutures: { aMinute: 2400, others: 20 },
+  binanceFutures: { most: 2400, spanMs: MINUTE, others: 20 },
   mexc: MEXC,
   kucoin: KUCOIN,
   okx: OKX,
-  bybit: { aMinute: 7200, shutsOutWith: 403 },
-  // These count like MEXC, 1200 in a minute.
-  bitget: { aMinute: 1500 },
-  gate: { aMinute: 1500 },
-  bingx: { aMinute: 3000 },
-  htx: { aMinute: 600 },
+  bybit: { most: 600, spanMs: 5 * SECOND, shutsOutWith: 403 },
+  bitget: BITGET,
+  gate: GATE,
+  bingx: { most: 500, spanMs: 10 * SECOND },
+  htx: { most: 10, spanMs: SECOND },
   mexcSite: bank(),
   yahoo: YAHOO,
   yahoo2: YAHOO,
-  tvScan: { aMinute: 1200 },
-  tvSearch: { aMinute: 1200 },
-  tvLogo: { aMinute: 12_000 },
+  tvScan: { most: 1200, spanMs: MINUTE },
+  tvSearch: { most: 1200, spanMs: MINUTE },
+  tvLogo: { most: 12_000, spanMs: MINUTE },
   cbr: bank(),
   cbrMirror: bank(),
   nbrb: bank(),
@@ -154,6 +180,17 @@ const BY_HOST = new Map<string, Patience>(
 
 export function patienceOf({ host }: URL): Patience {
   return BY_HOST.get(host) ?? UNNAMED;
+}
+
+export function aMinuteOf(url: URL): number {
+  const { most, spanMs } = patienceOf(url);
+  return (most * MINUTE) / spanMs;
+}
+
+/** What is counted by itself there. Strangers make up paths: those that nobody in the app asks for are one. */
+export function pathOf(url: URL): string {
+  const { weights = {}, eachPath } = patienceOf(url);
+  return eachPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }
 
 export function weightOf(url: URL): number {

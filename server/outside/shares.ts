@@ -6,7 +6,7 @@ import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { Refusal } from '../requests/refusal';
 import { Unwanted, workNow } from '../requests/work';
-import { type Patience, patienceOf, weightOf } from './patience';
+import { aMinuteOf, type Patience, patienceOf, weightOf } from './patience';
 
 /** By the clock, as most sources count. */
 interface Minute {
@@ -16,7 +16,7 @@ interface Minute {
 }
 
 /** Whoever waits for what is asked just now. What the app gathers for everybody has no guest. */
-function guestsNow(): string[] {
+export function guestsNow(): string[] {
   const waiters = workNow().waiters();
   if (waiters.length === 0) throw new Unwanted();
   return waiters.filter((waiter) => typeof waiter === 'string');
@@ -34,7 +34,7 @@ export class Shares {
   /** Whoever comes next finds something too, since the more are greedy, the less each of them gets. */
   allows(url: URL, weight = weightOf(url)): boolean {
     const { all, ofGuests } = this.minuteOf(url);
-    const left = patienceOf(url).aMinute * this.part(url) - all;
+    const left = aMinuteOf(url) * this.part(url) - all;
     const guests = guestsNow();
     return guests.length === 0 || guests.some((guest) => (ofGuests.get(guest) ?? 0) + weight <= left * this.ofOne);
   }
