@@ -1,6 +1,7 @@
 /** Money as every screen shows it: dollar amounts in the display currency, at the rates of their day. */
 import { engine } from '../../diary/engine';
-import type { Day, DayView } from '../../diary/types';
+import { heldMoney } from '../../diary/document/quote-money';
+import type { Asset, Day, DayView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { curSym, moneyText, usdText, curSmall } from '../../foundation/text/money';
@@ -73,6 +74,11 @@ export function price(usd: Amount, view?: OfDay, short = false): string {
 /** Null for today, whose rates are those of now. */
 export function dayView(day: Day | null | undefined): DayView | null {
   return day && day < dayNow() ? engine.view(day) : null;
+}
+
+/** The money that one counts in: a unit of it is a unit, and has no price that could move. */
+export function isShownMoney(asset: Asset | null | undefined): boolean {
+  return heldMoney(asset) === displayCur();
 }
 
 export function sym(cur: string = displayCur()): string {

@@ -21,6 +21,6 @@ export function writeFigures(host: HTMLElement, live: LiveView): void {
 export function drawLines(host: HTMLElement, live: LiveView): void {
   const cur = app.displayCur();
   drawReturnLine(host, live, cur, isMerged(host));
-  drawDays(host, live);
+  drawDays(host, live, cur);
   drawCategoryLine(host, live, cur);
 }

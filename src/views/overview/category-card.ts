@@ -1,4 +1,5 @@
 /** One category beside the return: by default the money that waits for a purchase. */
+import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import type { Category, LiveView } from '../../diary/types';
@@ -20,7 +21,7 @@ import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
-import { pct } from '../../foundation/text/numbers';
+import { pct, shownSign } from '../../foundation/text/numbers';
 
 const IN_BAR = 6;
 const IN_LEGEND = 2;
@@ -44,19 +45,23 @@ function mix(parts: readonly MixPart[]): Markup {
   return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${named}${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
 }
 
-function change(days: readonly WorthDay[], live: LiveView, dec: number): Markup | false {
-  const [first, last] = [days[0], days.at(-1)];
-  if (!first || !last || days.length < 2) return false;
-  const dollars = last.worth - first.worth;
-  const sign = Math.abs(dollars) < 0.005 ? 0 : Math.sign(dollars);
-  const amount = vc.money(dollars, live, undefined, { dec, sign: sign > 0 });
-  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(sign)}">${amount}</b></p>`;
+/** Each day at its own rate: money that one counts in stays what it is, wherever the dollar goes. */
+function shownWorth({ worth, view }: WorthDay): number {
+  return vc.conv(worth, view) ?? NaN;
 }
 
-function card(category: Category, days: readonly WorthDay[], live: LiveView, dec: number): Markup {
+function change(days: readonly WorthDay[], cur: string): Markup | false {
+  const [first, last] = [days[0], days.at(-1)];
+  if (!first || !last || days.length < 2) return false;
+  const text = moneyIn(cur, shownWorth(last) - shownWorth(first), { dec: decimalsOf(cur), sign: true });
+  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(shownSign(text))}">${text}</b></p>`;
+}
+
+function card(category: Category, days: readonly WorthDay[], live: LiveView, cur: string): Markup {
+  const worth = vc.money(categoryWorth(category, live), live, cur, { dec: decimalsOf(cur) });
   return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
-    <p class="kpi-v fig" data-fit="12" data-category><span class="num">${vc.money(categoryWorth(category, live), live, undefined, { dec })}</span></p>
-    ${mix(categoryMix(category, live))}${change(days, live, dec)}`;
+    <p class="kpi-v fig" data-fit="12" data-category><span class="num">${worth}</span></p>
+    ${mix(categoryMix(category, live))}${change(days, cur)}`;
 }
 
 function decimalsOf(cur: string): number {
@@ -65,14 +70,16 @@ function decimalsOf(cur: string): number {
 
 export function writeCategory(host: HTMLElement, live: LiveView, cur: string): void {
   const category = shownCategory();
-  renew($('#kpi-fund-in', host), card(category, worthByDay(category, live), live, decimalsOf(cur)));
+  renew($('#kpi-fund-in', host), card(category, worthByDay(category, live), live, cur));
 }
 
 export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const colours = charts.theme();
   const days = worthByDay(shownCategory(), live);
-  lineOnce(canvas, days.length > 1 ? days.map(({ worth }) => worth) : [], { color: colours.accent });
+  const worths = days.map(shownWorth);
+  const isKnown = worths.length > 1 && worths.every(Number.isFinite);
+  lineOnce(canvas, isKnown ? worths : [], { color: colours.accent, decimals: decimalsOf(cur) });
   sparkTip(canvas, (i) => {
     const day = days[i];
     const dec = decimalsOf(cur);

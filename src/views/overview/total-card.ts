@@ -87,12 +87,13 @@ function markMood(card: HTMLElement): void {
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
-export function drawDays(host: HTMLElement, live: LiveView): void {
+export function drawDays(host: HTMLElement, live: LiveView, cur: string): void {
   const colours = charts.theme();
   const place = $('#kpi-total-days', host);
   if (!place) return;
-  const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
-  openLine(place, closes, { color: signOf(live.pnl, 'USD') < 0 ? colours.neg : colours.accent });
+  const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, cur, live).map(({ c }) => c);
+  const fell = signOf(engine.pnlIn(live, cur), cur) < 0;
+  openLine(place, closes, { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) });
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */

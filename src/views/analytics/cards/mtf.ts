@@ -1,5 +1,6 @@
 /** A table of how prices have changed over spans from a minute to four years. */
 import { app } from '../../../app/app';
+import { isShownMoney } from '../../../app/kit/money-shown';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
 import { partOf } from '../../../charts/widgets/bar';
@@ -94,13 +95,17 @@ function instrumentRow(inst: Instrument, spans: readonly MtfCode[]): Markup {
   return html`<tr data-inst="${inst.key}"><td><button type="button"><b class="ell">${nameOf(inst)}</b><small>${price}</small></button></td>${cells}</tr>`;
 }
 
+function offered(): Instrument[] {
+  return candles.instruments().filter(({ assetId = '' }) => !isShownMoney(engine.asset(assetId)));
+}
+
 function worth({ assetId = '' }: Instrument): number {
   return state.live?.a[assetId]?.v ?? 0;
 }
 
 function rows(spans: readonly MtfCode[]): Markup {
   const hidden = chosenList('mtfHidden') ?? [];
-  const shown = candles.instruments().filter(({ key }) => !hidden.includes(key));
+  const shown = offered().filter(({ key }) => !hidden.includes(key));
   const held = shown.filter(({ assetId }) => assetId).toSorted((a, b) => worth(b) - worth(a));
   const quotes = shown.filter(({ assetId }) => !assetId);
   const across = (phrase: string): Markup =>
@@ -125,7 +130,7 @@ function openRow({ target }: Event): void {
 }
 
 function mtfFilter(_: Context, rebuild: () => void): void {
-  const listed = candles.instruments();
+  const listed = offered();
   const keys = listed.map(({ key }) => key);
   const hidden = chosenList('mtfHidden') ?? [];
   const spans = SPANS.map((key) => ({ key, label: `${tfLabel(key)} · ${T(TF_NAMES[key])}` }));

@@ -1,4 +1,5 @@
 /** How far the price of each asset has moved since it was bought. */
+import { isShownMoney } from '../../../app/kit/money-shown';
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
@@ -22,7 +23,7 @@ interface Move {
 }
 
 function quoted(asset: Asset): boolean {
-  return asset.kind === 'market' && !engine.isStable(asset);
+  return asset.kind === 'market' && !engine.isStable(asset) && !isShownMoney(asset);
 }
 
 function moves({ live }: Context): Move[] {
