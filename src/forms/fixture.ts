@@ -29,6 +29,7 @@ export function holdings(ops: Op[] = []): Diary {
     coin('OLD', { cat: 'ETH', archived: true }),
     coin('NEW', { cat: 'ETH' }),
     { ...USDT, id: 'USDC', ticker: 'USDC' },
+    coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }),
   );
   return doc;
 }

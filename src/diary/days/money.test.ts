@@ -63,12 +63,13 @@ it('what came without a price counts at the rate of its day, also when that is c
   expect(book.views[1]?.flow).toBe(1_000_000 / 520);
 });
 
+const worth = ({ views }: Book) => views.map(({ usd }) => usd);
+
 it('the first rate in weeks tells what money was worth meanwhile, at once', () => {
   const day = closed('2024-03-06', {}, { fxs: { KZT: 520 } });
   const days = ['2024-03-04', '2024-03-05'].map((d) => closed(d, {}));
   const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })], days });
   doc.assets.push(tenge);
-  const worth = ({ views }: Book) => views.map(({ usd }) => usd);
   const anew = worth(bookOf({ ...doc, days: [...days, day] }, TODAY));
   expect(worth(appendDay(bookOf(doc, TODAY), day, NO_MARKET, TODAY))).toEqual(anew);
 });

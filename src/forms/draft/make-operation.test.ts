@@ -52,6 +52,11 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
     { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI', fundPrice: 0.99, cat: 'BTC' },
   ],
   [
+    'money from outside while nobody tells its rate, which is found later',
+    back('buy', { asset: 'KZT', qty: 5_000_000, fund: 'ext' }),
+    { asset: 'KZT', qty: 5_000_000, cat: FUND },
+  ],
+  [
     'a sale',
     draft('sell', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset' }),
     { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset', fund: 'USDT', cat: 'BTC' },

@@ -1,15 +1,16 @@
 /** From what a form shows to the operation that the diary stores, or to the first problem. */
 import { engine } from '../../diary/engine';
 import { FORM_FIELDS } from '../../diary/document/op-fields';
+import { heldMoney } from '../../diary/document/quote-money';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { NewOp, OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { firstProblem, type Problem } from './check';
-import { above, assetOf, type Draft, type Ground, heldIn, isToday, isUnchanged } from './draft';
+import { above, assetOf, type Draft, type Ground, heldIn, isToday, isTrade, isUnchanged } from './draft';
 import { fillIn } from './fill-in';
 import { pricesOf } from './market-price';
 import { fiatOf } from './national-money';
-import { fundPx, paidInCoins } from './payment';
+import { fundPx, OUTSIDE, paidInCoins } from './payment';
 import { withFinalAmounts } from './final-amounts';
 
 /** Whatever else a stored operation has stays with it. */
@@ -157,6 +158,17 @@ export function operationOf(ground: Ground, draft: Draft): NewOp {
   );
 }
 
+/**
+ * Money from outside, or taken out, on a day whose rate nobody can tell now: as a deposit or a withdrawal it needs no price, and
+ * counts at that rate once it is known.
+ */
+function withOpenRate(ground: Ground, draft: Draft): Draft {
+  const { asset, price, fee, fund } = draft;
+  const isOpen = isTrade(draft) && fund === OUTSIDE && price == null && !fee && !ground.edited;
+  if (!isOpen || !heldMoney(assetOf(ground, asset))) return draft;
+  return { ...draft, type: draft.type === 'buy' ? 'deposit' : 'withdraw' };
+}
+
 export type Outcome = { op: NewOp; problem?: undefined } | { op?: undefined; problem: Problem };
 
 /**
@@ -164,7 +176,7 @@ export type Outcome = { op: NewOp; problem?: undefined } | { op?: undefined; pro
  * that it names are made when it is saved.
  */
 export function makeOperation(typed: Draft, ground: Ground): Outcome {
-  const draft = withFinalAmounts(ground, fillIn(ground, typed));
+  const draft = withFinalAmounts(ground, withOpenRate(ground, fillIn(ground, typed)));
   const problem = firstProblem(draft, ground);
   return problem ? { problem } : { op: operationOf(ground, draft) };
 }

@@ -1,7 +1,5 @@
 /** A deposit made in the money of a country: what was paid, at which rate, and what came of it. */
 import { app } from '../../app/app';
-import { pastRates } from '../../app/rates/past-rates';
-import { knownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
@@ -9,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
 import { priceOn } from './market-price';
-import { pastCloseAnswered } from './past-price';
+import { pastCloseAnswered, rateThen } from './past-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
 
@@ -58,9 +56,8 @@ export function fxOf(code: string): number | null {
 
 async function perDollarOn(code: string, day: Day): Promise<number | null> {
   if (day >= dayNow()) return engine.rateBuy(code) || engine.rate(code);
-  const record = engine.get()?.days.find(({ d }) => d === day);
-  const known = record && knownRate(record, code);
-  return known?.buy || known?.rate || ((await pastRates(code, [day])).get(day)?.rate ?? null);
+  const known = await rateThen(code, day);
+  return known && (known.buy || known.rate);
 }
 
 /** What a coin cost in a currency on a day; null when nobody knows. */

@@ -2,7 +2,7 @@
 import { closeThen } from '../../app/days/share-closes';
 import { pastRates } from '../../app/rates/past-rates';
 import { onExchange } from '../../diary/days/exchange-holdings';
-import { knownRate } from '../../diary/days/known';
+import { type KnownRate, knownRate } from '../../diary/days/known';
 import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Day } from '../../diary/types';
@@ -23,11 +23,15 @@ async function lastHour(market: string, day: Day): Promise<number | null> {
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
-/** By the rate that its day is counted with, and by no market. */
-async function moneyThen(code: string, day: Day): Promise<number | null> {
+/** The rate that an earlier day is counted with, or will be; null when nobody can tell it now. */
+export async function rateThen(code: string, day: Day): Promise<KnownRate | null> {
   const record = engine.get()?.days.find(({ d }) => d === day);
-  const known = (record && knownRate(record, code)) ?? (await pastRates(code, [day])).get(day);
-  return known ? 1 / known.rate : null;
+  return (record && knownRate(record, code)) ?? (await pastRates(code, [day])).get(day) ?? null;
+}
+
+async function moneyThen(code: string, day: Day): Promise<number | null> {
+  const known = await rateThen(code, day).catch(() => null);
+  return known && 1 / known.rate;
 }
 
 interface Question {
@@ -39,8 +43,10 @@ function questionOf(asset: Asset | null, day: Day): Question | null {
   if (!asset || !isDay(day) || day >= dayNow()) return null;
   const money = heldMoney(asset);
   if (money) {
-    const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
-    return isKnown ? null : { name: `${money} ${day}`, ask: () => moneyThen(money, day) };
+    if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
+    // Another source tells another rate.
+    const { src, bank, manual } = engine.fiatCfg(money);
+    return { name: [money, src, bank, manual, day].join(' '), ask: () => moneyThen(money, day) };
   }
   // Before a split a share cost another price than its closes say today.
   if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => closeThen(asset, day) };
