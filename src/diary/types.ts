@@ -242,9 +242,10 @@ export interface DayRecord {
 export interface HeardRate {
   rate: number;
   buy?: number;
-  /** What the market paid at that moment. */
+  /** What the market paid at that moment; or which moment it was, where nobody told that. */
   market?: number;
-  /** The day is over, and both have moved on to its midnight (`app/rates/heard-word.ts`). */
+  at?: Ms;
+  /** All of it has gone on with the market to the midnight at which the day ended (`app/rates/heard-word.ts`). */
   over?: true;
 }
 

@@ -73,7 +73,7 @@ const heardOn = (day: string, heard = {}) =>
 test('the exchangers’ last word in such a copy stays with its day, once that is over and nobody has told of it', () => {
   const told = (copy: object, here = heardOn('2026-03-05')) =>
     withLastWord({ ...copyOf(heardOn('2026-03-02')), ...copy }, () => copyOf(here)).db.settings.heard;
-  expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80 } } });
+  expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80, at: 5 } } });
   expect(told({ closes: 'graded' })).toEqual({});
   expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
   expect(told({ db: heardOn(dayNow()) })).toEqual({});

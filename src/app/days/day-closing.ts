@@ -6,9 +6,9 @@ import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-mone
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
+import { isRateAwaited } from '../rates/awaited-rates';
 import { displayCur } from '../rates/display-currency';
 import { keepHeard } from '../rates/heard-word';
-import { isOfYesterday } from '../rates/past-rates';
 import { save } from '../save';
 import { state } from '../state';
 import { closesOf, hourClose } from './day-closes';
@@ -73,22 +73,25 @@ QZ.on('net:online', () => void (givenUp = ''));
 
 const lastDayOf = (doc: Diary): string => `${doc.pfId}/${engine.lastClosed()?.d}`;
 
-/** Money that figures are shown in, or that something held is quoted in, still counts by a word of before midnight. */
+/** Of money that figures are shown in, or that something held is quoted in. */
 function awaitsRate(doc: Diary): boolean {
   const matters = (code: string): boolean =>
     code === displayCur() || quotedIn(doc)(code).some((id) => engine.idsNow().has(id));
-  return engine.fiatCodes().some((code) => isOfYesterday(code) && matters(code));
+  // Each is asked about, since each has its own wait.
+  const awaited = engine.fiatCodes().filter((code) => isRateAwaited(doc, code));
+  return awaited.some(matters);
 }
 
 /**
- * Days before today are still open and will soon be closed, or the rate of now isn't there yet: until then the income since the
+ * Days before today are still open and will soon be closed, or a rate of today isn't there yet: until then the income since the
  * last close is no day's.
  */
 export function isCatchingUp(): boolean {
   const doc = engine.get();
   if (!doc) return false;
+  const waits = awaitsRate(doc);
   const last = engine.lastClosed();
-  if (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0) return awaitsRate(doc);
+  if (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0) return waits;
   return givenUp !== lastDayOf(doc);
 }
 

@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
-import { joinHeard } from '../../diary/rates/heard';
 import type { TvQuote } from '../../market/types';
 import { startApp } from '../fixture';
 
@@ -10,8 +9,6 @@ const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: n
 const deposit = op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
 const share = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
 const at = (text: string): number => new Date(text).getTime();
-
-const word = (rate: number, over?: true) => ({ day: { RUB: { rate, market: 98, ...(over && { over }) } } });
 
 function holding(ops: Diary['ops']): Diary {
   const doc = diary({ ops: structuredClone(ops), days: [closed('2024-03-04', { AAPL: 190 })] });
@@ -61,26 +58,6 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   await app.closeMissing();
   // The sixteenth ends at 18:30 UTC.
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 215 } } });
-});
-
-it('what the exchangers said in the morning goes to that day’s midnight with the market, and only once', async () => {
-  vi.setSystemTime(at('2024-03-06T08:30'));
-  const doc = holding([deposit]);
-  Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 99 } } });
-  doc.settings.heard = { '2024-03-05': { RUB: { rate: 100, buy: 102, market: 98 } } };
-  const { app, market } = await startApp(doc);
-  market.rates = [{ d: '2024-03-05', v: 99.96 }];
-  for (const _ of ['at once', 'once more']) {
-    await app.closeMissing();
-    vi.advanceTimersByTime(3_600_000);
-    expect(doc.days.at(-1)).toMatchObject({ fx: expect.closeTo(102), fxBuy: expect.closeTo(104.04) });
-  }
-});
-
-it('of two devices’ words that counts which was brought to midnight, else the account’s', () => {
-  expect(joinHeard(word(100), word(101))).toEqual(word(100));
-  expect(joinHeard(word(100), word(101, true))).toEqual(word(101, true));
-  expect(joinHeard(word(100, true), word(101, true))).toEqual(word(100, true));
 });
 
 it('after days of sleep no change stands there until they are closed', async () => {

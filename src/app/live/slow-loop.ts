@@ -29,8 +29,7 @@ let turns = 0;
 
 export async function fillRates(): Promise<void> {
   await untilItMay();
-  // The next turn of the prices tells it the closed days.
-  if (await bringToMidnight()) save();
+  await bringToMidnight();
   await backfillFx();
 }
 

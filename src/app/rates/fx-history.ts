@@ -15,7 +15,8 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
-import { isFarFetched, isUnanswered, pastRates } from './past-rates';
+import { isUnanswered } from './awaited-rates';
+import { isFarFetched, pastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 const AGAIN_AFTER = 6 * HOUR;

@@ -128,7 +128,7 @@ it('what exchangers said in the evening stays that day’s word after a flight t
   vi.setSystemTime(new Date('2024-03-08T09:00'));
   engine.keepHeard();
   vi.unstubAllEnvs();
-  expect(engine.heardSoFar()).toEqual({ '2024-03-06': { RUB: { rate: 95 } } });
+  expect(engine.heardSoFar()).toMatchObject({ '2024-03-06': { RUB: { rate: 95 } } });
 });
 
 it('what exchangers said yesterday is told together with that day, and by itself where no day is to be closed', async () => {

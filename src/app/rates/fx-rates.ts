@@ -6,11 +6,12 @@ import { dayNow, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { withTimeLimit } from '../../foundation/time/waiting';
+import { atMost, withTimeLimit } from '../../foundation/time/waiting';
 import { store } from '../../foundation/store';
-import { cb } from '../../market/rates/cb';
+import { cb, type OfficialRate } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
+import { haveAnswered } from './awaited-rates';
 import { noteFxError, type RateKind } from './fx-errors';
 import { keepHeard } from './heard-word';
 import { besideExchangers } from './past-rates';
@@ -41,17 +42,17 @@ function bankOf(rate: BankRate | null): number | null {
 }
 
 async function official(code: string, force: boolean): Promise<boolean> {
-  const known = engine.fxLive(code).cb;
+  const { cb: known } = engine.fxLive(code);
+  const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
   // Once the bank answers again, past days count by it, and today mustn't stay with the market that has stood in for it.
-  const isBank = (known?.src ?? sourceOf(code)) !== 'yahoo' && engine.fiatCfg(code).src !== 'bestchange';
+  const isBank = (known?.src ?? sourceOf(code)) !== 'yahoo' && !isForExchangers;
   const isOld = longAgo(known?.ts, isBank ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
-  const old = !known?.value || isOld || isoDate(new Date(known.ts ?? 0)) !== dayNow();
-  const rest = known?.value ? TRY_AGAIN : TRY_UNKNOWN;
-  if (!(force || old) || !mayTry(`${code}:cb`, rest, force)) return false;
-  const last = await askSource(code, known);
-  const beside = engine.fiatCfg(code).src === 'bestchange' ? await besideExchangers(code, last) : null;
-  engine.setFxLive(code, 'cb', { ...last, ...(beside && { beside }) });
+  const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
+  const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
+  if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
+  const last = (): Promise<OfficialRate> => askSource(code, known);
+  engine.setFxLive(code, 'cb', (isForExchangers && (await besideExchangers(code, last))) || (await last()));
   return true;
 }
 
@@ -115,10 +116,15 @@ async function ask(kind: RateKind, code: string, force: boolean): Promise<boolea
   }
 }
 
-/** The chosen source first: whether the central bank counts depends on its answer. */
+/** The chosen source first. Exchangers may take long: meanwhile the market tells where they are. */
 async function refresh(code: string, force: boolean): Promise<boolean> {
-  const offered = engine.fiatCfg(code).src === 'bestchange' && (await ask('best', code, force));
-  return (engine.fxSrc(code) === 'cbr' && (await ask('cb', code, force))) || offered;
+  const { src } = engine.fiatCfg(code);
+  if (src === 'manual') return false;
+  if (src === 'cbr') return ask('cb', code, force);
+  const offered = ask('best', code, force);
+  await atMost(PATIENCE, offered);
+  const stoodIn = !haveAnswered(code) && (await ask('cb', code, force));
+  return (await offered) || stoodIn;
 }
 
 /** For money that the diary hasn't counted in so far. Never fails. */

@@ -1,64 +1,103 @@
-/** The exchangers' last word of a day that is over. */
+/**
+ * The exchangers' last word of a day that is over. They were heard when somebody looked, and everything else counts from
+ * midnight: so their word goes there, as the market has gone since. It does so once, in the one record that all portfolios and
+ * devices follow.
+ */
+import type { KnownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
-import type { Day, Heard, HeardRate, Ms } from '../../diary/types';
+import { isOnItsWay } from '../../diary/rates/heard';
+import type { Day, Diary, Heard, HeardRate, Ms } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
-import { MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { backOff } from '../../foundation/time/waiting';
 import { save } from '../save';
-import { marketRates } from './market-rates';
+import { marketAt, marketRates } from './market-rates';
 
 /** Mostly that day is closed by then, and both go up to the account in one copy. */
 const CLOSED_BY = 15_000;
-const ASK_AGAIN = 10 * MINUTE;
 
-/** To be called before newer rates come, and before days are closed. */
-export function keepHeard(): void {
-  if (!engine.keepHeard()) return;
+function saveWithDay(): void {
   if (engine.missingDays().length > 0) setTimeout(save, CLOSED_BY);
   else save();
 }
 
-/** When the market was last asked for the midnights of those words. */
-let asked: { of: string; at: Ms } = { of: '', at: 0 };
-
-/** Said on a day that is over, at whatever hour, and still as it was said. */
-function unmoved(heard: Heard): Map<string, Day[]> {
-  const days = new Map<string, Day[]>();
-  for (const [day, rates] of Object.entries(heard)) {
-    for (const [code, { market, over }] of Object.entries(rates))
-      if (market && !over && day < dayNow()) days.set(code, [...(days.get(code) ?? []), day]);
-  }
-  return days;
+/** To be called before newer rates come, and before days are closed. */
+export function keepHeard(): void {
+  if (engine.keepHeard()) saveWithDay();
 }
 
-function moved({ rate, buy, market = NaN }: HeardRate, atMidnight: number): HeardRate {
-  const moves = atMidnight / market;
-  return { rate: rate * moves, ...(buy && { buy: buy * moves }), market: atMidnight, over: true };
+interface Word extends HeardRate {
+  day: Day;
+  code: string;
 }
 
-/**
- * The exchangers were heard when somebody looked, and everything else counts from midnight: so their word goes there, as the
- * market has gone since. It does so once, in the one record that all portfolios and devices follow. Answers whether any did.
- */
-export async function bringToMidnight(): Promise<boolean> {
-  const doc = engine.get();
-  const words = unmoved(doc?.settings.heard ?? {});
-  const of = JSON.stringify([...words]);
-  if (!doc || words.size === 0 || (of === asked.of && !longAgo(asked.at, ASK_AGAIN))) return false;
-  asked = { of, at: Date.now() };
-  const ends = await Promise.all(
-    [...words].map(async ([code, days]) => [code, await marketRates(code, days.toSorted())] as const),
+/** Of days that are over. */
+function wordsOnTheirWay(heard: Heard = {}): Word[] {
+  const today = dayNow();
+  return Object.entries(heard).flatMap(([day, words]) =>
+    Object.entries(words).flatMap(([code, word]) => (day < today && isOnItsWay(word) ? { ...word, day, code } : [])),
+  );
+}
+
+/** Of these moments the market's hours are asked for. */
+const toHour = (moment: Ms): Ms => Math.round(moment / HOUR) * HOUR;
+
+/** The words of one currency as they are at midnight; those of which the market doesn't tell enough yet are missing. */
+async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]> {
+  const days = words.map(({ day }) => day).toSorted();
+  const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : toHour(at)));
+  const [ends, then] = await Promise.all([
+    marketRates(code, days, false),
+    marketAt(code, unnoted).catch(() => new Map<Ms, KnownRate>()),
+  ]);
+  return words.flatMap(({ day, rate, buy, market, at = 0 }): Word[] => {
+    const end = ends.get(day);
+    const before = market ?? then.get(toHour(at))?.rate;
+    if (!end || end.away || !before) return [];
+    const moves = end.rate / before;
+    return [{ day, code, rate: rate * moves, ...(buy && { buy: buy * moves }), market: end.rate, over: true }];
+  });
+}
+
+/** Answers how many have come there. */
+async function bring(doc: Diary, words: readonly Word[]): Promise<number> {
+  const codes = [...new Set(words.map(({ code }) => code))];
+  const found = await Promise.all(
+    codes.map((code) =>
+      atMidnight(
+        code,
+        words.filter((word) => word.code === code),
+      ),
+    ),
   );
   const { heard } = doc.settings;
-  if (engine.get() !== doc || !heard) return false;
-  let any = false;
-  for (const [code, rates] of ends) {
-    for (const [day, { rate, away }] of rates) {
-      const word = heard[day]?.[code];
-      if (away || !word?.market || word.over) continue;
-      heard[day] = { ...heard[day], [code]: moved(word, rate) };
-      any = true;
-    }
-  }
-  return any;
+  if (engine.get() !== doc || !heard) return 0;
+  for (const { day, code, ...word } of found.flat()) heard[day] = { ...heard[day], [code]: word };
+  return found.flat().length;
+}
+
+/** A silent market is asked ever more seldom, but at once when there is reason to think that it answers again. */
+let silence = { since: 0, tries: 0 };
+for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (silence.since = 0));
+
+async function bringAll(): Promise<void> {
+  const doc = engine.get();
+  const words = wordsOnTheirWay(doc?.settings.heard);
+  if (!doc || words.length === 0 || !longAgo(silence.since, backOff(MINUTE / 2, silence.tries, HOUR))) return;
+  const come = await bring(doc, words);
+  silence = come < words.length ? { since: Date.now(), tries: silence.tries + 1 } : { since: 0, tries: 0 };
+  if (come === 0) return;
+  const tellsDays = engine.offerSeen();
+  saveWithDay();
+  if (tellsDays) QZ.emit('days:corrected');
+}
+
+let last = Promise.resolve();
+
+/** One after the other: whoever asks while a word is underway waits for it, too. */
+export function bringToMidnight(): Promise<void> {
+  last = last.catch(() => {}).then(bringAll);
+  return last;
 }

@@ -1,7 +1,7 @@
 /** What the market paid for a dollar at the end of past days. */
 import { type KnownRate, NOT_OVER } from '../../diary/days/known';
-import type { Day } from '../../diary/types';
-import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
+import type { Day, Ms } from '../../diary/types';
+import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { lengthOf } from '../../market/bars/timeframes';
 import { REST_DAYS } from '../../market/rates/bank-answer';
@@ -17,23 +17,37 @@ const CLOSURE = 5 * DAY;
 /** Nothing is traded then, so the last price stays. */
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
-async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
-  const [first, last] = [days[0], days.at(-1)];
-  const rates = new Map<Day, KnownRate>();
-  if (!first || !last) return rates;
+/** What it paid at certain moments, in whichever order. One that it doesn't tell is missing. */
+export async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, KnownRate>> {
+  const rates = new Map<Ms, KnownRate>();
+  if (moments.length === 0) return rates;
   // In some places midnight lies within an hour.
-  const tf = days.every((day) => dayEndMs(day) % HOUR === 0) ? '1h' : '15m';
+  const tf = moments.every((moment) => moment % HOUR === 0) ? '1h' : '15m';
   const length = lengthOf(tf);
-  const rows = await yahoo.history(`${code}=X`, tf, dayStartMs(first) - CLOSURE, dayEndMs(last) + CLOSURE);
-  for (const day of days) {
-    const end = dayEndMs(day);
-    const place = rows.findLastIndex(([t]) => t + length <= end);
+  const rows = await yahoo.history(
+    `${code}=X`,
+    tf,
+    Math.min(...moments) - DAY - CLOSURE,
+    Math.max(...moments) + CLOSURE,
+  );
+  for (const moment of moments) {
+    const place = rows.findLastIndex(([t]) => t + length <= moment);
     const [t, , , , rate] = rows[place] ?? [];
-    if (!t || !rate || end - t > CLOSURE) continue;
-    const isSettled = place + 1 < rows.length || t + 2 * length > end || isWeekend(end);
-    rates.set(day, { rate, away: isSettled ? 0 : NOT_OVER });
+    if (!t || !rate || moment - t > CLOSURE) continue;
+    const isSettled = place + 1 < rows.length || t + 2 * length > moment || isWeekend(moment);
+    rates.set(moment, { rate, away: isSettled ? 0 : NOT_OVER });
   }
   return rates;
+}
+
+async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
+  const rates = await marketAt(code, days.map(dayEndMs));
+  return new Map(
+    days.flatMap((day) => {
+      const known = rates.get(dayEndMs(day));
+      return known ? [[day, known]] : [];
+    }),
+  );
 }
 
 /** In London a day may end hours later. */
@@ -46,13 +60,11 @@ async function byDays(code: string, days: readonly Day[]): Promise<Map<Day, Know
   return new Map([...closes].map(([day, rate]) => [day, { rate, away: isOver(day) ? 0 : NOT_OVER }]));
 }
 
-/** `days` ascend. One that nobody tells is missing. */
-export async function marketRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
+/** `days` ascend. One that nobody tells is missing. `soon`: while the hours don't come, London's close stands in for midnight. */
+export async function marketRates(code: string, days: readonly Day[], soon = true): Promise<Map<Day, KnownRate>> {
   const since = addDays(dayNow(), -DAYS_OF_HOURS);
-  const recent = await byHours(
-    code,
-    days.filter((day) => day >= since),
-  ).catch(() => new Map<Day, KnownRate>());
-  const left = days.filter((day) => !recent.has(day));
-  return new Map([...recent, ...(await byDays(code, left).catch(() => []))]);
+  const late = days.filter((day) => day >= since);
+  const recent = await byHours(code, late).catch(() => null);
+  const isLeft = (day: Day): boolean => !recent?.has(day) && (soon || recent !== null || day < since);
+  return new Map([...(recent ?? []), ...(await byDays(code, days.filter(isLeft)).catch(() => []))]);
 }

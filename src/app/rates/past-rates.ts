@@ -4,16 +4,15 @@
  * which nobody heard them.
  */
 import { type KnownRate, knownRate, NEVER_HEARD, NOT_OVER } from '../../diary/days/known';
-import { heardAt } from '../../diary/document/currencies';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
-import type { Day, DayRecord, HeardRate, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
-import { addDays, dayNow, dayStartMs, diffDays } from '../../foundation/time/days';
-import { DAY, MINUTE } from '../../foundation/time/durations';
+import type { Day, DayRecord, HeardRate } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { addDays, dayNow, diffDays } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
 import { cb, type OfficialRate } from '../../market/rates/cb';
+import { isUnanswered } from './awaited-rates';
 import { bankRates, FEW } from './bank-rates';
-import { fxError } from './fx-errors';
 import { marketRates } from './market-rates';
 import { sourceOf } from './rate-source';
 
@@ -62,26 +61,6 @@ export function isFarFetched(code: string): (day: DayRecord) => boolean {
   };
 }
 
-/** At a start the exchangers haven't answered yet: in a moment they tell more than what was heard of them last. */
-export function isUnanswered(code: string): boolean {
-  return engine.fiatCfg(code).src === 'bestchange' && engine.fxSrc(code) !== 'bestchange' && !fxError(code, 'best');
-}
-
-/** The exchangers are asked no sooner than that. */
-const GOOD_FOR = 15 * MINUTE;
-
-const isOld = (at: Ms): boolean => at > 0 && at < dayStartMs(dayNow());
-
-/** A dollar still costs what its source said before midnight, and in a moment it tells more. */
-export function isOfYesterday(code: string): boolean {
-  const { src, bank } = engine.fiatCfg(code);
-  const { cb, best } = engine.fxLive(code);
-  if (src === 'cbr') return isOld(heardAt(cb)) && !fxError(code, 'cb');
-  const heard = Math.max(heardAt(best), heardAt(cb));
-  const isSilent = (): boolean => Boolean(fxError(code, 'best') && fxError(code, 'cb'));
-  return src === 'bestchange' && Boolean(bank) && isOld(heard) && longAgo(heard, GOOD_FOR) && !isSilent();
-}
-
 const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === 'yahoo';
 
 /** A bank tells them day by day: of so many it is asked in time, of earlier ones the market's rates stay. */
@@ -114,13 +93,22 @@ function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): n
   return rate / ((course === marketRates && market) || (then.get(d)?.rate ?? NaN));
 }
 
-/** What a dollar costs now if the exchangers stand where they did when they were heard last; null when nobody can tell. */
-export async function besideExchangers(code: string, official: OfficialRate): Promise<number | null> {
+/**
+ * What a dollar costs now if the exchangers stand where they did when they were heard last; null where nobody has heard them yet.
+ * `official` answers where the market doesn't.
+ */
+export async function besideExchangers(
+  code: string,
+  official: () => Promise<OfficialRate>,
+): Promise<(OfficialRate & { beside: number }) | null> {
   const last = heardDays(code).at(-1);
   if (!last) return null;
-  const now = await cb.onMarket(code).catch(() => official);
+  const now = await cb.onMarket(code).catch(official);
   const course = now.src === 'yahoo' ? marketRates : byBank;
-  return now.value * distance(last, course, await course(code, unnoted([last], course))) || null;
+  const beside = now.value * distance(last, course, await course(code, unnoted([last], course)));
+  // Some per cent away from them no rate is better than an old one.
+  if (!(beside > 0)) throw new Error(T('нет ответа'));
+  return { ...now, beside };
 }
 
 async function reckoned(

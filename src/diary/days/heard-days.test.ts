@@ -7,6 +7,8 @@ import { quotedIn } from '../document/quote-money';
 
 const TODAY = '2024-03-10';
 const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });
+/** Heard while the market was silent: so the moment stays with it. */
+const rubAt = (day: string, rate: number) => ({ RUB: { ...rub(rate).RUB, at: new Date(`${day}T12:00`).getTime() } });
 const best = (day: string, rate: number) => ({
   at: new Date(`${day}T12:00`).getTime(),
   sell: { rate },
@@ -57,9 +59,9 @@ it('takes on what earlier versions kept in the diary itself', () => {
 it('keeps the last word of a day once that is over, for good', () => {
   const { settings } = heardBy({ fxBest: best(TODAY, 95) });
   expect([keepHeard(settings, TODAY), settings.heard]).toEqual([false, undefined]);
-  expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([true, { [TODAY]: rub(95) }]);
+  expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([true, { [TODAY]: rubAt(TODAY, 95) }]);
   settings.fxBest = best(TODAY, 99);
-  expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([false, { [TODAY]: rub(95) }]);
+  expect([keepHeard(settings, '2024-03-11'), settings.heard]).toEqual([false, { [TODAY]: rubAt(TODAY, 95) }]);
 });
 
 it('keeps the word of a day that had begun before a flight to the west, but not of one to which a clock had run ahead', () => {
@@ -68,7 +70,7 @@ it('keeps the word of a day that had begun before a flight to the west, but not 
     keepHeard(settings, today);
     return settings.heard;
   };
-  expect(['2024-03-09', '2024-03-08'].map(heardOn)).toEqual([{ [TODAY]: rub(95) }, undefined]);
+  expect(['2024-03-09', '2024-03-08'].map(heardOn)).toEqual([{ [TODAY]: rubAt(TODAY, 95) }, undefined]);
 });
 
 it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
@@ -83,7 +85,18 @@ it('a copy that takes the diary’s place gets what was heard here, also when it
   const { settings } = heardBy({ fxBest: best('2024-03-09', 95) });
   const copy = heardBy({ fxBest: best(TODAY, 97), heard: { '2024-03-08': rub(90) } }).settings;
   handOnHeard(settings, copy, TODAY, false);
-  expect([copy.fxBest?.sell?.rate, copy.heard]).toEqual([97, { '2024-03-08': rub(90), '2024-03-09': rub(95) }]);
+  expect([copy.fxBest?.sell?.rate, copy.heard]).toEqual([
+    97,
+    { '2024-03-08': rub(90), '2024-03-09': rubAt('2024-03-09', 95) },
+  ]);
+});
+
+it('of two devices’ words about a day that counts which has come furthest to its midnight, else the account’s', () => {
+  const told = (rate: number, more = {}) => ({ [TODAY]: { RUB: { rate, ...more } } });
+  const words = [told(90), told(91, { at: 5 }), told(92, { market: 89 }), told(93, { market: 89, over: true })];
+  const kept = (account: number, device: number) => joinHeard(words[account], words[device])[TODAY]?.['RUB']?.rate;
+  expect([kept(0, 1), kept(1, 0), kept(1, 2), kept(2, 1), kept(2, 3), kept(3, 2)]).toEqual([91, 91, 91, 92, 93, 93]);
+  expect(joinHeard(told(95, { over: true }), words[3])).toEqual(told(95, { over: true }));
 });
 
 it('remembers the newest of more days than anybody asks for', () => {

@@ -1,7 +1,7 @@
 /** What the exchangers said on a day is the same in every portfolio, whichever device has closed it there. */
 import { changeDays } from '../document/change-days';
 import { fiatCfg } from '../document/currencies';
-import { joinHeard, MOST_HEARD } from '../rates/heard';
+import { isOnItsWay, joinHeard, MOST_HEARD } from '../rates/heard';
 import type { Settings } from '../settings';
 import type { DayRecord, Diary, Heard, HeardRate } from '../types';
 import { isReport } from './day-views';
@@ -27,7 +27,7 @@ export function hearFromDays({ days, live, settings }: Diary): void {
   delete live?.offered;
 }
 
-/** What was heard of a closed day that says otherwise. The person's own rate stays. */
+/** What was heard of a closed day that says otherwise, once it has come to the day's midnight. The person's own rate stays. */
 function untold(day: DayRecord, settings: Settings): [code: string, heard: HeardRate][] {
   const rates = settings.heard?.[day.d];
   if (!rates || isReport(day)) return [];
@@ -35,7 +35,7 @@ function untold(day: DayRecord, settings: Settings): [code: string, heard: Heard
     const { rate, buy } = knownRate(day, code) ?? {};
     const isSame = rate === one.rate && (!one.buy || buy === one.buy);
     const stays = isSame || (rate && rate === fiatCfg(settings, code).manual);
-    return !stays && one.rate > 0;
+    return !stays && one.rate > 0 && !isOnItsWay(one);
   });
 }
 

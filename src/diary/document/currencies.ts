@@ -1,8 +1,5 @@
-import { longAgo } from '../../foundation/time/age';
-import { dayNow, dayStartMs } from '../../foundation/time/days';
-import { HOUR } from '../../foundation/time/durations';
 import type { Settings } from '../settings';
-import type { BankRate, FiatConfig, OfficialRate } from '../types';
+import type { BankRate, FiatConfig, Ms, OfficialRate } from '../types';
 
 const OTHERS = ['USD', 'BTC', 'USDT', 'USDC'];
 const THREE_CAPITALS = /^[A-Z]{3}$/;
@@ -108,20 +105,33 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
   return { cb: live?.cb ?? null, best: live?.best ?? null };
 }
 
-/** So old may a word be that was heard before midnight. */
-const GOOD_FOR = HOUR / 2;
+export const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
+
+/** What a dollar cost when that was told last, and who told it. */
+export interface LastWord {
+  by: RateSource;
+  rate?: number | null | undefined;
+  buy?: number | null | undefined;
+  at: Ms;
+}
 
 /**
- * Who tells the rate now: the chosen source, but the central bank while the exchangers have given none today. Their word of
- * yesterday would take back what the market did until midnight.
+ * The chosen source's. While the exchangers are silent the market goes on, and they with it, as far beside it as they stood last:
+ * the official rate counts only for whom nobody has heard them yet.
  */
-export function fxSrc(settings: Settings, code: string): RateSource {
-  const { src } = fiatCfg(settings, code);
-  if (src !== 'bestchange') return src;
-  const { best } = fxLive(settings, code);
-  const heard = best?.at ?? best?.ts ?? 0;
-  return best?.sell && (heard >= dayStartMs(dayNow()) || !longAgo(heard, GOOD_FOR)) ? src : 'cbr';
+export function lastWord(settings: Settings, code: string): LastWord {
+  const { src, manual } = fiatCfg(settings, code);
+  if (src === 'manual') return { by: src, rate: manual, at: Date.now() };
+  const { cb, best } = fxLive(settings, code);
+  const official: LastWord = { by: 'cbr', rate: cb?.value, at: heardAt(cb) };
+  if (src === 'cbr') return official;
+  if (best?.sell?.rate && heardAt(best) >= official.at)
+    return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: heardAt(best) };
+  return cb?.beside ? { by: src, rate: cb.beside, at: official.at } : official;
 }
+
+/** Who tells the rate now. */
+export const fxSrc = (settings: Settings, code: string): RateSource => lastWord(settings, code).by;
 
 export function setFxLive(
   settings: Settings,
@@ -132,8 +142,6 @@ export function setFxLive(
   if (code === 'RUB') Object.assign(settings, kind === 'cb' ? { fxCbr: rate } : { fxBest: rate });
   else Object.assign(((settings.fxLive ??= {})[code] ??= {}), { [kind]: rate });
 }
-
-export const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
 /** The currencies whose rates were ever heard: those that are shown, and those that assets are quoted in. */
 export const heardCodes = ({ fxLive: live = {} }: Settings): string[] => ['RUB', ...Object.keys(live)];

@@ -6,18 +6,23 @@
 import { addDays, isoDate } from '../../foundation/time/days';
 import { fiatCfg, fxLive, heardAt, heardCodes, keepLastRates, setFxLive } from '../document/currencies';
 import type { Settings } from '../settings';
-import type { BankRate, Day, Heard } from '../types';
+import type { BankRate, Day, Heard, HeardRate } from '../types';
 
 /** As many as are closed after a long absence. Older ones are in the closed days. */
 export const MOST_HEARD = 400;
 
+/** While the market can still tell how it has gone from that moment to the day's midnight. Earlier versions noted no moment. */
+export const isOnItsWay = ({ market, at, over }: HeardRate): boolean => !over && Boolean(market || at);
+
+/** How well a word tells what its day ended with: one that has come to midnight, one that is on its way, and one that never will. */
+const worth = (word?: HeardRate): number => (word?.over ? 3 : word && isOnItsWay(word) ? 2 : Number(Boolean(word)));
+
 function joinDay(first: Heard[Day] = {}, other: Heard[Day] = {}): Heard[Day] {
-  const isBetter = (code: string): boolean => Boolean(other[code]?.over && first[code] && !first[code].over);
-  const better = Object.entries(other).filter(([code]) => isBetter(code));
-  return { ...other, ...first, ...Object.fromEntries(better) };
+  const better = Object.entries(other).filter(([code, word]) => worth(word) > worth(first[code]));
+  return { ...first, ...Object.fromEntries(better) };
 }
 
-/** Of two words about one day the first one's stays, unless only the other one was brought to the day's midnight. */
+/** Of two words about one day the better one stays, and of equally good ones the first. */
 export function joinHeard(first: Heard = {}, other: Heard = {}): Heard {
   const days = [...new Set([...Object.keys(first), ...Object.keys(other)])].toSorted().slice(-MOST_HEARD);
   return Object.fromEntries(days.map((day) => [day, joinDay(first[day], other[day])]));
@@ -32,7 +37,7 @@ function lastHeard(settings: Settings): Heard {
     const { best } = fxLive(settings, code);
     const [rate, buy, market] = [best?.sell?.rate, best?.buy?.rate, best?.market];
     if (fiatCfg(settings, code).src !== 'bestchange' || !heardAt(best) || !rate) continue;
-    (heard[dayOf(best)] ??= {})[code] = { rate, ...(buy && { buy }), ...(market && { market }) };
+    (heard[dayOf(best)] ??= {})[code] = { rate, ...(buy && { buy }), ...(market ? { market } : { at: heardAt(best) }) };
   }
   return heard;
 }

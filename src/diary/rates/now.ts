@@ -1,10 +1,13 @@
+import { longAgo } from '../../foundation/time/age';
+import { dayEndMs } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
-import { curCodes, fiatCfg, fxLive, fxSrc, isDollar } from '../document/currencies';
+import { curCodes, fiatCfg, fxLive, isDollar, lastWord } from '../document/currencies';
 import { kept } from '../document/per-revision';
 import { countedMoney } from '../document/quote-money';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
-import type { Amounts } from '../types';
+import type { Amounts, DayView } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index' | 'memo'>;
@@ -17,10 +20,14 @@ function firstPositive(...rates: (number | null | undefined | (() => number | nu
   return null;
 }
 
-/** The newest rate that a day has. */
-function lastDayRate({ views }: RateBook, code: string): number | null {
+/** The newest rate that a day has, of those that ended after the one moment and not after the other. */
+function lastDayRate({ views }: RateBook, code: string, after = -Infinity, until = Infinity): number | null {
   for (let i = views.length - 1; i >= 0; i--) {
-    const rate = unitsAt(views[i] ?? null, code, true);
+    const view = views[i] as DayView;
+    const end = dayEndMs(view.d);
+    if (end <= after) return null;
+    if (end > until) continue;
+    const rate = unitsAt(view, code, true);
     if (rate != null && rate > 0) return rate;
   }
   return null;
@@ -36,20 +43,21 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
   if (code === 'USDC') return 1 / (market.usdc || book.index.lastPrice('USDC') || 1);
 
   const { settings } = book.doc;
-  const { src, manual } = fiatCfg(settings, code);
-  const { cb, best } = fxLive(settings, code);
-  const official = (src === 'bestchange' && cb?.beside) || cb?.value;
-  const counted = { cbr: official, bestchange: best?.sell?.rate, manual }[fxSrc(settings, code)];
-  // Until the central bank has told more, theirs is the last word. Without a connection it is silent too.
-  const heardLast = src === 'bestchange' && (best?.at ?? 0) > (cb?.ts ?? 0);
-  return firstPositive(heardLast ? best?.sell?.rate : null, counted, () => lastDayRate(book, code), manual, cb?.value);
+  const told = lastWord(settings, code);
+  return firstPositive(
+    // A day that has ended since knows more: a word of before would take back what the market did until midnight.
+    () => lastDayRate(book, code, told.at, Date.now()),
+    told.rate,
+    () => lastDayRate(book, code),
+    fiatCfg(settings, code).manual,
+    fxLive(settings, code).cb?.value,
+  );
 }
 
 /** Units paid for one dollar now: only a bank has a price of its own for that. */
-export function rateBuy(book: RateBook, code: string): number | null {
-  const { settings } = book.doc;
-  if (fxSrc(settings, code) !== 'bestchange') return null;
-  return fxLive(settings, code).best?.buy?.rate ?? null;
+export function rateBuy({ doc }: RateBook, code: string): number | null {
+  const { buy, at } = lastWord(doc.settings, code);
+  return buy && !longAgo(at, DAY) ? buy : null;
 }
 
 /** Rubles for one dollar. */

@@ -91,6 +91,7 @@ describe('the currencies of a diary', () => {
 });
 
 describe('the rate now', () => {
+  const NEXT_DAY = new Date('2024-03-02T12:00').getTime();
   const day = view({ fx: 88, btcPx: 50_000, fxs: { KZT: 440 } });
   const own: Partial<Settings> = { fiats: { KZT: { src: 'manual' } } };
 
@@ -107,16 +108,24 @@ describe('the rate now', () => {
     [
       'of the ruble at its bank, however old while no newer one is known',
       'RUB',
-      { fxBest: { at: 1, sell: { rate: 92 } } },
+      { fxBest: { at: NEXT_DAY, sell: { rate: 92 } } },
       [day],
       NO_MARKET,
       92,
+    ],
+    [
+      'but for what a day knows that has ended since',
+      'RUB',
+      { fxBest: { at: 1, sell: { rate: 92 } } },
+      [day],
+      NO_MARKET,
+      88,
     ],
     ['before a bank answered: the last day has it', 'RUB', {}, [day], NO_MARKET, 88],
     ['without any day: the own rate', 'RUB', { fxManual: 95 }, [], NO_MARKET, 95],
     ['the number that new diaries come with is nobody’s rate', 'RUB', {}, [], NO_MARKET, null],
     ['unless the user counts by it', 'RUB', { fxMode: 'manual' }, [], NO_MARKET, 90],
-    ['by the central bank', 'RUB', { fxMode: 'cbr', fxCbr: { value: 91 } }, [day], NO_MARKET, 91],
+    ['by the central bank', 'RUB', { fxMode: 'cbr', fxCbr: { value: 91, ts: NEXT_DAY } }, [day], NO_MARKET, 91],
     ['by an own rate that is missing: the last day', 'KZT', own, [day], NO_MARKET, 440],
     ['then the official one', 'KZT', { ...own, fxLive: { KZT: { cb: { value: 455 } } } }, [], NO_MARKET, 455],
     ['or none', 'KZT', own, [], NO_MARKET, null],

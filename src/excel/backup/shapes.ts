@@ -123,7 +123,10 @@ const diary = record(
       {},
       all(text, 'portfolioName lang skin theme displayCur tz'),
       all(amount, 'pollSec fxManual uiScale'),
-      { quotes: listOf(quote), heard: recordsByName(recordsByName(record({ rate: amount }, { buy: amount }))) },
+      {
+        quotes: listOf(quote),
+        heard: recordsByName(recordsByName(record({ rate: amount }, all(amount, 'buy market at')))),
+      },
     ),
     baseline: record({ d: day }, { q: amounts, flow: amount, alloc: byName(record({}, { a: amounts })) }),
     live: record({}, all(amounts, 'prices fxs'), all(amount, 'fx btcPx'), {

@@ -1,0 +1,90 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { closed, diary, op } from '../../diary/fixture';
+import type { Diary } from '../../diary/types';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { startApp } from '../fixture';
+
+const SECOND = 1000;
+const EVENING = new Date('2024-03-05T20:00').getTime();
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-06T08:30') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Yesterday is closed, and a dollar cost 95 in the evening and 97 at midnight. */
+async function morning(settings: object = {}) {
+  const doc: Diary = diary({
+    ops: [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [closed('2024-03-04', {}, { fx: 95 }), closed('2024-03-05', {}, { fx: 97, fxBuy: 98 })],
+  });
+  const best = { at: EVENING, day: '2024-03-05', sell: { rate: 95 } };
+  const heard = { '2024-03-05': { RUB: { rate: 97, market: 95, over: true } } };
+  Object.assign(
+    doc.settings,
+    { fxMode: 'bestchange', fxBestOffered: true, displayCur: 'RUB', curList: ['RUB', 'USD'], fxBest: best, heard },
+    settings,
+  );
+  const started = await startApp(doc);
+  const { currency } = await import('../../market/currency');
+  const { cb } = await import('../../market/rates/cb');
+  /** Whether "—" stands there after so long. */
+  const waits = (ms = 0): boolean => {
+    vi.setSystemTime(Date.now() + ms);
+    started.app.refreshLive();
+    return started.app.catchingUp;
+  };
+  return { ...started, doc, waits, exchangers: vi.spyOn(currency, 'bestRate'), market: vi.mocked(cb.onMarket) };
+}
+
+const never = (): Promise<never> => new Promise(() => {});
+
+it('waits for today’s rate for a minute; then money costs what it did at midnight, and no word of before counts', async () => {
+  const { app, waits, engine, exchangers } = await morning();
+  exchangers.mockImplementation(never);
+  void app.refreshFx();
+  expect([waits(), waits(30 * SECOND), waits(29 * SECOND)]).toEqual([true, true, true]);
+  expect([waits(SECOND), waits(HOUR / 20), engine.fxNow()]).toEqual([false, false, 97]);
+});
+
+it('begins anew after a sleep', async () => {
+  const { waits } = await morning();
+  expect([waits(), waits(2 * MINUTE), waits(5 * HOUR), waits(2 * MINUTE)]).toEqual([true, false, true, false]);
+});
+
+it('at midnight itself a word of a moment before is good', async () => {
+  vi.setSystemTime(new Date('2024-03-06T00:05'));
+  const { waits } = await morning({ fxBest: { at: Date.now() - 15 * MINUTE, sell: { rate: 97 } } });
+  expect(waits()).toBe(false);
+});
+
+it('a refusal by everybody ends it sooner', async () => {
+  const { app, waits, exchangers } = await morning();
+  exchangers.mockRejectedValue(new Error('silent'));
+  expect(waits()).toBe(true);
+  await app.refreshFx();
+  expect([waits(5 * SECOND), waits(5 * SECOND)]).toEqual([true, false]);
+});
+
+it('where the server is still asking the exchangers, the market tells within seconds where they are', async () => {
+  const { app, waits, engine, exchangers, market } = await morning();
+  exchangers.mockImplementation(never);
+  market.mockImplementation(async () => ({ value: 96, date: '', src: 'yahoo', ts: Date.now() }));
+  void app.refreshFx();
+  expect(waits()).toBe(true);
+  await vi.advanceTimersByTimeAsync(3 * SECOND);
+  expect([waits(), engine.fxNow(), engine.fxSrc('RUB')]).toEqual([false, expect.closeTo((96 * 97) / 95), 'bestchange']);
+});
+
+it.each<[string, object]>([
+  ['the rate is the person’s own', { fxMode: 'manual', fxManual: 91 }],
+  ['nothing is shown or held in that money', { displayCur: 'USD' }],
+  ['nobody has ever told one', { fxBest: null }],
+])('waits for nothing where %s', async (_, settings) => {
+  const { waits } = await morning(settings);
+  expect(waits()).toBe(false);
+});

@@ -1,0 +1,64 @@
+/**
+ * What a dollar costs, while it hasn't come yet. Today's change needs it twice, for midnight and for now, and in the morning both
+ * come within seconds. What doesn't may never come: after a minute the figures go by the best that is known.
+ */
+import { heardAt, lastWord } from '../../diary/document/currencies';
+import { engine } from '../../diary/engine';
+import { isOnItsWay } from '../../diary/rates/heard';
+import type { Diary, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
+import { MINUTE } from '../../foundation/time/durations';
+import { fxError } from './fx-errors';
+
+const PATIENCE = MINUTE;
+/** A device that wakes is refused everything until its line is back. */
+const AFTER_REFUSAL = MINUTE / 6;
+/** Where nobody has looked for so long the device slept, and has waited for nothing. */
+const SLEPT = 5 * MINUTE;
+/** So old may a word be: its source is asked again sooner. */
+const GOOD_FOR = 30 * MINUTE;
+
+/** Since when each is waited for, and when somebody looked last. */
+const waits = new Map<string, { since: Ms; seen: Ms }>();
+
+/** Whether something is missing that may still come. `patience`: how long it is waited for that has been since a moment. */
+function isWorthWaiting(name: string, isMissing: boolean, patience: (since: Ms) => Ms): boolean {
+  const last = waits.get(name);
+  const since = last && !longAgo(last.seen, SLEPT) ? last.since : Date.now();
+  if (isMissing) waits.set(name, { since, seen: Date.now() });
+  else waits.delete(name);
+  return isMissing && !longAgo(since, patience(since));
+}
+
+/** The exchangers have said something lately: else the market goes on without them. */
+export function haveAnswered(code: string): boolean {
+  const { best } = engine.fxLive(code);
+  return Boolean(best?.sell) && !longAgo(heardAt(best), GOOD_FOR);
+}
+
+/** In a moment the exchangers may tell more than what was heard of them last. */
+export function isUnanswered(code: string): boolean {
+  const isMissing = engine.fiatCfg(code).src === 'bestchange' && !haveAnswered(code);
+  return isWorthWaiting(`${code} exchangers`, isMissing, () => (fxError(code, 'best') ? 0 : PATIENCE));
+}
+
+/** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
+function isToldToday({ settings }: Diary, code: string): boolean {
+  const { at } = lastWord(settings, code);
+  return !at || at >= dayStartMs(dayNow()) || !longAgo(at, GOOD_FOR);
+}
+
+function isKnownAtMidnight({ settings }: Diary, code: string): boolean {
+  const word = settings.heard?.[addDays(dayNow(), -1)]?.[code];
+  const last = engine.lastClosed();
+  return word ? !isOnItsWay(word) : !last || engine.unitsAt(last, code) !== null;
+}
+
+/** Today's change would count what a dollar cost on another day, and in a moment more is known. */
+export function isRateAwaited(doc: Diary, code: string): boolean {
+  const refused = (since: Ms): boolean =>
+    [fxError(code, 'cb', since), engine.fiatCfg(code).src === 'cbr' || fxError(code, 'best', since)].every(Boolean);
+  const isMissing = !isToldToday(doc, code) || !isKnownAtMidnight(doc, code);
+  return isWorthWaiting(code, isMissing, (since) => (refused(since) ? AFTER_REFUSAL : PATIENCE));
+}
