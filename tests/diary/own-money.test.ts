@@ -1,0 +1,66 @@
+/** Money that somebody counts in is its number, and has neither risen nor fallen. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { closed, coin, diary, op, USDT } from '../../src/diary/fixture';
+import type { Diary } from '../../src/diary/types';
+import type { Namespace } from '../../src/foundation/qz';
+import { addDays, dayNow } from '../../src/foundation/time/days';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const DAYS = 400;
+const ago = (days: number) => addDays(dayNow(), -days);
+
+/** 100,000 złoty that came more than a year ago, while the dollar went from 4.2 to 3.4 of them and back again and again. */
+function untouched(): Diary {
+  const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
+  const doc = diary({
+    assets: [{ ...USDT }, coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', tvType: 'forex', sym: null })],
+    ops: [op(ago(DAYS), 'deposit', { asset: 'PLN', qty: 100_000, price: 1 / perDollar(DAYS) })],
+    days: Array.from({ length: DAYS }, (_, at) =>
+      closed(ago(DAYS - at), {}, { fx: 80, fxs: { PLN: perDollar(DAYS - at) } }),
+    ),
+  });
+  const chosen = { curList: ['PLN'], displayCur: 'PLN', kpiCat: 'PLN', periodAnalytics: '1Y', setup: 'done' };
+  // The dollar's own rate goes its way.
+  Object.assign(doc.settings, chosen, { tourDone: true, analyticsHidden: ['fx'] });
+  return doc;
+}
+
+/** The entry that brought the money, and the quotes. */
+const OTHERS = '[data-op], [data-quote], [data-inst]:not([data-inst*=PLN])';
+
+/** Every figure that is coloured as a gain or a loss, with what stands around it. */
+function changes(page: Page): Promise<string[]> {
+  return page.evaluate((others) => {
+    const coloured = [...document.querySelectorAll<HTMLElement>('#view :is(.pos, .neg)')];
+    const told = coloured.filter((one) => /[+\u2212].*[1-9]/.test(one.innerText) && !one.closest(others));
+    return told.map(({ innerText, parentElement }) => `${innerText} in ${parentElement?.innerText}`);
+  }, OTHERS);
+}
+
+test('who keeps 100,000 złoty for a year reads of no gain and no loss on any page', async () => {
+  // On a day of rest a bank has set no rate, and says so.
+  const expected = /status of 502.*api\.nbp\.pl/;
+  const page = await open({ width: 1440, height: 6000, skin: 'standard', reducedMotion: true, expected });
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await page.evaluate(async (doc) => {
+    QZ.engine.set(doc);
+    await QZ.app.afterDataChange();
+  }, untouched());
+
+  await expect.poll(() => page.locator('#kpi-fund-in').innerText()).toMatch(/За 30 дней\s+0,00\szł/);
+  await page.locator('#ov-assets tbody tr').waitFor();
+  expect(await changes(page)).toEqual([]);
+  for (const [id, shows] of [
+    ['assets', 'tbody tr'],
+    ['portfolio', '.card'],
+    ['analytics', '[data-card=mtf] tbody tr'],
+  ] as const) {
+    await page.evaluate((name) => QZ.app.go(name), id);
+    await page.locator(`#view[data-view=${id}] ${shows}`).first().waitFor();
+    if (id === 'analytics') await expect.poll(() => page.locator('.an-body.waiting').count()).toBe(0);
+    expect(await changes(page)).toEqual([]);
+  }
+});
