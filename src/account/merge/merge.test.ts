@@ -136,11 +136,17 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
   'what was deleted goes, though a share’s split has changed its price elsewhere': [
     { alerts: [{ id: 'r', value: 650 }], ...set({ chartDraw: { TV: [{ id: '1', a: { v: 650 } }] } }) },
     {
-      alerts: [{ id: 'r', value: 65, asSet: 650, setAt: 1 }],
-      ...set({ chartDraw: { TV: [{ id: '1', a: { v: 65 }, asSet: { a: { v: 650 } }, setAt: 1 }] } }),
+      alerts: [{ id: 'r', value: 216.666666667, units: 3, setAt: 1 }],
+      ...set({ chartDraw: { TV: [{ id: '1', a: { v: 216.666666667 }, units: 3, setAt: 1 }] } }),
     },
     { alerts: [], ...set({ chartDraw: {} }) },
     { alerts: [], ...set({ chartDraw: {} }) },
+  ],
+  'a price that a person has changed since its share was split, also where the app knows nothing of splits': [
+    { alerts: [{ id: 'r', value: 650 }] },
+    { alerts: [{ id: 'r', value: 65, units: 10, setAt: 1 }] },
+    { alerts: [{ id: 'r', value: 70, units: 10, setAt: 1 }] },
+    { alerts: [{ id: 'r', value: 70, units: 10, setAt: 1 }] },
   ],
   'favourites by id, in their groups': [
     set({ watchlist: { groups: [{ id: 'g', name: 'A', items: ids('1', '2') }] } }),

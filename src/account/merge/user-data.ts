@@ -4,7 +4,7 @@
  */
 import { isReport } from '../../diary/days/day-views';
 import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
-import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
+import { isNumber, isRecord, listOr, recordOr } from '../../foundation/untrusted';
 import { digest, same } from './canonical';
 import { type Copy, type Entry, type Loose, without } from './copy';
 import { byId, stripped } from './fingerprint';
@@ -30,22 +30,30 @@ export function stakeData(stake: unknown): Loose {
     : { ...own, ...journal };
 }
 
+/** A price as the person set it, to so many digits as a division and its undoing leave: a share's split has changed it since. */
+function asSet(price: unknown, units: unknown): unknown {
+  return isNumber(price) ? Number((price * (isNumber(units) ? units : 1)).toPrecision(9)) : price;
+}
+
 /**
  * A rule that fires notes when, and one that is to fire once goes off. Switched on again, it has forgotten the day. Its
  * price follows a share's split.
  */
 export function alertData(rule: unknown): Loose {
-  const { enabled, firedDay, repeat, value, asSet = value } = recordOr(rule);
+  const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOr(rule);
   const wentOff = !enabled && repeat === 'once' && Boolean(firedDay);
-  const own = without(rule, ['lastFired', 'firedDay', 'fired', 'setAt', 'asSet']);
-  return { ...own, enabled: wentOff || enabled, value: asSet };
+  const own = without(rule, ['lastFired', 'firedDay', 'fired', 'setAt', 'units', 'asSet']);
+  return { ...own, enabled: wentOff || enabled, value: kept ?? asSet(value, units) };
 }
 
 /** So do a drawing's prices. */
-export const drawingData = (drawing: unknown): Loose => ({
-  ...without(drawing, ['setAt', 'asSet']),
-  ...recordOr(recordOr(drawing)['asSet']),
-});
+export function drawingData(drawing: unknown): Loose {
+  const { units, asSet: kept } = recordOr(drawing);
+  const own = { ...without(drawing, ['setAt', 'units', 'asSet']), ...recordOr(kept) };
+  const spot = (one: unknown): unknown => (isRecord(one) ? { ...one, v: asSet(one['v'], kept ? 1 : units) } : one);
+  const { a, b, pts, off } = own;
+  return { ...own, a: spot(a), b: spot(b), pts: listOr(pts).map(spot), off: asSet(off, kept ? 1 : units) };
+}
 
 /**
  * When a person, or a bot for them, last did something in the demo account; what a price fills, stops or liquidates there

@@ -49,9 +49,9 @@ function portfolioOf(rule: Rule): string | undefined {
 }
 
 /** Only a later split of the share changes it. */
-function priceSet(rule: Rule): Pick<Rule, 'setAt' | 'asSet'> {
+function priceSet(rule: Rule): Pick<Rule, 'setAt' | 'units' | 'asSet'> {
   const isLevel = rule.type === 'price' || rule.type === 'draw';
-  return { setAt: isLevel && shareOf(rule) ? Date.now() : undefined, asSet: undefined };
+  return { setAt: isLevel && shareOf(rule) ? Date.now() : undefined, units: undefined, asSet: undefined };
 }
 
 /** It has told the person just what the form still asks for: saved as it was, it mustn't tell it again. */

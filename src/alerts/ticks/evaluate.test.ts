@@ -323,6 +323,30 @@ it('of levels that an earlier version has kept, those follow a split that were s
   expect(alerts.list().map(({ value }) => value)).toEqual([250, 250, 2500]);
 });
 
+it('what an earlier version’s page has changed since the split stays, and so it does after the next one', async () => {
+  const price = { type: 'price', asset: 'AAPL', cond: 'above', setAt: NOON - 9 * DAY } as const;
+  const level = { id: 'd', type: 'hline', a: { t: NOON, v: 2500 }, setAt: NOON - 9 * DAY };
+  const doc = withShare([rule('new', { ...price, value: 2500 }), rule('kept', { ...price, value: 250, asSet: 2500 })]);
+  doc.settings.chartDraw = { 'tv:NASDAQ:AAPL': [level] };
+  const { tick, alerts, app, candles } = await startAlerts(doc);
+  const drawn = () => (doc.settings.chartDraw as Record<string, (typeof level)[]>)['tv:NASDAQ:AAPL'];
+  const levels = () => [...alerts.list().map(({ value }) => value), drawn()?.[0]?.a.v];
+  const splits = vi.spyOn(candles, 'splits').mockReturnValue([[Date.UTC(2024, 2, 6), 10]]);
+  await app.tvTick();
+  await tick();
+  expect(levels()).toEqual([250, 250, 250]);
+  for (const one of alerts.list()) one.value = 300;
+  Object.assign(drawn()?.[0] ?? {}, { a: { t: NOON, v: 300 } });
+  await tick();
+  expect(levels()).toEqual([300, 300, 300]);
+  splits.mockReturnValue([
+    [Date.UTC(2024, 2, 6), 10],
+    [Date.UTC(2024, 2, 8), 2],
+  ]);
+  await tick();
+  expect(levels()).toEqual([150, 150, 150]);
+});
+
 it('without a drawing there is no line', async () => {
   const { alerts } = await startAlerts(holding());
   expect([alerts.lineAt(null, NOON), alerts.lineAt({ type: 'hline', a: { t: NOON, v: 5 } }, NOON)]).toEqual([[], [5]]);

@@ -62,8 +62,10 @@ export interface Rule extends RuleFields, Partial<Pick<Asset, 'ticker' | 'source
   firedDay?: Day | null;
   /** The portfolio whose value it watches. */
   pf?: string;
-  /** When a share's price was set, and what it was before a split has changed it. */
+  /** Since when a share's price is in its units, and how many of these were one when the person set it: a split has changed both. */
   setAt?: Ms;
+  units?: number;
+  /** An earlier version kept the price itself as it was set. */
   asSet?: number;
   /** Of "myMoves": when each rule that it stands for fired last. */
   fired?: Record<string, Ms>;

@@ -96,7 +96,7 @@ const inflowCorrection = record({ d: isCalendarDay }, all(text, 'id note'), { v:
 const alert = record(
   {},
   all(text, 'id type asset ticker sym title name body time'),
-  all(amount, 'value asSet'),
+  all(amount, 'value asSet units'),
   all(moment, 't setAt'),
 );
 

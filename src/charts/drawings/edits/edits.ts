@@ -16,7 +16,7 @@ import { shifted } from '../tools/tools';
 import type { Board } from './board';
 
 /** Its prices are those of now: only a later split changes them. */
-function placed({ key }: Board, { asSet: _, setAt: __, ...drawing }: Drawing): Drawing {
+function placed({ key }: Board, { asSet: _, setAt: __, units: ___, ...drawing }: Drawing): Drawing {
   return key.startsWith(`${TRADINGVIEW}:`) ? { ...drawing, setAt: Date.now() } : drawing;
 }
 

@@ -54,8 +54,10 @@ export interface Sketch extends Patch {
 
 export interface Drawing extends Sketch {
   id: string;
-  /** When it was put there, and where that was before a share's split has changed its prices. */
+  /** Since when its prices are in their units, and how many of these were one when it was drawn: a share's split has changed both. */
   setAt?: number;
+  units?: number;
+  /** An earlier version kept the place itself where it was drawn. */
   asSet?: Points;
 }
 
@@ -80,6 +82,19 @@ export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [
 
 export function pointsOf({ a, b, pts, off }: Points): Points {
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
+}
+
+/** The price of a unit of which there are so many now. */
+export const inUnits = (price: number, units: number): number => Number((price / units).toPrecision(12));
+
+export function pointsInUnits({ a, b, pts, off }: Points, units: number): Points {
+  const moved = (spot: Spot): Spot => ({ ...spot, v: inUnits(spot.v, units) });
+  return pointsOf({
+    a: a && moved(a),
+    b: b && moved(b),
+    pts: pts?.map(moved),
+    off: off === undefined ? off : inUnits(off, units),
+  });
 }
 
 export function lastMoment({ a, b, pts = [] }: Points): number {
