@@ -188,6 +188,8 @@ export default {
   'Курс запрашивается…': 'Requesting the rate…',
   'Пока свежего курса обменников нет, портфель считается по курсу: {s}.':
     'Until the exchangers give a fresh rate, the portfolio is calculated at this one: {s}.',
+  'Пока свежего курса обменников нет, последний меняется вместе с рынком.':
+    'Until the exchangers give a fresh rate, their last one moves with the market.',
   'Jovimar не несёт ответственности за сторонние обменники. По всем претензиям к совершённым P2P-операциям обращайтесь к администрации BestChange.':
     'Jovimar is not responsible for third-party exchangers. Address any claims about completed P2P transactions to the BestChange administration.',
   'Покупка USDT ({b} → Tether BEP20)': 'Buying USDT ({b} → Tether BEP20)',

@@ -66,11 +66,19 @@ function stateLine(code: string, best: BankRate | null): Part {
   return html`<i class="spinner"></i>${dotted(T('Курс запрашивается…'), reason)}`;
 }
 
+/** What the portfolio counts by while it isn't what the exchangers said last. */
+function standIn(code: string): string | false {
+  if (engine.fxSrc(code) === 'cbr')
+    return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', { s: officialName(code) });
+  return (
+    engine.rate(code) !== engine.fxLive(code).best?.sell?.rate &&
+    T('Пока свежего курса обменников нет, последний меняется вместе с рынком.')
+  );
+}
+
 function offers(code: string, b: string): Markup {
   const best = bankRate(code);
-  const standIn =
-    engine.fxSrc(code) === 'cbr' &&
-    T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', { s: officialName(code) });
+  const instead = standIn(code);
   const page = (side: string, text: string): Markup =>
     html`<button type="button" class="btn sm" data-bcgo="${code}|${side}">${icon('globe')}${text}</button>`;
   const caution = T(
@@ -81,7 +89,7 @@ function offers(code: string, b: string): Markup {
     ${sideRow(code, T('Продажа USDT (Tether BEP20 → {b})', { b }), best?.sell)}
     ${settingBlock([
       html`<div class="fx-state"><p class="hint stretch">${stateLine(code, best)}</p>${helpBtn('best')}${askButton(code, 'best')}</div>`,
-      standIn && hint(standIn),
+      instead && hint(instead),
       html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
       warning(caution),
     ])}</div>`;
