@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import { longAgo } from '../../src/foundation/time/age';
 import type { Settings } from '../settings';
 import { networkOf } from './caller';
+import { Refusal } from './refusal';
 
 /** Counts the requests of each caller. The plugin's own store shuts everybody out until a clock that was put back has caught up. */
 class Windows implements FastifyRateLimitStore {
@@ -38,5 +39,8 @@ export async function heldToPace(api: FastifyInstance, { marketRate }: Settings)
     store: Windows,
     // Its own key fails on a caller who has hung up, and so has no address.
     keyGenerator: ({ ip }) => networkOf(ip),
+    // To the tenth of a second: pages wait as long as this says, and then all that they wait for is late.
+    errorResponseBuilder: (_, { ttl }) =>
+      new Refusal(429, 'too_many', 'Too many questions from there', { retryAfter: Math.ceil(ttl / 100) / 10 }),
   });
 }

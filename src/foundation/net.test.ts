@@ -182,6 +182,80 @@ test('a source that lacks something, or a server without time for it, is no sile
   expect(net.route.silent.size).toBe(0);
 });
 
+/** Answers so many questions in two seconds, as the app's server does for everybody behind one address. */
+function sharedRelay(most: number) {
+  const said = { answered: [] as string[], refused: 0 };
+  let [began, count] = [0, 0];
+  const answer = (url: string): Answer | Error => {
+    if (!isRelay(url)) return DOWN;
+    if (Date.now() - began >= 2000) [began, count] = [Date.now(), 0];
+    if (++count <= most) {
+      said.answered.push(url);
+      return ok;
+    }
+    said.refused += 1;
+    const retryAfter = (began + 2000 - Date.now()) / 1000;
+    return { status: 429, text: JSON.stringify({ code: 'too_many', retryAfter }) };
+  };
+  return { answer, said };
+}
+
+test('what a relay has no time for is asked again as late as it says, prices first, and nothing of it is lost', async () => {
+  const { answer, said } = sharedRelay(10);
+  const { net } = await page({ answer, servers: [MAIN] });
+  const candles = Array.from({ length: 60 }, (_, i) => net.get(`${SOURCE}/candles?n=${i}`));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([said.answered.length, said.refused]).toEqual([10, 50]);
+  const averages = net.requestJson('GET', `${MAIN}/v1/avg/quotes?s=BTCUSDT`);
+  const price = net.get(`${SOURCE}/ticker`, undefined, { fresh: true });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([await averages, await price]).toEqual([{ a: 1 }, ok]);
+  expect(said.answered.slice(10, 12).map((url) => /quotes|ticker/.exec(url)?.[0])).toEqual(['quotes', 'ticker']);
+  expect(await settle(Promise.all(candles))).toEqual(candles.map(() => ok));
+  expect(said.refused).toBeLessThan(50 + 15);
+  expect(net.route.silent.size).toBe(0);
+});
+
+test('twenty pages that share a relay all have their price within seconds, and hardly any question is refused', async () => {
+  const { answer, said } = sharedRelay(50);
+  const pages = [];
+  for (let i = 0; i < 20; i++) pages.push((await page({ answer, servers: [MAIN] })).net);
+  const prices = pages.map((net, i) => {
+    for (let n = 0; n < 30; n++) void net.get(`${SOURCE}/candles?n=${i}-${n}`).catch(() => {});
+    return net.requestJson('GET', `${MAIN}/v1/avg/quotes?s=BTCUSDT&page=${i}`);
+  });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(said.answered.filter((url) => url.includes('quotes'))).toHaveLength(20);
+  await Promise.all(prices);
+  const [answered, refused] = [said.answered.length, said.refused];
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(said.refused - refused).toBeLessThan(0.2 * (said.answered.length - answered));
+});
+
+test('whoever reaches the source by another way doesn’t wait for the relay', async () => {
+  const { answer, said } = sharedRelay(0);
+  const { net, asked } = await page({ answer: (url) => (isRelay(url) ? answer(url) : ok), servers: [MAIN] });
+  const all = [net.get(SOURCE), net.get(`${SOURCE}?again`)];
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await Promise.all(all)).toEqual([ok, ok]);
+  asked();
+  await vi.advanceTimersByTimeAsync(100);
+  const later = net.get(`https://${HOSTS.gate}/`);
+  await vi.advanceTimersByTimeAsync(100);
+  expect([await later, asked(), said.refused]).toEqual([ok, ['direct'], 2]);
+});
+
+test('a source of which this address has had its share is left alone that long, and the others are asked', async () => {
+  const busy = { status: 429, text: '{"code":"busy","retryAfter":30}' };
+  const { net, asked } = await page({
+    answer: (url) => (!isRelay(url) ? DOWN : url.includes(HOSTS.okx) ? busy : ok),
+    servers: [MAIN],
+  });
+  for (let i = 0; i < 5; i++) expect(await failure(net.get(`${SOURCE}?n=${i}`))).toMatchObject({ message: /Нет/ });
+  expect(asked().filter((way) => way === 'main')).toHaveLength(1);
+  expect(await settle(net.get(`https://${HOSTS.gate}/`))).toEqual(ok);
+});
+
 test.each<[string, Answer, string[], boolean]>([
   [
     'the server can’t reach the source: no mirror is asked',

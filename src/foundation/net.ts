@@ -5,6 +5,7 @@ import { T } from './i18n';
 import { native } from './native';
 import type { FailureCode } from './network/failure-codes';
 import { forgetNetwork, forgetRests, hostOf, isSilent, route, unreached, type Way } from './network/route';
+import { forgetCrowds, isServerCrowded } from './network/server-turns';
 import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
 import { at } from './untrusted';
@@ -86,19 +87,24 @@ async function routed(out: Outgoing, ms: number, directFirst = false): Promise<N
     return await byBestWay(out, ms, directFirst);
   } catch (error) {
     if (!out.turnedAway) unreached(out.url);
-    throw error;
+    if (out.turnedAway !== 'at once') throw error;
+    out.waits = true;
+    return relay(out, ms).catch(() => {
+      throw error;
+    });
   }
 }
 
 async function byBestWay(out: Outgoing, ms: number, directFirst: boolean): Promise<NetResult> {
   if (!route.relayable(out.url)) return direct(out, ms);
+  const host = hostOf(out.url);
+  const now = Date.now();
+  const directRests = resting(route.directDown.get(host), HOUR);
+  out.waits = directRests || route.mode() === 'server';
   const ways = { server: (limit: number) => relay(out, limit), direct: (limit: number) => direct(out, limit) };
   if (route.mode() === 'server') return relay(out, ms);
   if (directFirst) return inTurn(ways, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
 
-  const host = hostOf(out.url);
-  const now = Date.now();
-  const directRests = resting(route.directDown.get(host), HOUR);
   const relayRests =
     [route.relayDownUntil, route.hostSkip.get(host)].some((until) => resting(until, 5 * MINUTE)) ||
     route.pausedUntil > now;
@@ -170,13 +176,17 @@ function changed(why = ''): void {
     () => {
       net.online = globalThis.navigator?.onLine !== false;
       forgetNetwork();
+      forgetCrowds();
       QZ.emit('net:changed', why);
     },
     (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700,
   );
 }
 
-export const net = { online: true, route, get, request, requestJson, json, changed };
+/** The app's server is the page's only way, and has more to answer than it can. */
+const isCrowded = (): boolean => !native.available && isServerCrowded();
+
+export const net = { online: true, route, get, request, requestJson, json, changed, isCrowded };
 
 globalThis.addEventListener?.('online', () => {
   net.online = true;

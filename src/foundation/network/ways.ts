@@ -5,6 +5,7 @@ import { native, nativeTimed, type BridgeResult } from '../native';
 import { isMadeUp, relayable } from './hosts';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
 import { QZ } from '../qz';
+import { inTurn, isCounted } from './server-turns';
 import { at } from '../untrusted';
 
 /** Any HTTP status is a result; only a failure to get an answer fails. */
@@ -23,8 +24,10 @@ export interface Outgoing {
   body: string;
   /** The relay asks the source anew instead of answering from its store. */
   fresh?: boolean;
+  /** No other way than the relay is left: it is worth a wait. */
+  waits?: boolean;
   /** The app's server had no time for it, which says nothing of the source. */
-  turnedAway?: true;
+  turnedAway?: 'at once' | 'after a wait';
 }
 
 /** The page's own client may not set these. */
@@ -94,7 +97,7 @@ export async function direct(out: Outgoing, ms: number): Promise<NetResult> {
   const host = hostOf(out.url);
   const began = performance.now();
   try {
-    const answer = await send(out, ms);
+    const answer = await (isCounted(out.url) ? inTurn(out.url, () => send(out, ms)) : send(out, ms));
     directAnswered(host, performance.now() - began);
     return answer;
   } catch (error) {
@@ -127,11 +130,13 @@ async function viaRelay(out: Outgoing, ms: number, address: string): Promise<Net
   const method = out.method === 'POST' ? 'POST' : 'GET';
   const headers = relayHeaders(out);
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
-  const answer = await send({ method, url, headers: plain ? null : headers, body: plain ? '' : out.body }, ms);
+  const asking = { method, url, headers: plain ? null : headers, body: plain ? '' : out.body };
+  const { waits = false } = out;
+  const answer = await inTurn(url, () => send(asking, ms), { source: hostOf(out.url), waits });
   if (!RELAY_STATUSES.has(answer.status)) return answer;
   const status = ofSource(answer.text);
   if (status !== null && ABSENT.has(status)) return { status, text: null };
-  if (answer.status === 429) out.turnedAway = true;
+  if (answer.status === 429) out.turnedAway = waits ? 'after a wait' : 'at once';
   const markup = /^\s*</.test(answer.text ?? '');
   throw new RelayFailure(answer.status, SOURCE_STATUSES.has(answer.status) && !markup);
 }

@@ -1,5 +1,6 @@
 /** Candles of any market. Those of the average come from the server or the device, whichever is first. */
 import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { pause } from '../../foundation/time/waiting';
 import { deviceCandles, type DrawFirst } from './device-candles';
@@ -87,7 +88,8 @@ function racedCandles(pair: string, tf: string, range: Range, length: number, on
       deviceAsked = true;
       deviceCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
     };
-    const headStart = setTimeout(askDevice, HEAD_START_MS);
+    // The server has little time for this page: eight exchanges more would only take it from what it still waits for.
+    const headStart = setTimeout(() => net.isCrowded() || askDevice(), HEAD_START_MS);
     serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
       if (!isBusy(error) && !isAboutPair(error)) restServer(error);
       lose(isAboutPair(error) ? inPersonsWords(error) : error);

@@ -1,0 +1,76 @@
+/** What the app's server counts of a page: its relay, and what it tells of the market itself. */
+import { longAgo } from '../time/age';
+import { SECOND } from '../time/durations';
+import { QZ } from '../qz';
+import { at } from '../untrusted';
+import { parsed } from '../storage/parsed';
+import { Crowd, LONGEST_WAIT, type Need } from './crowd';
+
+interface Answer {
+  status: number;
+  text: string | null;
+}
+
+const COUNTED = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
+/** The prices of coins as the server averages them, what must come fresh from an exchange, and the prices of shares. */
+const PRICES = /\/avg\/quotes\?|&fresh=1$|%2Fscan$/;
+/** Of the archive, for which an older answer does. */
+const NOBODY_WAITS = /[?&]age=/;
+/** Where the server doesn't say it. */
+const USUAL_REST = 2 * SECOND;
+/** A source that wants to be left alone for longer is asked elsewhere, or later. */
+const LITTLE = 10 * SECOND;
+
+const ofAddress = new Crowd();
+const ofSources = new Map<string, Crowd>();
+
+/** As the server would say it. */
+const TURNED_AWAY: Answer = { status: 429, text: '{"code":"too_many"}' };
+
+export function isCounted(url: string): boolean {
+  const address = QZ.server?.tryBases().find((base) => url.startsWith(`${base}/`)) ?? null;
+  const group = address === null ? undefined : /^\/v1\/(\w+)/.exec(url.slice(address.length))?.[1];
+  return group !== undefined && COUNTED.has(group);
+}
+
+function needOf(url: string): Need {
+  if (PRICES.test(url)) return 0;
+  return NOBODY_WAITS.test(url) ? 2 : 1;
+}
+
+function crowdAt(source: string): Crowd {
+  const crowd = ofSources.get(source) ?? new Crowd();
+  ofSources.set(source, crowd);
+  return crowd;
+}
+
+export function forgetCrowds(): void {
+  for (const crowd of [ofAddress, ...ofSources.values()]) crowd.forget();
+}
+
+export const isServerCrowded = (): boolean => ofAddress.isThere;
+
+/** `source`: whom the relay is asked for. `waits`: there is no other way to it now. */
+export async function inTurn(
+  url: string,
+  ask: () => Promise<Answer>,
+  { source, waits = true }: { source?: string; waits?: boolean } = {},
+): Promise<Answer> {
+  const crowds = source === undefined ? [ofAddress] : [crowdAt(source), ofAddress];
+  const began = Date.now();
+  for (;;) {
+    if (crowds.some((crowd) => (waits ? crowd.restMs > LITTLE : crowd.isThere))) return TURNED_AWAY;
+    for (const crowd of crowds) if (!(await crowd.turn(needOf(url)))) return TURNED_AWAY;
+    const askedAt = Date.now();
+    const answer = await ask();
+    const said = answer.status === 429 ? parsed(answer.text) : null;
+    const code = at(said, 'code');
+    const refusing = code === 'too_many' ? ofAddress : code === 'busy' && source !== undefined && crowdAt(source);
+    if (!refusing) {
+      for (const crowd of crowds) crowd.answered();
+      return answer;
+    }
+    refusing.refused(Number(at(said, 'retryAfter')) * SECOND || USUAL_REST, askedAt);
+    if (!waits || longAgo(began, LONGEST_WAIT)) return answer;
+  }
+}
