@@ -32,9 +32,12 @@ function ofPortfolio(holds: (rule: Rule, live: LiveView, facts: Facts) => Notice
   return (rule, facts) => (facts.live && facts.live.usd > 0 && facts.settled ? holds(rule, facts.live, facts) : null);
 }
 
-/** A change of the day needs the day before. */
+/** A change of the day needs the day before. It is looked at meanwhile: a share that may be split has the archive asked. */
 function ofDay(holds: Condition): Condition {
-  return (rule, facts) => (facts.awaitsClose ? null : holds(rule, facts));
+  return (rule, facts) => {
+    const notice = holds(rule, facts);
+    return facts.awaitsClose ? null : notice;
+  };
 }
 
 const price: Condition = (rule, facts) => {

@@ -3,7 +3,7 @@ import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { addDays } from '../../foundation/time/days';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
@@ -33,14 +33,17 @@ export function isSettled(live: LiveView): boolean {
   return lacking(live).every((id) => longAgo(lackingSince.get(id), PATIENCE));
 }
 
-/** After midnight, or after days away, the change "of the day" is that since the last closing until the next is made. */
+/**
+ * While "—" stands for the change of the day, nobody knows it. When days can't be closed that ends sooner than an alert may trust
+ * the change since the last one.
+ */
 export function awaitsClose({ d }: LiveView): boolean {
   const last = engine.lastClosed();
-  // Or the money of now still counts by a word of yesterday.
-  if (last ? last.d >= addDays(d, -1) : engine.missingDays().length === 0) return state.catchingUp;
-  const of = `${openPortfolio()}:${d}`;
+  const isOpen = last ? last.d < addDays(d, -1) : engine.missingDays().length > 0;
+  const of = isOpen ? `${openPortfolio()}:${d}` : '';
   if (unclosed.of !== of) unclosed = { of, since: Date.now() };
-  return !longAgo(unclosed.since, CLOSING_PATIENCE);
+  // Made a moment before midnight, a view tells of yesterday, and would be told as today's.
+  return state.catchingUp || d !== dayNow() || (isOpen && !longAgo(unclosed.since, CLOSING_PATIENCE));
 }
 
 function ledgerSignature(): string {

@@ -35,7 +35,7 @@ export interface Facts {
   live: LiveView | null;
   /** No held asset is still waiting for its price. */
   settled: boolean;
-  /** Yesterday isn't closed yet: the view's "today" still counts from an earlier day. */
+  /** The view's "today" still counts from another moment than midnight. */
   awaitsClose: boolean;
   price(rule: Rule): number | null;
   /** Of the rule's asset by its own market, as a fraction. */

@@ -2,6 +2,7 @@
 import { quoteTicker } from '../../app/quotes/quote-display';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
+import { type LastWord, lastWord } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset, LiveView } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -61,22 +62,24 @@ function ofIndex(rule: Rule): Watched | null {
   return { key: `q:${index.sym}`, source, value: quote.p, market: { src: 'tv', sym: index.sym } };
 }
 
+const rubleTold = (): LastWord | null => {
+  const settings = engine.get()?.settings;
+  return settings ? lastWord(settings, 'RUB') : null;
+};
+
 /** Before its source has answered, the ruble is counted at a rate that stands in. */
 export function ruble(): Watched | null {
   const value = engine.fxNow();
-  const by = engine.fxSrc('RUB');
-  const { fxCbr, fxBest } = engine.get()?.settings ?? {};
-  const told = value === (by === 'cbr' ? fxCbr?.value : by === 'bestchange' ? fxBest?.sell?.rate : null);
-  const source = told ? `${by}:${by === 'bestchange' ? engine.fiatCfg('RUB').bank : ''}` : `fixed:${value}`;
+  const { by, rate } = rubleTold() ?? {};
+  const isTold = value === rate && by !== 'manual';
+  const source = isTold ? `${by}:${by === 'bestchange' ? engine.fiatCfg('RUB').bank : ''}` : `fixed:${value}`;
   return value ? { key: RUBLE, source, value } : null;
 }
 
 /** After a start or a break the stored rate is an old one, and the step to the new one took all that time. */
 function rubleOverdue(): boolean {
-  const by = engine.fxSrc('RUB');
-  const { cb, best } = engine.fxLive('RUB');
-  if (by === 'bestchange') return longAgo(best?.at ?? best?.ts, EXCHANGERS_OVERDUE);
-  return by === 'cbr' && longAgo(cb?.ts, OFFICIAL_OVERDUE);
+  const { by, at } = rubleTold() ?? {};
+  return longAgo(at, by === 'cbr' ? OFFICIAL_OVERDUE : EXCHANGERS_OVERDUE);
 }
 
 /** Null while it is missing, old or incomplete. */

@@ -214,6 +214,17 @@ describe('what is old is no news', () => {
     expect(await tick()).toEqual(['USD/RUB: +2,00% за 15 мин']);
   });
 
+  it('but the ruble’s moves go on while the market stands in for the exchangers', async () => {
+    const { tick, engine } = await startAlerts(holding([rule('r', { type: 'jump', target: 'fx', value: 1 })]));
+    const moved = (beside: number) => engine.setFxLive('RUB', 'cb', { value: beside - 2, beside, ts: Date.now() });
+    for (const rate of [100, 100, 100]) {
+      moved(rate);
+      expect(await tick({}, MINUTE)).toEqual([]);
+    }
+    moved(102);
+    expect(await tick()).toEqual(['USD/RUB: +2,00% за 15 мин']);
+  });
+
   it('yesterday’s change, until yesterday is closed', async () => {
     const rules = (['assetDay', 'pnlDay'] as const).map((type) => rule(type, { type, asset: 'BTC', value: 3 }));
     const { tick, app } = await startAlerts(holding(rules));
@@ -222,6 +233,16 @@ describe('what is old is no news', () => {
     expect(await tick({}, 12 * HOUR)).toEqual([]);
     app.closing = false;
     expect([await tick(), await tick({ BTC: 50_000 })]).toEqual([[], [expect.any(String), expect.any(String)]]);
+  });
+
+  it('a change of the day, while nobody knows yet what a dollar costs today', async () => {
+    const days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000 }, { fx: 90 })];
+    const doc = holding([rule('r', { type: 'pnlDay', value: 3 })], { days });
+    Object.assign(doc.settings, { displayCur: 'RUB', curList: ['RUB'], fxCbr: { value: 90, ts: NOON - DAY } });
+    const { tick, engine } = await startAlerts(doc);
+    expect([await tick({ BTC: 55_000 }), await tick()]).toEqual([[], []]);
+    engine.setFxLive('RUB', 'cb', { value: 91, ts: Date.now() });
+    expect([await tick(), await tick()]).toEqual([[expect.stringContaining('за день')], []]);
   });
 
   it('a move within one minute, when the rule’s rest ends', async () => {
