@@ -1,5 +1,5 @@
 /** The weekdays on which exchanges and banks rest, each by its own calendar. */
-import { easter, isTradingDay } from '../../src/market/documents/trading-days';
+import { easter, isTradingDay } from '../../src/market/shares/holidays';
 import { addDays } from '../../src/foundation/time/days';
 
 /** Whether a day, "YYYY-MM-DD", is a holiday. */

@@ -62,9 +62,11 @@ function weekly(rows: readonly Row[]): Row[] {
 }
 
 function rowsOf(instrument: Instrument, interval: string, from: number, to: number, now: number): Row[] {
-  const found = sessions(instrument.hours, Math.max(BEGINNING, from), Math.min(to, now));
+  const begun = sessions(instrument.hours, Math.max(BEGINNING, from - DAY), Math.min(to, now));
   const minutes = INTRADAY[interval];
-  if (minutes) return found.flatMap((session) => within(instrument, session, minutes * MINUTE, now));
+  if (minutes)
+    return begun.flatMap((session) => within(instrument, session, minutes * MINUTE, now)).filter(({ t }) => t >= from);
+  const found = begun.filter(({ start }) => start >= from);
   const days = found.flatMap((session) => within(instrument, session, session.end - session.start, now));
   // The running day comes under the time of its last trade, also beside its week; a finished one under its opening.
   const last = found.at(-1);

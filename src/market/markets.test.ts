@@ -5,7 +5,7 @@ import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats, flowsBy, isWhole } from './documents/etf-flows';
 import { etfBtc, fundsIn } from './documents/etf-funds';
 import { countdown, fM, left, why } from './documents/texts';
-import { isTradingDay } from './documents/trading-days';
+import { isTradingDay } from './shares/holidays';
 import type { EtfFlows } from './documents/types';
 import type { markets as Markets } from './markets';
 

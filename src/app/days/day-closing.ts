@@ -14,7 +14,8 @@ import { state } from '../state';
 import { closesOf, hourClose } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { showCorrected } from './day-repair';
-import { archivedClose, learnMidnights } from './midnight-prices';
+import { midnightPrice } from './midnight-prices';
+import { learnMidnights } from './over-midnight';
 import { closeInDollars } from './share-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
@@ -45,7 +46,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
       close: (asset) => hourClose(engine.mk(asset), day),
       seen: (asset) => closeInDollars(asset, day, rates) ?? prices[asset.id],
       untraded: (asset) => series.isUntraded(engine.mk(asset), day),
-      known: (share) => Boolean(engine.lastPrice(share.id) || archivedClose(share, day)),
+      known: (share) => Boolean(engine.lastPrice(share.id) || midnightPrice(share, day)),
     });
   };
   const open = engine.missingDays();

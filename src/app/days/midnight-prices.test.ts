@@ -2,10 +2,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
+import { addDays } from '../../foundation/time/days';
 import type { TvQuote } from '../../market/types';
 import { startApp } from '../fixture';
 
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
+const KEY = 'tv:NASDAQ:AAPL';
 const deposit = op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
 const share = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
 const at = (text: string): number => new Date(text).getTime();
@@ -29,17 +31,76 @@ afterEach(() => {
 it.each([
   ['Europe/London', '2024-03-06T22:30', 210, 'the session began after midnight'],
   ['Europe/London', '2024-03-06T09:00', 220, 'nobody has traded since'],
+  ['Europe/London', '2024-02-19T22:30', 220, 'nor on a holiday'],
   ['Australia/Sydney', '2024-03-06T10:40', 210, 'the night’s session is today’s'],
   ['Australia/Sydney', '2024-03-06T12:10', 210, 'and stays so when the exchange’s date is over'],
-  ['Asia/Kolkata', '2024-03-06T00:20', 0, 'it goes on over midnight: only its quarters of an hour tell'],
+  ['Asia/Kolkata', '2024-03-06T00:20', 219, 'it went on over midnight, and was on its way from there'],
 ])('in %s at %s a quote says that yesterday ended at %s: %s', async (zone, time, expected, _why) => {
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(at(time));
   const { app } = await startApp(holding([deposit, share]));
-  const { quotedClose } = await import('./midnight-prices');
+  const { midnightPrice } = await import('./midnight-prices');
   const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
   app.tvq['NASDAQ:AAPL'] = quote;
-  expect(Math.round(quotedClose(SHARE, '2024-03-05')?.p ?? 0)).toBe(expected);
+  expect(Math.round(midnightPrice(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+});
+
+// Between 14:30 and 21:00 UTC it rose from 100 to 165; in Mumbai the day ended at 18:30.
+it.each([
+  ['its day’s candle, on a straight way', [], 140],
+  ['the hour in which midnight lay', [130, 134], 132],
+  ['its day, where the hours still count in the units of before a split', [1300, 1340], 140],
+])('long afterwards %s tells what a share cost at midnight', async (_, hour, expected) => {
+  vi.stubEnv('TZ', 'Asia/Kolkata');
+  vi.setSystemTime(at('2024-07-01T12:00'));
+  await startApp(holding([deposit, share]));
+  const { archive } = await import('../../market/archive/device-archive');
+  const { midnightPrice } = await import('./midnight-prices');
+  archive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
+  const [o = 0, c = 0] = hour;
+  if (o) archive.merge(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
+  for (const tf of ['1D', '1h'] as const) Object.assign(archive.series(KEY, tf), { sync: Date.now() });
+  expect(midnightPrice(SHARE, '2024-03-05')).toEqual({ p: expect.closeTo(expected), final: true });
+});
+
+it('a metal has come the way of its future, from days on which nobody looked', async () => {
+  const { app } = await startApp(holding([deposit]));
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  const wanted = ['2023-11-03', '2023-11-04', '2024-03-04'].map((day) => ({ share: gold, day }));
+  await learnMidnights(wanted);
+  expect(yahoo.history).not.toHaveBeenCalled();
+  vi.mocked(yahoo.history).mockImplementation(async (_symbol, tf) => {
+    const rows = tf === '1D' ? [['2023-11-03', 1010]] : [['2024-03-04T23:45Z', 1515]];
+    return [...rows, ['2024-03-05T11:45Z', 2020]].map(([t = '', c]) => [
+      Date.parse(String(t)),
+      0,
+      0,
+      0,
+      Number(c),
+      null,
+    ]);
+  });
+  app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
+  await learnMidnights(wanted);
+  expect(wanted.map(({ day }) => Math.round(midnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1500]);
+  await learnMidnights(wanted);
+  expect(yahoo.history).toHaveBeenCalledTimes(2);
+});
+
+it('what has changed since midnight is told also of a share that nobody holds', async () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata');
+  vi.setSystemTime(at('2024-03-06T00:20'));
+  const { app } = await startApp(holding([deposit]));
+  const { shareChange } = await import('./midnight-prices');
+  const told = (ch: number, open: number) => {
+    app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+    return shareChange(SHARE);
+  };
+  // It fell by two per cent, nearly all of it yesterday.
+  expect(told(-0.02, 202)).toBeCloseTo(-0.0016, 4);
 });
 
 it('where New York trades at midnight, a day ends at the price of that quarter of an hour', async () => {

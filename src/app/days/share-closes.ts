@@ -1,4 +1,4 @@
-/** The closes of shares on days that nobody watched, from the archive's daily candles. */
+/** The closes of shares in dollars, and in the units in which the diary counted on their day. */
 import type { MissingClose } from '../../diary/days/closing';
 import { type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
@@ -14,7 +14,8 @@ import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
 import { closeBeforeArchive } from './before-archive';
-import { archivedClose, keyOf, learnMidnights, quotedClose } from './midnight-prices';
+import { midnightPrice } from './midnight-prices';
+import { keyOf, learnMidnights } from './over-midnight';
 import { pastRates } from '../rates/past-rates';
 import { isInOwnUnits, isSplitPutIn, pricedBefore, unitsOn } from './split-units';
 
@@ -24,9 +25,8 @@ const ratesFailedAt = new Map<string, Ms>();
 
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
 export function closeInDollars(share: Asset, day: Day, rates: Rates): number | null {
-  // The archive is in today's units, and so is a quote; what was seen is in those of its day.
-  const archived = splitSince(share.id, day) === 1 ? archivedClose(share, day) : null;
-  const known = archived?.final ? archived : (quotedClose(share, day) ?? archived);
+  // It is in today's units; what was seen is in those of its day.
+  const known = splitSince(share.id, day) === 1 ? midnightPrice(share, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
@@ -76,7 +76,7 @@ interface Close extends KnownClose {
 
 function closeOn(id: string, d: Day): Close[] {
   const share = engine.asset(id);
-  const known = share && (archivedClose(share, d) ?? quotedClose(share, d));
+  const known = share && midnightPrice(share, d);
   return known ? [{ d, id, final: known.final, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
@@ -106,16 +106,8 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   return { bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
 }
 
-/**
- * Those that can be had. Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate.
- */
-export async function shareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  await learnMidnights(
-    missing.flatMap(({ d, id }) => {
-      const share = engine.asset(id);
-      return share ? [{ share, day: d }] : [];
-    }),
-  );
+/** Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate. */
+async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final }) => final || !seen));
   const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
   const closes = judged.filter(({ doubt }) => doubt !== undefined);
@@ -137,10 +129,21 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
     });
 }
 
+/** Those that can be had. */
+export async function shareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
+  await learnMidnights(
+    missing.flatMap(({ d, id }) => {
+      const share = engine.asset(id);
+      return share ? [{ share, day: d }] : [];
+    }),
+  );
+  return inDollars(missing);
+}
+
 /** What a share cost at the end of a day, in dollars and units of that day: a later split hadn't happened. */
 export async function closeThen(share: Asset, day: Day): Promise<number | null> {
   await learnMidnights([{ share, day }]);
-  const stored = archivedClose(share, day);
+  const stored = midnightPrice(share, day);
   const close = stored ? { p: stored.p, splits: candles.splits(keyOf(share)) } : await closeBeforeArchive(share, day);
   if (!close) return null;
   const { p, cur } = tv.inWhole(close.p, share.cur);
@@ -178,7 +181,7 @@ const nameOf = ({ d, id }: MissingClose): string => `${d} ${id}`;
 /** Those that are off by more than a day's trading can be are doubted; answers what takes their place. */
 export async function closesInOtherUnits(): Promise<() => KnownClose[]> {
   const stored = closesBeforeSplits();
-  const closes = await shareCloses(stored);
+  const closes = await inDollars(stored);
   return () => {
     const right = new Map(closes().map((close) => [nameOf(close), close]));
     if (stored.some((close) => !right.has(nameOf(close)))) looked.missedAt = Date.now();

@@ -10,6 +10,7 @@ import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/shares/tv';
 import { dayChange } from '../days/day-change';
+import { shareChange } from '../days/midnight-prices';
 import { state } from '../state';
 
 /** A price that hasn't come for so long is no live one. */
@@ -19,9 +20,10 @@ let mapped: WeakRef<Diary> | undefined;
 
 function sharePrice(asset: Asset): PriceEntry | null {
   const money = heldMoney(asset);
-  const quote = money ? { p: 1, ch: 0, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
+  const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
-  return quote?.p && p ? { p, ch24: quote.ch, ts: quote.ts, native: quote.p, cur: quote.cur, src: 'tv' } : null;
+  if (!quote?.p || !p) return null;
+  return { p, ch24: money ? 0 : shareChange(asset), ts: quote.ts, native: quote.p, cur: quote.cur, src: 'tv' };
 }
 
 function coinPrice(asset: Asset): PriceEntry | null {

@@ -24,7 +24,7 @@ import { countedMoney, heldMoney, quotedIn } from '../document/quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Closes, Day, DayRecord, DayView, Diary } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
-import { addDays, diffDays } from '../../foundation/time/days';
+import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 
 /** So many days are closed after a long absence. */
 const MOST_DAYS = 400;
@@ -129,13 +129,19 @@ export function missingCloses(book: Book): readonly MissingClose[] {
   return kept(book, 'missing closes', () => closesMissingIn(book));
 }
 
+/** Nobody tells a share's close better after so long. */
+const TOLD_FOR = 5 * 366;
+
+const oldestTold = ({ days }: Diary): Day => addDays(days.at(-1)?.d ?? dayNow(), -TOLD_FOR);
+
 function closesMissingIn({ doc, guessed, index }: Book): MissingClose[] {
+  const oldest = oldestTold(doc);
   const seen = doc.days.flatMap((day) =>
     (day.awaits ?? []).flatMap((id): MissingClose[] => (knownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );
-  return [...guessed, ...seen].filter(({ id }) => {
+  return [...guessed, ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
     const asset = index.asset(id);
-    return onExchange(asset) || (isTv(asset) && !heldMoney(asset));
+    return onExchange(asset) || (isTv(asset) && !heldMoney(asset) && !(isSeen && d < oldest));
   });
 }
 
@@ -160,9 +166,10 @@ const isOld = (day: DayRecord): boolean => !isReport(day) && !isUpToDate(day);
 export function doubtOldDays(doc: Diary): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
   const rates = countedMoney(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
+  const oldest = oldestTold(doc);
   return changeDays(doc.days, (day) => {
     if (!isOld(day)) return day;
     const doubted = rates.filter(([code, own]) => knownRate(day, code)?.rate !== own).map(([code]) => code);
-    return upToDate(doubted.reduce(withDoubtedRate, shares.reduce(withDoubt, day)));
+    return upToDate(doubted.reduce(withDoubtedRate, day.d < oldest ? day : shares.reduce(withDoubt, day)));
   });
 }

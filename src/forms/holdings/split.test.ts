@@ -25,7 +25,7 @@ async function start(ops: Op[], before: number) {
   const { candles } = await import('../../market/candles');
   vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 10]]);
   vi.spyOn(candles, 'settledTo').mockReturnValue(SPLIT + 2 * DAY);
-  vi.spyOn(candles, 'rows').mockImplementation((_key, _tf, from) => [[from ?? 0, 100, 100, 100, 100, 1]]);
+  vi.spyOn(candles, 'tail').mockReturnValue([[SPLIT - 5 * DAY, 100, 100, 100, 100, 1]]);
   return { engine, share, ...(await import('./split')) };
 }
 

@@ -1,5 +1,5 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
-import { closeAbout } from '../../app/days/midnight-prices';
+import { midnightPrice } from '../../app/days/midnight-prices';
 import { boughtBefore, isInOwnUnits, unitsOn } from '../../app/days/split-units';
 import { DUST } from '../../diary/ledger/allocation';
 import { engine } from '../../diary/engine';
@@ -23,7 +23,7 @@ export interface MissedSplit {
 
 /** What a unit of the share was worth on a day, in today's units. */
 function worthNow(asset: Asset, day: Day): number | null {
-  const close = closeAbout(asset, day);
+  const close = midnightPrice(asset, day);
   if (!close) return null;
   const { p, cur } = tv.inWhole(close.p, asset.cur);
   const rate = engine.unitsAt(engine.view(day), cur);

@@ -1,7 +1,7 @@
 /** The money that came into the spot Bitcoin funds, summed over time. Amounts are in millions of dollars. */
 import type { DayValue, EtfFlows, FlowRow } from './types';
 import { addDays, firstOfMonth, dayNow, parseIso } from '../../foundation/time/days';
-import { isTradingDay } from './trading-days';
+import { isTradingDay } from '../shares/holidays';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 

@@ -1,26 +1,111 @@
-/** When shares may be traded, as far as a clock tells it. No holidays are known here. */
+/** When shares may be traded, as far as a clock and a calendar tell it. */
 import type { Day } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { isFeast, isTradingDay } from './holidays';
 
-/** As TradingView names them. */
-export const AMERICAN: ReadonlySet<string> = new Set(['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE']);
-
-interface Hours {
+interface Place {
+  /** As TradingView names them. */
   exchanges: readonly string[];
   zone: string;
+  /** Hours after midnight there. Where several exchanges share a line, from the first opening to the last close. */
   opening: number;
   closing: number;
+  /** Of the week, from Sunday on. */
+  weekend?: readonly number[];
+  /** On a weekday. Other holidays aren't known here. */
+  rests?: (date: Day) => boolean;
 }
 
-const HOURS: readonly Hours[] = [
-  { exchanges: [...AMERICAN, 'TSX', 'TSXV', 'NEO'], zone: 'America/New_York', opening: 9.5, closing: 16 },
+const WEEKEND = [0, 6];
+const FRIDAY_AND_SATURDAY = [5, 6];
+
+const AMERICAN_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE'] as const;
+export const AMERICAN: ReadonlySet<string> = new Set(AMERICAN_NAMES);
+
+/** All whose shares the search finds; `yahoo-symbols.ts` wants the name of each. */
+const EXCHANGES = [
+  {
+    exchanges: [...AMERICAN_NAMES, 'OTC'],
+    zone: 'America/New_York',
+    opening: 9.5,
+    closing: 16,
+    rests: (date) => !isTradingDay(date),
+  },
+  // Mexico and Colombia keep New York's hours the whole year.
+  {
+    exchanges: ['TSX', 'TSXV', 'CSE', 'NEO', 'BMV', 'BVC'],
+    zone: 'America/New_York',
+    opening: 9.5,
+    closing: 16,
+  },
+  { exchanges: ['BMFBOVESPA'], zone: 'America/Sao_Paulo', opening: 10, closing: 18 },
+  { exchanges: ['BCBA', 'BYMA'], zone: 'America/Argentina/Buenos_Aires', opening: 10.5, closing: 17 },
+  { exchanges: ['BCS'], zone: 'America/Santiago', opening: 9.5, closing: 17 },
+  { exchanges: ['BVCV'], zone: 'America/Caracas', opening: 9, closing: 13 },
   // With the evening's trade.
   { exchanges: ['MOEX'], zone: 'Europe/Moscow', opening: 10, closing: 24 },
-  { exchanges: ['LSE', 'AQUIS'], zone: 'Europe/London', opening: 8, closing: 16.75 },
-  { exchanges: ['XETR', 'EURONEXT', 'MIL', 'BME', 'VIE'], zone: 'Europe/Paris', opening: 9, closing: 17.75 },
-  { exchanges: ['HKEX', 'SSE', 'SZSE'], zone: 'Asia/Hong_Kong', opening: 9.25, closing: 16.25 },
+  { exchanges: ['LSE', 'LSIN', 'AQUIS'], zone: 'Europe/London', opening: 8, closing: 16.75, rests: isFeast },
+  {
+    exchanges: ['XETR', 'EURONEXT', 'MIL', 'EUROTLX', 'BME', 'SIX', 'VIE', 'OSL'],
+    zone: 'Europe/Paris',
+    opening: 9,
+    closing: 17.75,
+    rests: isFeast,
+  },
+  {
+    exchanges: ['OMXSTO', 'OMXCOP', 'OMXHEX', 'OMXTSE', 'OMXRSE', 'OMXVSE'],
+    zone: 'Europe/Stockholm',
+    opening: 9,
+    closing: 17.5,
+    rests: isFeast,
+  },
+  {
+    exchanges: ['GPW', 'NEWCONNECT', 'PSECZ', 'BET'],
+    zone: 'Europe/Warsaw',
+    opening: 9,
+    closing: 17.25,
+    rests: isFeast,
+  },
+  {
+    exchanges: ['TRADEGATE', 'GETTEX', 'FWB', 'SWB', 'MUN', 'BER', 'DUS', 'HAM', 'HAN'],
+    zone: 'Europe/Berlin',
+    opening: 7.5,
+    closing: 22,
+    rests: isFeast,
+  },
+  { exchanges: ['OMXICE'], zone: 'Atlantic/Reykjavik', opening: 9.5, closing: 15.5 },
+  { exchanges: ['BVB', 'ATHEX'], zone: 'Europe/Athens', opening: 10, closing: 18 },
+  { exchanges: ['BIST'], zone: 'Europe/Istanbul', opening: 10, closing: 18.25 },
   { exchanges: ['TSE'], zone: 'Asia/Tokyo', opening: 9, closing: 15.5 },
-];
+  { exchanges: ['KRX'], zone: 'Asia/Seoul', opening: 9, closing: 15.5 },
+  { exchanges: ['HKEX', 'SSE', 'SZSE'], zone: 'Asia/Hong_Kong', opening: 9.25, closing: 16.25 },
+  { exchanges: ['TWSE', 'TPEX'], zone: 'Asia/Taipei', opening: 9, closing: 13.5 },
+  { exchanges: ['NSE', 'BSE', 'CSELK'], zone: 'Asia/Kolkata', opening: 9.25, closing: 15.75 },
+  { exchanges: ['SGX'], zone: 'Asia/Singapore', opening: 9, closing: 17.25 },
+  { exchanges: ['IDX', 'SET', 'HOSE'], zone: 'Asia/Bangkok', opening: 9, closing: 16.75 },
+  { exchanges: ['PSE'], zone: 'Asia/Manila', opening: 9.5, closing: 15 },
+  { exchanges: ['TASE'], zone: 'Asia/Jerusalem', opening: 9.75, closing: 17.5 },
+  { exchanges: ['DFM'], zone: 'Asia/Dubai', opening: 10, closing: 15 },
+  {
+    exchanges: ['TADAWUL', 'QSE', 'KSE'],
+    zone: 'Asia/Riyadh',
+    opening: 9,
+    closing: 15.5,
+    weekend: FRIDAY_AND_SATURDAY,
+  },
+  { exchanges: ['EGX'], zone: 'Africa/Cairo', opening: 10, closing: 14.5, weekend: FRIDAY_AND_SATURDAY },
+  { exchanges: ['JSE'], zone: 'Africa/Johannesburg', opening: 9, closing: 17.25 },
+  { exchanges: ['ASX'], zone: 'Australia/Sydney', opening: 10, closing: 16.25 },
+  { exchanges: ['NZX'], zone: 'Pacific/Auckland', opening: 10, closing: 17 },
+] as const satisfies readonly Place[];
+
+export type ForeignExchange = Exclude<(typeof EXCHANGES)[number]['exchanges'][number], (typeof AMERICAN_NAMES)[number]>;
+
+/** Metals and oil rest for an hour a day; each of their days begins on the evening before. */
+const GOODS: Place = { exchanges: [], zone: 'America/New_York', opening: -6, closing: 17 };
+const ALL_NIGHT = new Set(['TVC:GOLD', 'TVC:SILVER', 'TVC:UKOIL', 'TVC:USOIL', 'OANDA:XAUUSD', 'OANDA:XAGUSD']);
+
+const places = new Map(EXCHANGES.flatMap((place: Place) => place.exchanges.map((name) => [name, place] as const)));
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
@@ -35,9 +120,10 @@ function timeIn(zone: string, now: number): number {
   return hours * HOUR + minutes * MINUTE;
 }
 
-function hoursOf(ticker: string): Hours | undefined {
-  const exchange = ticker.split(':')[0] ?? '';
-  return HOURS.find(({ exchanges }) => exchanges.includes(exchange));
+/** How far the clocks there are ahead of UTC. No exchange lies further west than ten hours. */
+function ahead(zone: string, moment: number): number {
+  const minute = moment - (moment % MINUTE);
+  return ((timeIn(zone, minute) - (minute % DAY) + DAY + 10 * HOUR) % DAY) - 10 * HOUR;
 }
 
 export interface Session {
@@ -47,37 +133,34 @@ export interface Session {
   end: number;
 }
 
-/** By zone and hour: each midnight of a long history is asked about, for every share. */
-const offsets = new Map<string, number>();
-
-/** How far the clocks there are ahead of UTC. They change with an hour. */
-function ahead(zone: string, moment: number): number {
-  const hour = Math.floor(moment / HOUR) * HOUR;
-  const name = `${zone} ${hour}`;
-  const known = offsets.get(name);
-  if (known !== undefined) return known;
-  const apart = timeIn(zone, hour) - (hour % DAY);
-  const offset = ((apart + 1.5 * DAY) % DAY) - DAY / 2;
-  offsets.set(name, offset);
-  return offset;
+function sessionOf({ zone, opening, closing, weekend = WEEKEND, rests }: Place, moment: number): Session {
+  const offset = ahead(zone, moment);
+  for (let day = Math.floor((moment + offset) / DAY) * DAY + DAY; ; day -= DAY) {
+    const date = new Date(day).toISOString().slice(0, 10);
+    const start = day + opening * HOUR - offset;
+    const isTraded = !weekend.includes(new Date(day).getUTCDay()) && !rests?.(date);
+    if (isTraded && start < moment) return { date, start, end: day + closing * HOUR - offset };
+  }
 }
 
-/** The last session that had begun by a moment; on a holiday there was none. Null where the hours of an exchange aren't known. */
+/** Each midnight of a long history is asked about, for every share. */
+const sessions = new Map<Place, Map<number, Session>>();
+const MOST = 10_000;
+
+/** The last session that had begun before a moment. Null where nobody knows here when something is traded. */
 export function sessionBefore(ticker: string, moment: number): Session | null {
-  const hours = hoursOf(ticker);
-  if (!hours) return null;
-  const offset = ahead(hours.zone, moment);
-  let day = Math.floor((moment + offset) / DAY) * DAY;
-  const start = (): number => day + hours.opening * HOUR - offset;
-  while (start() >= moment || [0, 6].includes(new Date(day).getUTCDay())) day -= DAY;
-  return { date: new Date(day).toISOString().slice(0, 10), start: start(), end: day + hours.closing * HOUR - offset };
+  const place = ALL_NIGHT.has(ticker) ? GOODS : places.get(ticker.slice(0, ticker.indexOf(':')));
+  if (!place) return null;
+  const known = sessions.get(place) ?? new Map<number, Session>();
+  sessions.set(place, known);
+  const session = known.get(moment) ?? sessionOf(place, moment);
+  if (known.size > MOST) known.clear();
+  known.set(moment, session);
+  return session;
 }
 
-/** On weekends some markets do trade, but none for certain. */
+/** Where the hours aren't known: on weekends some do trade, but none for certain. */
 export function mayBeOpen(ticker: string, now: number): boolean {
-  if ([0, 6].includes(new Date(now).getUTCDay())) return false;
-  const hours = hoursOf(ticker);
-  if (!hours) return true;
-  const time = timeIn(hours.zone, now);
-  return time >= hours.opening * HOUR && time < hours.closing * HOUR;
+  const session = sessionBefore(ticker, now + 1);
+  return session ? now < session.end : !WEEKEND.includes(new Date(now).getUTCDay());
 }

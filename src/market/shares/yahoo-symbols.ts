@@ -1,11 +1,11 @@
 /** What Yahoo Finance calls the instruments that TradingView names. */
-import { AMERICAN } from './opening-hours';
+import { AMERICAN, type ForeignExchange } from './opening-hours';
 
 const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
 
 /** By TradingView's exchange. Where it puts several places under one name, the share is at one of them. */
 const ENDINGS: ReadonlyMap<string, string> = new Map(
-  Object.entries({
+  Object.entries<string>({
     OTC: '',
     // America
     TSX: '.TO',
@@ -80,7 +80,7 @@ const ENDINGS: ReadonlyMap<string, string> = new Map(
     JSE: '.JO',
     ASX: '.AX',
     NZX: '.NZ',
-  }),
+  } satisfies Record<ForeignExchange, string>),
 );
 
 function spelled(exchange: string, symbol: string): string {

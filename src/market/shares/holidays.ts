@@ -1,4 +1,4 @@
-/** On which days the exchanges of the USA are open: the funds report only those. */
+/** On which weekdays exchanges rest. */
 import { addDays, parseIso } from '../../foundation/time/days';
 
 /** The Sunday of Easter, by the calendar's own arithmetic. */
@@ -39,8 +39,15 @@ function holidaysOf(year: number): readonly string[] {
   ];
 }
 
+/** The feasts that all exchanges between Lisbon and Helsinki keep; each has more of its own. */
+export function isFeast(day: string): boolean {
+  const sunday = easter(Number(day.slice(0, 4)));
+  return /-(?:01-01|12-25|12-26)$/.test(day) || day === addDays(sunday, -2) || day === addDays(sunday, 1);
+}
+
 const holidays = new Map<number, ReadonlySet<string>>();
 
+/** Whether the exchanges of the USA are open: their funds report only then. */
 export function isTradingDay(day: string): boolean {
   const weekday = parseIso(day).getDay();
   if (weekday === 0 || weekday === 6) return false;

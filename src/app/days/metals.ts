@@ -1,0 +1,39 @@
+/**
+ * Metals and oil trade all night, and no browser has their candles. Those of the same metal's future tell how far they moved: the
+ * price of now goes back the way that the future has come.
+ */
+import type { Asset, Ms } from '../../diary/types';
+import { native } from '../../foundation/native';
+import { longAgo } from '../../foundation/time/age';
+import { HOUR } from '../../foundation/time/durations';
+import { yahoo, type YahooRows } from '../../market/shares/yahoo';
+import { state } from '../state';
+
+const FUTURES: Readonly<Record<string, string | undefined>> = {
+  'TVC:GOLD': 'GC=F',
+  'OANDA:XAUUSD': 'GC=F',
+  'TVC:SILVER': 'SI=F',
+  'OANDA:XAGUSD': 'SI=F',
+  'TVC:UKOIL': 'BZ=F',
+  'TVC:USOIL': 'CL=F',
+};
+
+/** Null for whatever has candles of its own. */
+export function futureOf({ tv = '' }: Asset): string | null {
+  return (native.has('tvHistory') ? null : FUTURES[tv]) ?? null;
+}
+
+/** The future tells only the way, so there has to be a price of now. */
+export function priceNow({ tv = '' }: Asset): number | null {
+  const { p, ts } = state.tvq[tv] ?? {};
+  return p && !longAgo(ts, HOUR) ? p : null;
+}
+
+export async function rowsAlong(metal: Asset, tf: string, from: Ms): Promise<YahooRows> {
+  const rows = await yahoo.history(futureOf(metal) ?? '', tf, from);
+  const times = (priceNow(metal) ?? NaN) / (rows.at(-1)?.[4] ?? NaN);
+  if (!(times > 0)) return [];
+  const along: YahooRows = rows.map(([t, o, h, l, c]) => [t, o * times, h * times, l * times, c * times, null]);
+  if (rows.partial) along.partial = true;
+  return along;
+}

@@ -1,0 +1,110 @@
+/**
+ * What was traded at the person's own midnight cost neither the close before nor the one afterwards: the quarter of an hour that ended
+ * then tells. It is asked for once a share and night, where an exchange is open at that hour, and for metals.
+ */
+import type { Known } from '../../diary/days/known';
+import type { Asset, Day, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { dayEndMs, dayNow } from '../../foundation/time/days';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { atMost } from '../../foundation/time/waiting';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { pool } from '../../market/asking/pool';
+import { partialAs, type StoredRow, toRow } from '../../market/bars/rows';
+import { candles } from '../../market/candles';
+import { sessionBefore } from '../../market/shares/opening-hours';
+import { futureOf, priceNow, rowsAlong } from './metals';
+import { unitsOn } from './split-units';
+import { CLOSURE, priceWithin } from './within-session';
+
+const QUARTER = 15 * MINUTE;
+/** Sources keep the quarters of an hour for so long. */
+const KEPT = 55 * DAY;
+const ASK_AGAIN = 10 * MINUTE;
+const AT_ONCE = 3;
+/** A day closes then by what is known, and gets better later. */
+const PATIENCE = 20_000;
+
+/** In the units of the day on which it was told. */
+const told = new Map<string, Known & { on: Day }>();
+const askedAt = new Map<string, Ms>();
+const nameOf = ({ tv }: Asset, midnight: Ms): string => `${tv} ${midnight}`;
+
+export function keyOf(share: Asset): string {
+  return `${TRADINGVIEW}:${share.tv}`;
+}
+
+/** Since then a share may have been split: the answer is in today's units. */
+export function toldOf(share: Asset, midnight: Ms): Known | null {
+  const known = told.get(nameOf(share, midnight));
+  return known ? { p: known.p / unitsOn(candles.splits(keyOf(share)), known.on), final: known.final } : null;
+}
+
+/** Of earlier nights the device's own candles tell, about as well. */
+export const isTooOld = (midnight: Ms): boolean => longAgo(midnight, KEPT);
+
+function isOpenAt(share: Asset, midnight: Ms): boolean {
+  if (futureOf(share)) return priceNow(share) !== null;
+  const session = isTooOld(midnight) ? null : sessionBefore(share.tv ?? '', midnight);
+  return session !== null && session.end > midnight;
+}
+
+function isDue(share: Asset, midnight: Ms): boolean {
+  if (!isOpenAt(share, midnight)) return false;
+  const name = nameOf(share, midnight);
+  return !told.get(name)?.final && longAgo(askedAt.get(name), ASK_AGAIN);
+}
+
+type Rows = StoredRow[] & { partial?: true };
+
+async function rowsOf(share: Asset, tf: '15m' | '1D', from: Ms, to: Ms): Promise<Rows> {
+  if (futureOf(share)) return rowsAlong(share, tf, from);
+  const found = await candles.direct(candles.instrument(TRADINGVIEW, share.tv ?? ''), tf, from, to);
+  return partialAs<Rows>(found.map(toRow), found);
+}
+
+function byDays({ tv = '' }: Asset, rows: Rows, midnight: Ms): number | null {
+  const session = sessionBefore(tv, midnight);
+  const day = session && rows.findLast(([t]) => t <= Date.parse(session.date));
+  return day ? priceWithin(day, session, midnight) : null;
+}
+
+/** All are recent, or all are old. */
+async function ask(share: Asset, midnights: readonly Ms[]): Promise<void> {
+  for (const midnight of midnights) askedAt.set(nameOf(share, midnight), Date.now());
+  const [first, last] = [Math.min(...midnights), Math.max(...midnights)];
+  const isOld = isTooOld(last);
+  const rows = await rowsOf(share, isOld ? '1D' : '15m', first - CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
+  for (const midnight of midnights) {
+    const p = isOld ? byDays(share, rows, midnight) : rows.findLast(([t]) => t + QUARTER <= midnight)?.[4];
+    const isOver = longAgo(midnight, HOUR) || rows.some(([t]) => t >= midnight);
+    if (p) told.set(nameOf(share, midnight), { p, final: isOver && !rows.partial, on: dayNow() });
+  }
+}
+
+interface Wanted {
+  share: Asset;
+  /** Its midnight is the one that ends it. */
+  day: Day;
+}
+
+async function askAll(wanted: readonly Wanted[]): Promise<void> {
+  const due = new Map<string, { share: Asset; midnights: Ms[] }>();
+  for (const { share, day } of wanted) {
+    const midnight = dayEndMs(day);
+    if (!isDue(share, midnight)) continue;
+    const name = `${share.tv} ${isTooOld(midnight)}`;
+    const group = due.get(name) ?? { share, midnights: [] };
+    group.midnights.push(midnight);
+    due.set(name, group);
+  }
+  await pool([...due.values()], AT_ONCE, ({ share, midnights }) => ask(share, midnights));
+}
+
+let asking: Promise<void> = Promise.resolve();
+
+/** To be waited for before those midnights are asked about; whoever comes meanwhile waits for the same answers. Never fails. */
+export async function learnMidnights(wanted: readonly Wanted[]): Promise<void> {
+  asking = asking.then(() => askAll(wanted));
+  await atMost(PATIENCE, asking);
+}

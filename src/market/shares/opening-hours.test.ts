@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { mayBeOpen, sessionBefore } from './opening-hours';
+
+it.each([
+  ['NASDAQ:AAPL', '2026-07-06T14:00Z', '2026-07-06', 'in summer an hour earlier', true],
+  ['NASDAQ:AAPL', '2026-01-06T14:00Z', '2026-01-05', 'than in winter', false],
+  ['NYSE:KO', '2026-02-16T18:00Z', '2026-02-13', 'on a holiday', false],
+  ['LSE:SHEL', '2026-04-06T12:00Z', '2026-04-02', 'over Easter', false],
+  ['ASX:BHP', '2026-01-11T23:30Z', '2026-01-12', 'on a Monday that is none in Greenwich yet', true],
+  ['NZX:AIR', '2026-01-11T21:30Z', '2026-01-12', 'thirteen hours ahead', true],
+  ['TADAWUL:2222', '2026-01-11T09:00Z', '2026-01-11', 'where Sunday is a working day', true],
+  ['TVC:GOLD', '2026-01-12T00:30Z', '2026-01-12', 'whose Monday begins on Sunday evening', true],
+  ['TVC:NI225', '2026-01-12T00:30Z', undefined, 'whose hours nobody knows here', true],
+])('the last session of %s at %s was that of %s: %s', (ticker, time, date, _why, isOpen) => {
+  const moment = Date.parse(time);
+  expect([sessionBefore(ticker, moment)?.date, mayBeOpen(ticker, moment)]).toEqual([date, isOpen]);
+});
