@@ -1,5 +1,6 @@
 /** How the day goes, told to somebody who hasn't asked: by an alert, by the weather of a theme. */
 import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { moneyIn, totalIn } from './money-shown';
@@ -12,6 +13,11 @@ function measure(): string {
 
 export function returnTold(live: LiveView): number | null {
   return engine.retIn(live, measure());
+}
+
+/** The assets, each with its day. */
+export function rowsTold(live: LiveView): AssetRow[] {
+  return engine.assetRows(live, measure());
 }
 
 export function worthTold(live: LiveView): string {
