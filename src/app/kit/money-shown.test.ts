@@ -22,7 +22,7 @@ function open(settings: Partial<Settings> = {}): void {
   });
   Object.assign(
     doc.settings,
-    { fxMode: 'cbr', fxCbr: { value: 80 }, curList: ['USD', 'RUB', 'BTC', 'EUR', 'GBP'] },
+    { fxMode: 'cbr', fxCbr: { value: 80, ts: Date.now() }, curList: ['USD', 'RUB', 'BTC', 'EUR', 'GBP'] },
     settings,
   );
   engine.set(doc);

@@ -30,7 +30,7 @@ function tenCoins(): LiveView {
     ops: [op('2025-12-30', 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' })],
     days: Object.entries(closes).map(([day, price]) => closed(day, { BTC: price }, { fx: 80 })),
   });
-  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 100 } });
+  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 100, ts: Date.now() } });
   engine.set(doc);
   return engine.liveView({ BTC: { p: 165 } });
 }

@@ -19,7 +19,7 @@ beforeEach(() => {
     ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
     days: [closed(DAY, { BTC: 50_000, ETH: 2000 })],
   });
-  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 80 }, curList: ['USD', 'RUB', 'EUR'] });
+  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 80, ts: Date.now() }, curList: ['USD', 'RUB', 'EUR'] });
   engine.set(doc);
   state.prices['BTC'] = { p: 60_000 };
 });
@@ -266,7 +266,7 @@ it('what rate and price have made of deposits in roubles', () => {
   );
   Object.assign(engine.get()?.settings ?? {}, {
     fxMode: 'cbr',
-    fxCbr: { value: 80 },
+    fxCbr: { value: 80, ts: Date.now() },
     curList: ['USD', 'RUB', 'EUR'],
     displayCur: 'EUR',
   });
