@@ -17,13 +17,15 @@ import { mapPrices, markLate } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { fill24, quoteEntry } from './tickers';
-import { catchUpShares, sharesAnswer } from './tv-loop';
+import { catchUpShares, holdsShares, sharesAnswer } from './tv-loop';
 
 const AT_ONCE = 6;
 /** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
 const PRICES_MS = 20_000;
 const CLOSING_MS = 3000;
 const SHARES_MS = 3000;
+/** So long yesterday waits for the quotes of what is held: a close without them would be that of the last look. */
+const QUOTES_MS = 15_000;
 const IN_TRAY_SEC = 15;
 
 let turn: Promise<void> | null = null;
@@ -120,10 +122,9 @@ async function prices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   tellHotPairs();
-  const shares = atMost(SHARES_MS, catchUpShares());
-  // Their quotes tell what yesterday ended at.
-  const closing = shares.then(closeDays);
-  const [answers] = await Promise.all([ask(keys), shares]);
+  const shares = catchUpShares();
+  const closing = atMost(holdsShares() ? QUOTES_MS : SHARES_MS, shares).then(closeDays);
+  const [answers] = await Promise.all([ask(keys), atMost(SHARES_MS, shares)]);
   keep(keys, answers);
   renewDayOpens(keys);
   await atMost(CLOSING_MS, closing);

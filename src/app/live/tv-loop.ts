@@ -47,6 +47,10 @@ function shares() {
   return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held.has(asset.id) || !asset.archived)) ?? [];
 }
 
+export function holdsShares(): boolean {
+  return shares().some(({ id }) => engine.idsNow().has(id));
+}
+
 function watched(): string[] {
   return Object.keys(state.watch).filter((ticker) => ticker && state.watch[ticker] === 'tv');
 }
