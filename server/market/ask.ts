@@ -5,7 +5,7 @@ import { pace } from '../database/pace';
 import { Rests, SILENCE_MS } from '../outside/rests';
 import type { Source, SourceAnswer } from '../outside/source';
 import { Refusal } from '../requests/refusal';
-import { forEverybody } from '../requests/work';
+import { forEverybody, Unwanted } from '../requests/work';
 
 /** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
 const TURNED_AWAY = new Set([403, 418, 429, 451]);
@@ -29,14 +29,15 @@ export function askOver(source: Source): Ask {
     try {
       answer = await withTimeLimit(source({ method: 'GET', url, headers: { accept: 'application/json' } }), timeoutMs);
     } catch (error) {
-      // This server itself had no time for a guest's question.
-      if (error instanceof Refusal) throw error;
+      // It was never asked: this server had no time for the question, or the guest for its answer.
+      if (error instanceof Refusal || error instanceof Unwanted) throw error;
       rests.begin(host, SILENCE_MS);
       throw new Unanswered(`${host} did not answer`, { cause: error });
     }
     const { status, body, retryAfterMs } = answer;
     // A source that refuses this server's country won't change its mind soon.
     if (TURNED_AWAY.has(status) || status >= 500) rests.begin(host, status === 451 ? HOUR : retryAfterMs);
+    if (TURNED_AWAY.has(status)) throw new Unanswered(`${host}: HTTP ${status}`);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
     if (body.length > LONG_BYTES) await forEverybody(pace)();
     try {

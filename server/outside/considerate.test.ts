@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MINUTE } from '../../src/foundation/time/durations';
+import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { considerate } from './considerate';
 import type { SourceAnswer } from './source';
 
 const OKX = 'https://www.okx.com/api/v5/market/ticker';
+/** Counts by the minute. */
+const BINANCE = 'https://api.binance.com/api/v3/ticker/price';
 const answer = (fields: Partial<SourceAnswer> = {}): SourceAnswer => ({
   status: 200,
   type: 'application/json',
@@ -14,7 +16,7 @@ const answer = (fields: Partial<SourceAnswer> = {}): SourceAnswer => ({
 function sourceOf(reply: () => Promise<SourceAnswer>) {
   const asked = vi.fn<() => Promise<SourceAnswer>>(reply);
   const source = considerate(asked);
-  const ask = async (url = OKX) => (await source({ method: 'GET', url, headers: {} })).status;
+  const ask = async (url = BINANCE) => (await source({ method: 'GET', url, headers: {} })).status;
   /** The minutes after which it was asked again, by somebody who asks every minute. */
   const askedAfter = async (minutes: number) => {
     const times: number[] = [];
@@ -34,7 +36,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('a refusal is kept for everybody, for longer each time; the other sources go on', async () => {
   const { asked, ask, askedAfter } = sourceOf(async () => answer({ status: 429 }));
-  expect([await ask(), await ask(), await ask(`${OKX}?instId=BTC-USDT`)]).toEqual([429, 429, 429]);
+  expect([await ask(), await ask(), await ask(`${BINANCE}?symbol=BTCUSDT`)]).toEqual([429, 429, 429]);
   expect(asked).toHaveBeenCalledTimes(1);
   await ask('https://api.mexc.com/api/v3/time');
   expect(asked).toHaveBeenCalledTimes(2);
@@ -66,6 +68,32 @@ test('a source says itself how long it wants to rest, and who comes later hears 
   await late({ method: 'GET', url: OKX, headers: {} });
   vi.advanceTimersByTime(4 * MINUTE);
   expect((await late({ method: 'GET', url: OKX, headers: {} })).retryAfterMs).toBe(MINUTE);
+});
+
+test.each([
+  [
+    'that counts by seconds and says nothing rests for seconds, and only what it has refused',
+    429,
+    OKX,
+    5,
+    [200, 429, 429],
+  ],
+  [
+    'that shuts out for ten minutes is left alone as long',
+    403,
+    'https://api.bybit.com/v5/market/kline',
+    600,
+    [403, 403, 403],
+  ],
+])('a source %s', async (_, status, url, seconds, meanwhile) => {
+  const { asked, ask } = sourceOf(async () => answer({ status }));
+  await ask(url);
+  asked.mockImplementation(async () => answer());
+  const other = await ask(new URL('history-candles', url).href);
+  vi.advanceTimersByTime(seconds * SECOND - 1);
+  expect([other, await ask(url), await ask(url)]).toEqual(meanwhile);
+  vi.advanceTimersByTime(1);
+  expect(await ask(url)).toBe(200);
 });
 
 const [YAHOO, BYBIT] = ['https://query1.finance.yahoo.com', 'https://api.bybit.com'];

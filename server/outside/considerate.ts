@@ -1,6 +1,6 @@
 /** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
-import { patienceOf } from './patience';
+import { pathOf, patienceOf } from './patience';
 import { Rests, SILENCE_MS } from './rests';
 import type { Source, SourceAnswer } from './source';
 import type { Unhurried } from './unhurried';
@@ -10,17 +10,28 @@ const REFUSALS = new Set([418, 429, 451, 503]);
 /** These shut an address out of the whole host. */
 const SHUT_OUT = new Set<number | undefined>([418, 451]);
 const PATIENCE_MS = 5 * SECOND;
+const SHORTEST_MS = 5 * SECOND;
 
-/** A host's services begin their paths alike. There may be one that refuses everybody, and a stranger who asks for it. */
-function serviceOf({ host, pathname }: URL): string {
-  return `${host}/${pathname.split('/')[1]}`;
+/**
+ * A host's services begin their paths alike, or each path is one. There may be one that refuses everybody, and a stranger who
+ * asks for it.
+ */
+function serviceOf(url: URL): string {
+  return `${url.host}/${patienceOf(url).eachPath ? pathOf(url) : url.pathname.split('/')[1]}`;
 }
 
 /** Who is to be left alone after this answer. */
 function refusing(url: URL, { status, retryAfterMs }: SourceAnswer): string | null {
   const asksForRest = status >= 400 && retryAfterMs !== undefined;
-  if (asksForRest || SHUT_OUT.has(status) || status === patienceOf(url).shutsOutWith) return url.host;
+  if (asksForRest || SHUT_OUT.has(status) || status === patienceOf(url).shutsOut?.status) return url.host;
   return REFUSALS.has(status) ? serviceOf(url) : null;
+}
+
+/** Where it said nothing: once it has counted anew, it may have time again. */
+function restAfter(url: URL, { status, retryAfterMs }: SourceAnswer): { forMs?: number | undefined; firstMs: number } {
+  const { spanMs, shutsOut } = patienceOf(url);
+  const forMs = retryAfterMs ?? (status === 451 ? HOUR : status === shutsOut?.status ? shutsOut.forMs : undefined);
+  return { forMs, firstMs: Math.max(SHORTEST_MS, spanMs) };
 }
 
 /** A connection that failed has a code of the system's; other errors say that something did come. */
@@ -83,9 +94,11 @@ export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurrie
         refusals.delete(name);
       }
       if (refused) {
-        rests.begin(refused, answer.retryAfterMs ?? (answer.status === 451 ? HOUR : undefined));
+        const { forMs, firstMs } = restAfter(url, answer);
+        rests.begin(refused, forMs, firstMs);
         for (const name of refusals.keys()) if (!rests.has(name)) refusals.delete(name);
         refusals.set(refused, answer);
+        return { ...answer, retryAfterMs: rests.left(refused) };
       }
       return answer;
     } catch (error) {

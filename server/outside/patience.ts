@@ -22,8 +22,8 @@ export interface Patience {
   weights?: Readonly<Record<string, number | Weigh>>;
   /** Of a path that isn't named there: nobody in the app asks for it, so it is taken for a dear one. */
   others?: number;
-  /** The status by which it shuts an address out, where that isn't one that all use. */
-  shutsOutWith?: number;
+  /** The status by which it shuts an address out, where that isn't one that all use, and for how long. */
+  shutsOut?: { status: number; forMs: number };
 }
 
 /** Of a parameter that was sent twice the larger counts: who knows which one the source reads. */
@@ -142,7 +142,7 @@ const PATIENCE: Readonly<Record<keyof typeof ASKED, Patience>> = {
   mexc: MEXC,
   kucoin: KUCOIN,
   okx: OKX,
-  bybit: { most: 600, spanMs: 5 * SECOND, shutsOutWith: 403 },
+  bybit: { most: 600, spanMs: 5 * SECOND, shutsOut: { status: 403, forMs: 10 * MINUTE } },
   bitget: BITGET,
   gate: GATE,
   bingx: { most: 500, spanMs: 10 * SECOND },

@@ -21,13 +21,13 @@ export class Rests {
     return Math.max(0, (this.held.get(name)?.until ?? 0) - Date.now());
   }
 
-  /** `forMs`: when it is known for how long. Requests that were under way together count once. */
-  begin(name: string, forMs?: number): void {
+  /** `forMs`: when it is known for how long; else `firstMs`, and longer each time. Requests that were under way together count once. */
+  begin(name: string, forMs?: number, firstMs = MINUTE): void {
     if (this.has(name)) return;
     // Strangers make up names.
     for (const [other, { until }] of this.held) if (longAgo(until, DAY) && !this.has(other)) this.held.delete(other);
     const failures = (this.held.get(name)?.failures ?? 0) + 1;
-    const pause = forMs ? Math.min(forMs, LONGEST_SAID) : backOff(MINUTE, failures - 1, LONGEST);
+    const pause = forMs ? Math.min(forMs, LONGEST_SAID) : backOff(firstMs, failures - 1, LONGEST);
     this.held.set(name, { until: Date.now() + pause, failures });
   }
 

@@ -1,16 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
+import { askOver } from '../market/ask';
 import { Work, workFor } from '../requests/work';
 import { considerate } from './considerate';
 import type { Source } from './source';
 import { Unhurried } from './unhurried';
 
 class Guest extends Work {
+  hasHungUp = false;
   constructor(private readonly site: string) {
     super();
   }
   waiters(): string[] {
-    return [this.site];
+    return this.hasHungUp ? [] : [this.site];
   }
 }
 
@@ -58,6 +60,27 @@ test.each<[string, string, number, number]>([
   await vi.advanceTimersByTimeAsync(9 * SECOND);
   expect(await gathered).toBeLessThan(SECOND);
   expect([served + turnedAway, refused.mock.calls.length]).toEqual([all.length, 0]);
+});
+
+test('who hangs up or has waited too long makes nobody take the source for silent', async () => {
+  const asked = askOver(strict(Infinity, SECOND).ask);
+  const get = (guest: Guest) =>
+    workFor(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
+      () => 'served',
+      ({ name, code }: { name: string; code?: string }) => code ?? name,
+    );
+  const [patient, gone] = [new Guest('patient'), new Guest('gone')];
+  const all = Array.from({ length: 90 }, () => get(patient));
+  const hungUp = Array.from({ length: 9 }, () => get(gone));
+  await vi.advanceTimersByTimeAsync(SECOND);
+  gone.hasHungUp = true;
+  await vi.advanceTimersByTimeAsync(6 * SECOND);
+  expect(new Set([...(await Promise.all(all)), ...(await Promise.all(hungUp))])).toEqual(
+    new Set(['served', 'busy', 'AbortError']),
+  );
+  const next = get(new Guest('next'));
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(await next).toBe('served');
 });
 
 test('somebody who asks much delays others by one question; each path has a count of its own', async () => {
