@@ -10,8 +10,8 @@ import { series } from '../../market/series';
 export interface DayPrices {
   /** An exchange's, from the device's hours. */
   close(asset: Asset): Known | null;
-  /** What was seen of it, in dollars: what its quote says of yesterday, else the last live price of the day. */
-  seen(asset: Asset): number | null | undefined;
+  /** What is known of a share's midnight, else the last live price of the day. */
+  seen(asset: Asset): Known | null;
   /** The exchanges say that nobody trades it. */
   untraded(asset: Asset): boolean;
   /** Whether the days closed already tell what a share is worth, or its close can be found. */
@@ -38,8 +38,8 @@ export function closesOf(
   let priced = false;
   for (const asset of assets) {
     const exchange = onExchange(asset);
-    const seen = asset.kind === 'cash' ? 0 : prices.seen(asset);
-    const close = (exchange && prices.close(asset)) || (seen ? { p: seen, final: false } : null);
+    const seen = asset.kind === 'cash' ? null : prices.seen(asset);
+    const close = (exchange && prices.close(asset)) || seen;
     // Nobody will look for a better price of what wasn't held.
     if (!close || !(close.final || !held || held[asset.id])) continue;
     closes.set(asset.id, close);

@@ -25,6 +25,8 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
+const merelySeen = (p: number | undefined): Known | null => (p ? { p, final: false } : null);
+
 /** Where an exchange trades at midnight, its price of that moment has to be asked for. */
 async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
   const shares = doc.assets.filter((asset) => engine.isTv(asset) && !heldMoney(asset));
@@ -44,7 +46,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
-      seen: (asset) => closeInDollars(asset, day, rates) ?? prices[asset.id],
+      seen: (asset) => closeInDollars(asset, day, rates) ?? merelySeen(prices[asset.id]),
       untraded: (asset) => series.isUntraded(engine.mk(asset), day),
       known: (share) => Boolean(engine.lastPrice(share.id) || midnightPrice(share, day)),
     });

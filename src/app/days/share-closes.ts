@@ -1,6 +1,6 @@
 /** The closes of shares in dollars, and in the units in which the diary counted on their day. */
 import type { MissingClose } from '../../diary/days/closing';
-import { type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
+import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
@@ -24,13 +24,13 @@ const ASK_AGAIN = 10 * MINUTE;
 const ratesFailedAt = new Map<string, Ms>();
 
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
-export function closeInDollars(share: Asset, day: Day, rates: Rates): number | null {
+export function closeInDollars(share: Asset, day: Day, rates: Rates): Known | null {
   // It is in today's units; what was seen is in those of its day.
   const known = splitSince(share.id, day) === 1 ? midnightPrice(share, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
-  return rate ? p / rate : null;
+  return rate ? { p: p / rate, final: known.final } : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {
