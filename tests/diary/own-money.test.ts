@@ -43,7 +43,14 @@ function changes(page: Page): Promise<string[]> {
 test('who keeps 100,000 złoty for a year reads of no gain and no loss on any page', async () => {
   // On a day of rest a bank has set no rate, and says so.
   const expected = /status of 502.*api\.nbp\.pl/;
-  const page = await open({ width: 1440, height: 6000, skin: 'standard', reducedMotion: true, expected });
+  const page = await open({
+    width: 1440,
+    height: 6000,
+    skin: 'standard',
+    reducedMotion: true,
+    workspace: false,
+    expected,
+  });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async (doc) => {
     QZ.engine.set(doc);
@@ -53,6 +60,9 @@ test('who keeps 100,000 złoty for a year reads of no gain and no loss on any pa
   await expect.poll(() => page.locator('#kpi-fund-in').innerText()).toMatch(/За 30 дней\s+0,00\szł/);
   await page.locator('#ov-assets tbody tr').waitFor();
   expect(await changes(page)).toEqual([]);
+  await page.locator('[data-asset=PLN]').first().click();
+  await expect.poll(() => page.locator('.asset-price .pill').innerText()).toBe('0,00%');
+  await page.evaluate(() => QZ.ui.closeTopSheet());
   for (const [id, shows] of [
     ['assets', 'tbody tr'],
     ['portfolio', '.card'],

@@ -1,5 +1,6 @@
 /** The top of an asset's sheet: its price, and where it lies. */
 import { app } from '../../app/app';
+import { isShownMoney } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
@@ -62,8 +63,8 @@ function source(asset: Asset): string {
 export function priceBlock(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const from = source(asset);
-  // In dollars, as the price is: so it agrees with what stands over the coin's chart.
-  const { p = 0, pricePct = null } = (row && positionOf(asset, null)) ?? {};
+  // In dollars, as the price is: so it agrees with what stands over the coin's chart. Only what one counts in hasn't moved.
+  const { p = 0, pricePct = null } = (isShownMoney(asset) ? row : row && positionOf(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? changeAt(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
