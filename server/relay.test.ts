@@ -126,6 +126,19 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
   expect(bad.asked).toHaveLength(2);
 });
 
+test('the candles that all who open the app ask of Yahoo Finance are asked for once a minute', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { asked, get } = relayOver();
+  const chart = 'https://query1.finance.yahoo.com/v8/finance/chart/AAPL?period1=1&period2=2&interval=';
+  for (let second = 0; second < 60; second += 10) {
+    vi.setSystemTime(Date.now() + 10_000);
+    for (const interval of ['15m', '1d', '1m']) await get(chart + interval);
+  }
+  expect(['15m', '1d', '1m'].map((one) => asked.filter(({ url }) => url.endsWith(`=${one}`)).length)).toEqual([
+    1, 1, 6,
+  ]);
+});
+
 function guestsAt(source: Source) {
   const server = Fastify({ trustProxy: true });
   knowWhoWaits(server);

@@ -12,12 +12,16 @@ import { Recent } from './recent';
 import type { Settings } from './settings';
 import { isSimulated } from './simulated';
 import { HOSTS } from '../src/foundation/network/hosts';
+import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
 import { withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 
 const STORE_MS = 2500;
 const STORE_BYTES = 32 * 1024 * 1024;
+/** Of Yahoo Finance whoever opens the app asks for the same candles, and at midnight all who have it open. */
+const CANDLES_MS = MINUTE;
+const CANDLES_BYTES = STORE_BYTES / 4;
 /** An exchange sees one address, this server's, and shuts it out when it asks too much: the server's own market too. */
 const OF_ONE_HOST = { atOnce: 12, ofOne: 4, waiting: 100 };
 /** What the server itself asks for the averages and the prices of shares, on which all pages live. */
@@ -27,6 +31,11 @@ const PART = 0.3;
 const OF_ONE = 1 / 4;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
 const PATIENCE_MS = 7500;
+
+/** Those of single minutes are watched as they move. */
+function areCandles(url: string): boolean {
+  return url.startsWith(`https://${HOSTS.yahoo}/`) && /[?&]period1=/.test(url) && !/[?&]interval=[15]m/.test(url);
+}
 
 const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 
@@ -60,10 +69,12 @@ export function relay(
   { patienceMs = PATIENCE_MS } = {},
 ): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const recent = new Recent<SourceAnswer>(STORE_MS, STORE_BYTES, {
-      good: ({ status }) => status === 200,
-      weight: ({ body }) => body.length,
-    });
+    const worth = {
+      good: ({ status }: SourceAnswer) => status === 200,
+      weight: ({ body }: SourceAnswer) => body.length,
+    };
+    const recent = new Recent(STORE_MS, STORE_BYTES, worth);
+    const candles = new Recent(CANDLES_MS, CANDLES_BYTES, worth);
     const serves = simulated ? isSimulated : isListed;
     const turns = new Map<string, Turns>();
     const shares = new Shares(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
@@ -102,7 +113,7 @@ export function relay(
           request.method === 'POST'
             ? (prices.answer(url, question, siteOf(request.ip)) ??
               ask({ method: 'POST', url, headers, body: question }))
-            : recent.get(
+            : (areCandles(url) ? candles : recent).get(
                 JSON.stringify([url, headers]),
                 () => ask({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,

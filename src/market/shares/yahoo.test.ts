@@ -101,6 +101,16 @@ it('reads candles, with what a bar lacks taken from its open and close', async (
   ]);
 });
 
+it('asks for the same a moment later, so that people share an answer', async () => {
+  request.mockImplementation(answer({}));
+  for (const moment of [NOW + 1000, NOW + 9000]) {
+    vi.setSystemTime(moment);
+    await yahoo.history('GC=F', '15m', Date.now() - 5 * DAY, Date.now() + 1);
+  }
+  const [first, second] = request.mock.calls;
+  expect(first?.[1]).toBe(second?.[1]);
+});
+
 it.each([
   ['1m', 60, [7, 7, 7, 7, 1]],
   ['1h', 3 * 365, [700, 29]],

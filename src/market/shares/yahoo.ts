@@ -1,5 +1,5 @@
 /** Yahoo Finance in reserve, for what TradingView leaves without an answer. */
-import { DAY } from '../../foundation/time/durations';
+import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -23,6 +23,8 @@ const YIV: Readonly<Record<string, { code: string; days: number; back: number } 
   '1W': { code: '1wk', days: 100_000, back: 100_000 },
 };
 const REQUESTS_AT_ONCE = 2;
+/** Spans begin and end with these, so that people who ask at about one time, as at midnight, share an answer. */
+const STEP = 5 * MINUTE;
 
 type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
 /** Every candle is in today's units; with days come the splits that changed them. */
@@ -135,7 +137,8 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
     // East of Greenwich a day opens before its midnight in UTC.
     const start = long ? part.from - lengthOf(tf) : part.from;
-    const period = `period1=${Math.floor(start / 1000)}&period2=${Math.ceil(part.to / 1000)}`;
+    const [first, end] = [Math.floor(start / STEP) * STEP, Math.ceil(part.to / STEP) * STEP];
+    const period = `period1=${first / SECOND}&period2=${end / SECOND}`;
     const result = await chart(
       symbol,
       `interval=${interval.code}&${period}&includePrePost=false&events=${long ? 'split' : ''}`,
