@@ -11,10 +11,10 @@ declare const QZ: Required<Namespace>;
 
 const DAYS = 400;
 const ago = (days: number) => addDays(dayNow(), -days);
+const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
 
 /** 100,000 złoty that came more than a year ago, while the dollar went from 4.2 to 3.4 of them and back again and again. */
 function untouched(): Diary {
-  const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
   const doc = diary({
     assets: [{ ...USDT }, coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', tvType: 'forex', sym: null })],
     ops: [op(ago(DAYS), 'deposit', { asset: 'PLN', qty: 100_000, price: 1 / perDollar(DAYS) })],
@@ -70,7 +70,7 @@ test('who keeps 100,000 złoty for a year reads of no gain and no loss on any pa
   ] as const) {
     await page.evaluate((name) => QZ.app.go(name), id);
     await page.locator(`#view[data-view=${id}] ${shows}`).first().waitFor();
-    if (id === 'analytics') await expect.poll(() => page.locator('.an-body.waiting').count()).toBe(0);
+    await expect.poll(() => page.locator('.an-body.waiting').count()).toBe(0);
     expect(await changes(page)).toEqual([]);
   }
 });
