@@ -44,6 +44,24 @@ test('a page of any origin may ask, also for what this server lacks', async () =
   expect(missing.json()).not.toHaveProperty('code');
 });
 
+const fields = (count: number) => Array.from({ length: count }, (_, place) => `a${place}`);
+
+test.each([
+  ['many are read right', 90, [200, 200, 404]],
+  ['thousands, which take long to read, are refused', 2000, [400, 400, 400]],
+])('of a request’s fields %s, on every path', async (_, count, statuses) => {
+  const app = await server();
+  const address = await app.listen({ port: 0, host: '127.0.0.1' });
+  const headers = Object.fromEntries(fields(count / 2).map((name) => [name, '']));
+  const answers = await Promise.all([
+    fetch(`${address}/v1/candles?${fields(count).join('&')}&s=BTCUSDT&tf=1h&limit=2`),
+    fetch(`${address}/v1/health`, { headers }),
+    fetch(`${address}/v1/nothing?${fields(count).join('&')}`),
+  ]);
+  expect(answers.map(({ status }) => status)).toEqual(statuses);
+  await app.close();
+});
+
 test('a body that is too large is refused in words', async () => {
   const answer = await (
     await server()

@@ -1,3 +1,4 @@
+import addressOf, { compile } from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { accountFeatures, accountPaths } from './accounts';
@@ -7,16 +8,13 @@ import { alerts } from './alerts';
 import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
-import { giveUpStalled } from './requests/arrival';
 import { sendNoBodyToHead } from './requests/heads';
 import { passOverHungUp } from './requests/hung-up';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
-import { withoutPipelines } from './requests/pipelines';
+import { Lines } from './requests/lines';
 import { tellOfStrangeProxy } from './requests/proxies';
-import { giveUpUnread } from './requests/unread';
 import { wantLengths } from './requests/lengths';
-import { limitUsualBodies } from './requests/usual-bodies';
 import { knowWhoWaits } from './requests/work';
 import { heldToPace } from './requests/windows';
 import { limitWrites } from './requests/writes';
@@ -113,14 +111,16 @@ export async function createServer(
 
 /** `end` closes the database. */
 async function serverOver(db: Database, end: () => void, settings: Settings, market: Source): Promise<FastifyInstance> {
+  const isProxy = compile(settings.trustProxy?.split(',').map((one) => one.trim()) ?? []);
+  const lines = new Lines((request) => addressOf(request, isProxy));
   const server = Fastify({
     bodyLimit: USUAL_BODY,
     trustProxy: settings.trustProxy ?? false,
     serverFactory(answer) {
-      const lines = withoutPipelines(answer);
-      lines.requestTimeout = 0;
-      lines.keepAliveTimeout = KEPT_ALIVE_MS;
-      return lines.setTimeout(SILENT_MS);
+      const http = lines.serve(answer);
+      http.requestTimeout = 0;
+      http.keepAliveTimeout = KEPT_ALIVE_MS;
+      return http.setTimeout(SILENT_MS);
     },
   });
   // All that is asked of one source counts there together, whoever asks.
@@ -138,12 +138,10 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   openToEveryPage(server, PREFIX);
   answerFailures(server);
   sendNoBodyToHead(server);
-  giveUpUnread(server);
   compressAnswers(server);
+  lines.countAnswers(server);
   wantLengths(server);
   readJsonWithCare(server);
-  giveUpStalled(server);
-  limitUsualBodies(server);
   knowWhoWaits(server);
 
   await server.register(

@@ -7,16 +7,12 @@ import type { Office } from '../accounts/office';
 import { sent } from '../requests/body';
 import { every } from '../chores';
 import { Amount, asked } from '../requests/query';
-import { Refusal } from '../requests/refusal';
 import { Tally } from '../requests/tally';
-import { UnderWay } from '../requests/under-way';
 import type { Meta } from './copies';
 import { Streams } from './streams';
 import { type Parts, readUpload } from './upload';
 
 const LARGEST = 32 * 1024 * 1024;
-/** Of an account. A device reads one copy at a time. */
-const DOWNLOADS_AT_ONCE = 10;
 /** A device cuts a line that is silent for 65 seconds. */
 const PING_MS = 25 * SECOND;
 
@@ -37,7 +33,6 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
   const streams = new Streams();
   // One in three seconds, counted so that a merge may follow its refused upload at once.
   const uploads = new Tally(settings.unlimited ? Infinity : 5, 15 * SECOND);
-  const downloads = new UnderWay();
   sessions.onEnded.push((session) => streams.end(session));
 
   return async (api) => {
@@ -59,9 +54,6 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
     api.get('/sync/backup', asked({ rev: Type.Optional(Amount) }), async (request, reply) => {
       const { id } = people.signedIn(request).account;
       const { parts, ...meta } = copies.find(id, request.query.rev);
-      if (downloads.of(id) >= DOWNLOADS_AT_ONCE)
-        throw new Refusal(429, 'too_soon', 'Too many devices read the copy', { retryAfter: 5 });
-      downloads.begin(id, reply.raw);
       reply.type('application/json; charset=utf-8');
       return reply.send(Readable.from(told(meta, copies.read({ ...meta, parts })), { objectMode: false }));
     });

@@ -7,8 +7,6 @@ import type { Meta } from './copies';
 
 /** A device needs one; the others are lines that it lost without a word. */
 const MOST_OF_SESSION = 3;
-/** Of a device that doesn't read. */
-const MOST_UNREAD = 64 * 1024;
 const PING = ': ping\n\n';
 
 interface Line {
@@ -21,8 +19,7 @@ function eventOf({ rev, at, size }: Meta): string {
 }
 
 function write({ response }: Line, text: string): void {
-  if (response.writableLength > MOST_UNREAD) response.destroy();
-  else if (!response.writableEnded) response.write(text);
+  if (!response.writableEnded) response.write(text);
 }
 
 export class Streams {

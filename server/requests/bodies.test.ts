@@ -1,17 +1,13 @@
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
-import Fastify from 'fastify';
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { expect, onTestFinished, test } from 'vitest';
 import { testServer } from '../accounts/fixture';
-import { giveUpStalled } from './arrival';
-
-afterEach(() => void vi.useRealTimers());
 
 test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
   ['nested records', '{"a":'.repeat(1000) + '0' + '}'.repeat(1000)],
   ['more lists than any device sends', `[${'[],'.repeat(30_000)}0]`],
+  ['more names than any device sends', `{${'"a":0,'.repeat(5000)}"b":0}`],
   ['brackets under a shouted type', '['.repeat(1000) + ']'.repeat(1000), 'Application/JSON; charset=utf-8'],
 ])('%s are refused before they hold the server up; in a text they are only signs', async (_, parts, type) => {
   const server = await testServer();
@@ -71,43 +67,4 @@ test('large bodies are read from members, and from others as messages to the sup
   const message = { clientId: 'a', text: 'Hello', contact: '@'.repeat(400_000) };
   expect((await as(undefined, '10.0.0.2').post('/support/tickets', message)).status).toBe(200);
   expect((await as(undefined, '10.0.0.1').post('/support/tickets', { ...message, contact: null })).status).toBe(200);
-});
-
-test('a guest with many small bodies on their way loses the oldest, and his neighbour gets a new one through', async () => {
-  const { address, as } = await testServer({ trustProxy: '127.0.0.1' });
-  const sockets = Array.from({ length: 140 }, (_, i) => begin(address, '/v1/alerts', 250_000, `2001:db8:1:${i}::1`));
-  await expect.poll(() => sockets.filter(({ closed }) => closed).length).toBe(6);
-  const message = { clientId: 'a', text: 'Hello' };
-  expect((await as(undefined, '2001:db8:1::1').post('/support/tickets', message)).status).toBe(200);
-});
-
-test('a body that hardly moves is given up, one over a slow line is not, nor is a stream that only listens', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
-  const server = Fastify({ bodyLimit: 1e9, forceCloseConnections: true });
-  onTestFinished(() => server.close());
-  let got = 0;
-  server.removeAllContentTypeParsers();
-  server.addContentTypeParser('*', async (_request: unknown, payload: AsyncIterable<Buffer>) => {
-    for await (const chunk of payload) got += chunk.length;
-  });
-  server.post('/', async () => ({}));
-  server.get('/', (_, reply) => void reply.hijack().raw.write('first'));
-  giveUpStalled(server);
-  const address = await server.listen({ port: 0 });
-
-  const [silent, slow] = [begin(address, '/', 1e6), begin(address, '/', 1e6)];
-  const listening = await fetch(address);
-  const ends = { silent: false, slow: false, listening: false };
-  silent.once('close', () => (ends.silent = true));
-  slow.once('close', () => (ends.slow = true));
-  void text(listening.body as never).catch(() => (ends.listening = true));
-  for (let sent = 1; sent <= 6; sent++) {
-    slow.write(Buffer.alloc(50_000));
-    await expect.poll(() => got).toBeGreaterThanOrEqual(sent * 50_000);
-    await vi.advanceTimersByTimeAsync(30 * SECOND);
-  }
-  await expect.poll(() => ends.silent).toBe(true);
-  expect(ends).toEqual({ silent: true, slow: false, listening: false });
-  await vi.advanceTimersByTimeAsync(2 * MINUTE);
-  await expect.poll(() => ends).toEqual({ silent: true, slow: true, listening: false });
 });

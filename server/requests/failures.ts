@@ -5,18 +5,14 @@ import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { hasHungUp } from './work';
 import { Flood, Refusal, said } from './refusal';
-import { withTimeLimit } from '../../src/foundation/time/waiting';
 
 /** Codes of refusals that any path may give; the client branches on them. */
 const CODES: Readonly<Record<number, RefusalCode>> = { 413: 'too_large', 429: 'too_many' };
-/** As long as a client waits for its upload. */
-const HEAR_OUT_MS = 60_000;
 
 /** A browser whose upload is cut off reports no connection, and never reads why. */
 async function hearOut(body: IncomingMessage): Promise<void> {
   // A listener, since a reader that has just given up still keeps `resume` from having an effect.
-  const heard = finished(body.on('data', () => {}).resume());
-  await withTimeLimit(heard, HEAR_OUT_MS).catch(() => {});
+  await finished(body.on('data', () => {}).resume()).catch(() => {});
 }
 
 const BROKEN_OFF = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortError']);
@@ -29,16 +25,18 @@ function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boole
 export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
+    // From now on what comes of its body counts for nothing (`lines.ts`).
+    reply.code(status);
     // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
     const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
     if (error instanceof Flood) reply.raw.once('finish', () => request.raw.destroy());
     else if (!request.raw.complete && ends) await hearOut(request.raw);
     if (error instanceof Refusal) {
-      return reply.code(status).send(said(error.code, error.message, error.details));
+      return reply.send(said(error.code, error.message, error.details));
     }
-    if (status < 500) return reply.code(status).send(said(CODES[status] ?? 'bad_request', error.message));
+    if (status < 500) return reply.send(said(CODES[status] ?? 'bad_request', error.message));
     if (!isBrokenOff(error, reply)) console.error(error);
-    return reply.code(status).send(said('failed', 'The server failed'));
+    return reply.send(said('failed', 'The server failed'));
   });
   // No code: the client then knows that this server lacks the path, not that a record is gone.
   server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));

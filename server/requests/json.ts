@@ -3,11 +3,12 @@ import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { Refusal } from './refusal';
 
-/** Both far above what any device sends. */
+/** All far above what any device sends. A new name takes a parser thirty times as long as another part. */
 const DEEPEST = 32;
 const MOST_PARTS = 20_000;
+const MOST_NAMES = 4000;
 
-const [QUOTE, BACKSLASH, COMMA] = Buffer.from('"\\,');
+const [QUOTE, BACKSLASH, COMMA, COLON] = Buffer.from('"\\,:');
 const [LIST, LIST_END, RECORD, RECORD_END] = Buffer.from('[]{}');
 
 /**
@@ -17,6 +18,7 @@ const [LIST, LIST_END, RECORD, RECORD_END] = Buffer.from('[]{}');
 async function* easy(body: Readable): AsyncGenerator<Buffer> {
   let depth = 0;
   let parts = 0;
+  let names = 0;
   let quoted = false;
   let escaped = false;
   // The connection has yet to carry the refusal.
@@ -29,9 +31,11 @@ async function* easy(body: Readable): AsyncGenerator<Buffer> {
         else if (sign === QUOTE) quoted = false;
       } else if (sign === QUOTE) quoted = true;
       else if (sign === LIST_END || sign === RECORD_END) depth--;
-      else if (sign === LIST || sign === RECORD || sign === COMMA) {
-        if (sign !== COMMA) depth++;
-        if (depth > DEEPEST || ++parts > MOST_PARTS) {
+      else if (sign === LIST || sign === RECORD || sign === COMMA || sign === COLON) {
+        if (sign === COLON) names++;
+        else parts++;
+        if (sign === LIST || sign === RECORD) depth++;
+        if (depth > DEEPEST || parts > MOST_PARTS || names > MOST_NAMES) {
           throw new Refusal(400, 'bad_request', 'The body has more parts than any real one');
         }
       }

@@ -5,7 +5,6 @@ import type { Office } from '../accounts/office';
 import { siteOf } from './caller';
 import { Flood } from './refusal';
 import { Tally } from './tally';
-import { UnderWay } from './under-way';
 
 export const USUAL_BODY = 256 * 1024;
 const MEGABYTE = 1024 * 1024;
@@ -39,9 +38,10 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     inAll: new Tally(most(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
-  const arriving = new UnderWay();
+  /** By sender, in megabytes. What has arrived is held until it is answered. */
+  const held = new Map<string, number>();
 
-  api.addHook('onRequest', async (request) => {
+  api.addHook('onRequest', async (request, reply) => {
     const weight = weightOf(request);
     if (weight === 0) return;
     const open = request.routeOptions.config.largeFromAnybody === true;
@@ -50,11 +50,16 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
     const site = siteOf(request.ip);
     const sender = `${site} ${status}`;
-    const before = arriving.of(sender);
+    const before = held.get(sender) ?? 0;
     if (before > 0 && before + weight > atOnce) {
       throw new Flood(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
     inAll.take(site, weight);
-    arriving.begin(sender, request.raw, weight);
+    held.set(sender, before + weight);
+    reply.raw.once('close', () => {
+      const left = (held.get(sender) ?? 0) - weight;
+      if (left > 0) held.set(sender, left);
+      else held.delete(sender);
+    });
   });
 }

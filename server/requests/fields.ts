@@ -1,0 +1,18 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { said } from './refusal';
+
+/** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
+export const MOST_FIELDS = 100;
+
+export function hasTooManyFields({ url = '', rawHeaders }: IncomingMessage): boolean {
+  return rawHeaders.length > 2 * MOST_FIELDS || url.split('&', MOST_FIELDS + 1).length > MOST_FIELDS;
+}
+
+/** Before anything is made of it. */
+export function refuseFields(response: ServerResponse): void {
+  const headers = { 'Content-Type': 'application/json; charset=utf-8', Connection: 'close' };
+  response
+    .writeHead(400, headers)
+    .end(JSON.stringify(said('bad_request', 'The request has more fields than any real one')));
+  response.once('finish', () => response.req.destroy());
+}

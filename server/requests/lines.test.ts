@@ -1,0 +1,127 @@
+import { once } from 'node:events';
+import { connect, type Socket } from 'node:net';
+import { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
+import Fastify from 'fastify';
+import { expect, onTestFinished, test } from 'vitest';
+import { answerFailures } from './failures';
+import { Lines } from './lines';
+
+const MEGABYTE = 1024 * 1024;
+
+/** Holds whatever it is asked for. `files` are what it has begun to read. */
+async function holdingServer(most?: number) {
+  const lines = new Lines(({ headers }) => String(headers['x-forwarded-for']), most);
+  const server = Fastify({ serverFactory: (answer) => lines.serve(answer), forceCloseConnections: true });
+  onTestFinished(() => server.close());
+  answerFailures(server);
+  lines.countAnswers(server);
+  const files: Readable[] = [];
+  let answered = 0;
+  server.get('/', async () => `${++answered}.`);
+  server.get('/long', async () => 'A'.repeat(20 * MEGABYTE));
+  server.get('/never', () => new Promise(() => {}));
+  server.get('/events', (_, reply) => void reply.hijack().raw.write('first'));
+  server.get('/file', async (_, reply) => {
+    files.push(Readable.from([Buffer.alloc(20 * MEGABYTE), Buffer.alloc(MEGABYTE)]));
+    return reply.send(files.at(-1));
+  });
+  server.post('/', async () => 'heard');
+  const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));
+  const open = (address: string, first: string, more = '\r\n'): Socket => {
+    const socket = connect(Number(port), '127.0.0.1').on('error', () => {});
+    onTestFinished(() => void socket.destroy());
+    socket.write(first && `${first} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${address}\r\n${more}`);
+    return socket;
+  };
+  return { open, files, answered: () => answered };
+}
+
+const BODY = 'Content-Type: application/json\r\nContent-Length';
+const closed = (sockets: readonly Socket[]) => sockets.filter((socket) => socket.closed).length;
+
+test.each([
+  ['nothing', '', ''],
+  ['half a head', 'GET /', 'X-Half: '],
+  ['a body that comes slowly', 'POST /', `${BODY}: 1000\r\n\r\n{`],
+  ['a body that is too long and only heard out', 'POST /', `${BODY}: 9000000\r\n\r\n{`],
+  ['a body that its path doesn’t read', 'GET /never', `${BODY}: 1000\r\n\r\n{`],
+  ['a body for no path', 'PUT /nowhere', `${BODY}: 1000\r\n\r\n{`],
+  ['a body that comes after its answer', 'GET /', `${BODY}: 1000\r\n\r\n{`],
+  ['a body that waits for a word', 'POST /', `Expect: 100-continue\r\n${BODY}: 1000\r\n\r\n`],
+  ['a question that waits', 'GET /never', 'Expect: more\r\n\r\n'],
+  ['a stream of events', 'GET /events', '\r\n'],
+])('whoever holds most loses his oldest lines, whatever is on them: %s', async (_, first, more) => {
+  const { open } = await holdingServer(MEGABYTE);
+  const others = Array.from({ length: 20 }, (__, i) => open(`10.0.0.${i}`, 'GET /events').resume());
+  await Promise.all(others.map((socket) => once(socket, 'data')));
+  const greedy: Socket[] = [];
+  for (let i = 0; i < 200; i++) {
+    // He has a site of IPv6, and three addresses.
+    greedy.push(open(i % 2 ? `2001:db8:1:${i}::1` : `10.0.1.${i % 3}`, first, more).resume());
+    if (i % 10 === 0) await sleep(5);
+  }
+  await expect.poll(() => closed(greedy)).toBeGreaterThan(120);
+  const neighbour = open('2001:db8:1::1', 'GET /');
+  expect(String((await once(neighbour, 'data'))[0])).toMatch(/^HTTP\/1.1 200/);
+  expect([closed(others), greedy[0]?.closed, greedy.at(-1)?.closed]).toEqual([0, true, false]);
+});
+
+test('a line that is used again and again doesn’t grow, and uploads that are refused hold nothing', async () => {
+  const { open } = await holdingServer(MEGABYTE);
+  const patient = open('10.0.0.1', 'GET /');
+  for (let turn = 0; turn < 100; turn++) {
+    await once(patient, 'data');
+    patient.write(`GET / HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.1\r\nX-Long: ${'a'.repeat(15_000)}\r\n\r\n`);
+  }
+  const uploads = Array.from({ length: 10 }, () => open('10.0.0.1', 'POST /', `${BODY}: 9000000\r\n\r\n`));
+  for (const upload of uploads) upload.write(Buffer.alloc(5 * MEGABYTE));
+  await sleep(1500);
+  expect([patient, ...uploads].map((socket) => socket.closed)).toEqual(Array(11).fill(false));
+});
+
+test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {
+  const { open } = await holdingServer(60 * MEGABYTE);
+  /** Reads a little, and then nothing more. */
+  const ask = async (address: string): Promise<Socket> => {
+    const socket = open(address, 'GET /long');
+    await once(socket, 'readable');
+    return socket;
+  };
+  const whole = (socket: Socket) =>
+    new Promise<boolean>((told) => {
+      let length = 0;
+      socket.on('data', (chunk: Buffer) => (length += chunk.length) > 20 * MEGABYTE && told(true));
+      if (socket.closed) told(false);
+      else socket.once('close', () => told(false));
+    });
+  const others = await ask('10.0.0.2');
+  const greedy = [];
+  for (let i = 0; i < 4; i++) greedy.push(await ask(`2001:db8:1:${i}::1`));
+  await sleep(1500);
+  expect(await Promise.all([others, ...greedy].map(whole))).toEqual([true, false, false, false, true]);
+});
+
+test('questions on one line are answered one after the other, and nothing stays open when it closes', async () => {
+  const { open, files } = await holdingServer();
+  const patient = open('10.0.0.1', 'GET /');
+  const others = 'GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2);
+  patient.write(`${others}GET / HTTP/1.1\r\nHost: x\r\nConnection: close\r\n\r\n`);
+  expect([...(await text(patient)).matchAll(/\r\n\r\n(\d)/g)].map(([, turn]) => turn)).toEqual(['1', '2', '3', '4']);
+
+  const hasty = open('10.0.0.1', 'GET /file');
+  hasty.write('GET /file HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(3));
+  await once(hasty, 'readable');
+  hasty.destroy();
+  await sleep(100);
+  expect(files.map(({ destroyed }) => destroyed)).toEqual([true]);
+});
+
+test('a line that asks a thousand things at once is cut', async () => {
+  const { open, answered } = await holdingServer();
+  const hasty = open('10.0.0.1', 'GET /');
+  hasty.write('GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000));
+  await text(hasty).catch(() => {});
+  expect(answered()).toBeLessThan(5);
+});
