@@ -92,12 +92,19 @@ class Market {
   }
 }
 
-/** The tickers of the app's own question; none of any other, nor of one that would be several to the source. */
+/** The app's own question, before and after its tickers. */
+const [BEGINNING = '', END = ''] = JSON.stringify(questionOf(['?'])).split('"?"');
+const TICKER = `"[^"\\\\]{0,${LONGEST_TICKER}}"`;
+const TICKERS = new RegExp(`^${TICKER}(?:,${TICKER}){0,${TICKERS_A_QUESTION - 1}}$`);
+
+/**
+ * The tickers of that question; none of any other, nor of one that would be several to the source. Only then is it parsed:
+ * a stranger's may have thousands of fields, which take long.
+ */
 function tickersOf(body: string): readonly string[] {
-  const tickers = at(parsed(body), 'symbols', 'tickers');
-  if (!Array.isArray(tickers) || tickers.length > TICKERS_A_QUESTION) return [];
-  if (JSON.stringify(questionOf(tickers as string[])) !== body) return [];
-  return tickers.every((ticker) => typeof ticker === 'string' && ticker.length <= LONGEST_TICKER) ? tickers : [];
+  const list = body.slice(BEGINNING.length, -END.length);
+  if (body !== BEGINNING + list + END || !TICKERS.test(list)) return [];
+  return (parsed(`[${list}]`) as string[] | null) ?? [];
 }
 
 export class SharePrices {
