@@ -5,7 +5,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -14,6 +13,7 @@ import { makePage } from '../../scripts/page';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { report } from '../measure';
 import { fillServer } from './full-server';
+import { guestsAt } from './guests';
 import { type Answer, type Dearest, dearest } from './questions';
 
 /** Just below what one address may ask of the market. */
@@ -37,37 +37,7 @@ const pageDir = join(settings.dataDir, 'page');
 await makePage(pageDir);
 const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
 const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-const lasting = new Agent({ keepAlive: true });
-/** Each of his connections stands behind all that the stranger has just opened. */
-const newcomer = new Agent();
-
-/** Ends with the answer's beginning, or after so long. */
-function ask(path: string, headers: Record<string, string>, agent: Agent, patienceMs?: number) {
-  return new Promise<Omit<Answer, 'cost'>>((done, fail) => {
-    const asking = request(server.address + path, { agent, headers }, (answer) => {
-      let text = '';
-      answer.setEncoding('utf8').on('data', (part: string) => (text += text.length < 1e5 ? part : ''));
-      answer.once('close', () => done({ status: answer.statusCode ?? 0, text }));
-    });
-    asking.on('error', fail).end();
-    if (patienceMs) setTimeout(() => void asking.destroy(), patienceMs).unref();
-  });
-}
-
-/** How long a guest, who has an address of his own, waits for an answer. */
-async function wait(path: string, agent = lasting): Promise<number> {
-  const began = performance.now();
-  const { status } = await ask(`/v1${path}`, { 'X-Forwarded-For': '198.51.100.7' }, agent);
-  if (status !== 200) throw new Error(`A guest is told ${status} at ${path}`);
-  return performance.now() - began;
-}
-
-/** The shortest first. */
-async function waits(path: string, everyMs: number, isOver: () => boolean, agent?: Agent): Promise<number[]> {
-  const times: number[] = [];
-  for (; !isOver(); await sleep(everyMs)) times.push(await wait(path, agent));
-  return times.toSorted((a, b) => a - b);
-}
+const { ask, waits, lasting, newcomer, leave } = guestsAt(server.address);
 
 let asked = 0;
 /** The paths that took longer than somebody who only tries them out waits. */
@@ -155,7 +125,7 @@ try {
   report(`${attacked}: the slowest candles`, candles.slice(-1), { limit: SLOWEST_CANDLES_MS });
 } finally {
   stranger.kill('SIGKILL');
-  lasting.destroy();
+  leave();
   await server.kill();
   rmSync(settings.dataDir, { recursive: true });
 }

@@ -1,5 +1,5 @@
 /** A server's database with much to search and to read. */
-import { openOffice } from '../../server/accounts/office';
+import { type Office, openOffice } from '../../server/accounts/office';
 import { openSquare } from '../../server/community/square';
 import { openDatabase } from '../../server/database';
 import { LiquidationRecord } from '../../server/liquidations/record/record';
@@ -12,13 +12,23 @@ const LIQUIDATIONS = 1_000_000;
 const VIDEO_BYTES = 10e6;
 const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 
+/** A member who has a copy here. */
+export function joinAsMember({ accounts, copies, sessions }: Office) {
+  const keys = randomKeys();
+  const { id: account } = accounts.create('stranger@mail.example', keys, keys.dataKey);
+  const parts = copies.begin();
+  for (let at = 0; at < COPY_BYTES; at += PART_BYTES) copies.append(parts, at, Buffer.alloc(PART_BYTES, 'A'));
+  copies.swap(account, 0, parts, COPY_BYTES);
+  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
+  return { account, token: sessions.open(account, { device: 'one', deviceKey: null, via: 'code' }, caller) };
+}
+
 /** Gives the token of a member who has a copy here, and has posted a video. */
 export function fillServer(settings: Settings): string {
   const db = openDatabase(databaseFile(settings));
   const office = openOffice(db, settings);
   const { profiles, records, files } = openSquare(office);
-  const keys = randomKeys();
-  const { id: account } = office.accounts.create('stranger@mail.example', keys, keys.dataKey);
+  const { account, token } = joinAsMember(office);
   profiles.change(account, { nick: 'Stranger' });
 
   const text = 'Bought a little more BTC, as on every Friday. '.repeat(10);
@@ -30,13 +40,7 @@ export function fillServer(settings: Settings): string {
   files.append(video, Buffer.alloc(VIDEO_BYTES));
   files.finish(video, 'video/mp4');
 
-  const parts = office.copies.begin();
-  for (let at = 0; at < COPY_BYTES; at += PART_BYTES) office.copies.append(parts, at, Buffer.alloc(PART_BYTES, 'A'));
-  office.copies.swap(account, 0, parts, COPY_BYTES);
   fill(new LiquidationRecord(db), LIQUIDATIONS);
-
-  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
-  const token = office.sessions.open(account, { device: 'one', deviceKey: null, via: 'code' }, caller);
   db.close();
   return token;
 }

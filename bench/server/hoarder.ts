@@ -1,0 +1,78 @@
+/**
+ * Leaves as much open at the server as it can, from one address behind a proxy: by every method and in every state, and anew
+ * whatever is cut. Of an answer it reads no more than the first words.
+ */
+import { METHODS } from 'node:http';
+import { connect } from 'node:net';
+import { chance } from '../../server/simulated/random';
+
+const [, , address = '', token = '', lines = '0', ...files] = process.argv;
+const { hostname, port } = new URL(address);
+/** Lines that are opened at a time. */
+const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
+
+const luck = chance('hoarder');
+const one = <T>(list: readonly T[]): T => list[Math.floor(luck() * list.length)] as T;
+const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
+const paths = [
+  '/v1/auth/prelogin',
+  '/v1/health',
+  '/v1/sync/events',
+  '/v1/sync/backup',
+  '/v1/nothing',
+  '/%zz',
+  ...files,
+];
+/** A query, and further headers. */
+const heads = [
+  ['', ''],
+  [`?${'a'.repeat(15_000)}`, ''],
+  [`?${names.join('&')}`, ''],
+  ['', `X-Long: ${'a'.repeat(15_000)}\r\n`],
+  ['', names.slice(0, 900).join(':\r\n')],
+];
+const long = (bytes: number) => `Content-Length: ${bytes}\r\n`;
+/** What is said of a body, and how much of it comes. */
+const bodies: [string, number][] = [
+  ['', 0],
+  [long(1000), 1],
+  [long(250_000), 1],
+  [long(250_000), 249_999],
+  [long(300_000), 1],
+  [long(5e6), 70_000],
+  [`Expect: 100-continue\r\n${long(300_000)}`, 0],
+  [`Expect: more\r\n${long(1000)}`, 1],
+  ['Transfer-Encoding: chunked\r\n', 0],
+  ['Connection: Upgrade\r\nUpgrade: websocket\r\n', 0],
+];
+const body = Buffer.alloc(250_000, '"');
+
+function request(): string {
+  const [query = '', more = ''] = one(heads);
+  const who = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
+  return `${one(METHODS)} ${one(paths)}${query} HTTP/1.1\r\n${who}Content-Type: application/json\r\n${more}`;
+}
+
+let [opened, open] = [0, 0];
+
+function hold(): void {
+  const socket = connect(Number(port), hostname).on('error', () => {});
+  socket.once('connect', () => {
+    opened++;
+    open++;
+    socket.once('close', () => open--);
+    const [said, bytes] = one(bodies);
+    const head = `${request()}${said}\r\n`;
+    // Of some not even that comes.
+    if (luck() < 0.1) socket.write(head.slice(0, luck() * head.length));
+    else socket.write(Buffer.concat([Buffer.from(head), body.subarray(0, bytes)]));
+  });
+  socket.once('data', () => socket.pause());
+  socket.once('close', () => setTimeout(hold, AGAIN_MS));
+}
+
+process.on('message', () => process.send?.({ opened, open }));
+for (let line = 0; line < Number(lines); line++) {
+  hold();
+  if (line % AT_ONCE === 0) await new Promise((done) => setTimeout(done, PAUSE_MS));
+}
