@@ -19,6 +19,10 @@ export class Unanswered extends Error {}
  */
 const LONG_BYTES = 32 * 1024;
 
+const headers = { accept: 'application/json' };
+/** What guests ask for is mostly an average: who has no time just now is left out of it, and holds up nobody. */
+const WAIT_MS = 300;
+
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
 export function askOver(source: Source): Ask {
   const rests = new Rests();
@@ -27,7 +31,7 @@ export function askOver(source: Source): Ask {
     if (rests.has(host)) throw new Unanswered(`${host} failed a moment ago`);
     let answer: SourceAnswer;
     try {
-      answer = await withTimeLimit(source({ method: 'GET', url, headers: { accept: 'application/json' } }), timeoutMs);
+      answer = await withTimeLimit(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
     } catch (error) {
       // It was never asked: this server had no time for the question, or the guest for its answer.
       if (error instanceof Refusal || error instanceof Unwanted) throw error;

@@ -66,7 +66,7 @@ export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurrie
     const refusal = refusalOf(names);
     if (refusal) return refusal;
     if (unhurried) {
-      await unhurried.turn(url);
+      await unhurried.turn(url, request.waitMs);
       // Others may have been refused meanwhile.
       const since = refusalOf(names);
       if (since) return since;

@@ -4,6 +4,8 @@ export interface SourceRequest {
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string;
+  /** How long a guest's question may wait until the source has time, where others can answer it as well. */
+  waitMs?: number;
   /** Where an answer may be larger than usual. */
   limitBytes?: number;
 }

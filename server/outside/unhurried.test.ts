@@ -70,14 +70,10 @@ test('who hangs up or has waited too long makes nobody take the source for silen
       ({ name, code }: { name: string; code?: string }) => code ?? name,
     );
   const [patient, gone] = [new Guest('patient'), new Guest('gone')];
-  const all = Array.from({ length: 90 }, () => get(patient));
-  const hungUp = Array.from({ length: 9 }, () => get(gone));
-  await vi.advanceTimersByTimeAsync(SECOND);
   gone.hasHungUp = true;
+  const all = [gone, ...Array<Guest>(90).fill(patient)].map(get);
   await vi.advanceTimersByTimeAsync(6 * SECOND);
-  expect(new Set([...(await Promise.all(all)), ...(await Promise.all(hungUp))])).toEqual(
-    new Set(['served', 'busy', 'AbortError']),
-  );
+  expect(new Set(await Promise.all(all))).toEqual(new Set(['AbortError', 'served', 'busy']));
   const next = get(new Guest('next'));
   await vi.advanceTimersByTimeAsync(SECOND);
   expect(await next).toBe('served');

@@ -27,7 +27,7 @@ class Count {
 
   constructor(private readonly patience: Patience) {}
 
-  async turn(weight: number): Promise<void> {
+  async turn(weight: number, waitMs: number): Promise<void> {
     const { most } = this.patience;
     if (guestsNow().length === 0) return this.gathered.take(() => this.fit(weight, most));
     let isLate = false;
@@ -36,7 +36,7 @@ class Count {
       return new Refusal(429, 'busy', 'Too many ask this source just now', { retryAfter: LONGEST_MS / SECOND });
     };
     const turn = this.guests.take(async () => isLate || this.fit(weight, OF_GUESTS * most));
-    await withTimeLimit(turn, LONGEST_MS, late);
+    await withTimeLimit(turn, waitMs, late);
   }
 
   private async fit(weight: number, most: number): Promise<void> {
@@ -56,13 +56,13 @@ export class Unhurried {
   private readonly counts = new Map<Patience, Map<string, Count>>();
 
   /** Ends when the source may be asked this. */
-  turn(url: URL): Promise<void> {
+  turn(url: URL, waitMs = LONGEST_MS): Promise<void> {
     const patience = patienceOf(url);
     const ofPaths = this.counts.get(patience) ?? new Map<string, Count>();
     this.counts.set(patience, ofPaths);
     const path = pathOf(url);
     const count = ofPaths.get(path) ?? new Count(patience);
     ofPaths.set(path, count);
-    return count.turn(weightOf(url));
+    return count.turn(weightOf(url), waitMs);
   }
 }
