@@ -2,7 +2,9 @@
  * What a dollar costs, while it hasn't come yet. Today's change needs it twice, for midnight and for now, and in the morning both
  * come within seconds. What doesn't may never come: after a minute the figures go by the best that is known.
  */
-import { heardAt, lastWord } from '../../diary/document/currencies';
+import { isReport } from '../../diary/days/day-views';
+import { knownRate } from '../../diary/days/known';
+import { lastWord } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import { isOnItsWay } from '../../diary/rates/heard';
 import type { Diary, Ms } from '../../diary/types';
@@ -22,25 +24,17 @@ const GOOD_FOR = 30 * MINUTE;
 /** Since when each is waited for, and when somebody looked last. */
 const waits = new Map<string, { since: Ms; seen: Ms }>();
 
-/** Whether something is missing that may still come. `patience`: how long it is waited for that has been since a moment. */
-function isWorthWaiting(name: string, isMissing: boolean, patience: (since: Ms) => Ms): boolean {
+/** Whether something is missing that may still come in a moment. `patience`: how long it is waited for that has been since a moment. */
+export function isWorthWaiting(
+  name: string,
+  isMissing: boolean,
+  patience: (since: Ms) => Ms = () => PATIENCE,
+): boolean {
   const last = waits.get(name);
   const since = last && !longAgo(last.seen, SLEPT) ? last.since : Date.now();
   if (isMissing) waits.set(name, { since, seen: Date.now() });
   else waits.delete(name);
   return isMissing && !longAgo(since, patience(since));
-}
-
-/** The exchangers have said something lately: else the market goes on without them. */
-export function haveAnswered(code: string): boolean {
-  const { best } = engine.fxLive(code);
-  return Boolean(best?.sell) && !longAgo(heardAt(best), GOOD_FOR);
-}
-
-/** In a moment the exchangers may tell more than what was heard of them last. */
-export function isUnanswered(code: string): boolean {
-  const isMissing = engine.fiatCfg(code).src === 'bestchange' && !haveAnswered(code);
-  return isWorthWaiting(`${code} exchangers`, isMissing, () => (fxError(code, 'best') ? 0 : PATIENCE));
 }
 
 /** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
@@ -49,10 +43,10 @@ function isToldToday({ settings }: Diary, code: string): boolean {
   return !at || at >= dayStartMs(dayNow()) || !longAgo(at, GOOD_FOR);
 }
 
-function isKnownAtMidnight({ settings }: Diary, code: string): boolean {
+function isKnownAtMidnight({ settings, days }: Diary, code: string): boolean {
   const word = settings.heard?.[addDays(dayNow(), -1)]?.[code];
-  const last = engine.lastClosed();
-  return word ? !isOnItsWay(word) : !last || engine.unitsAt(last, code) !== null;
+  const last = days.at(-1);
+  return word ? !isOnItsWay(word) : !last || isReport(last) || knownRate(last, code) !== null;
 }
 
 /** Today's change would count what a dollar cost on another day, and in a moment more is known. */

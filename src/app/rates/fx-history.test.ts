@@ -7,9 +7,9 @@ import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
 import { backfillFx } from './fx-history';
 
-vi.mock('./awaited-rates', () => ({ isUnanswered: () => false }));
 vi.mock('./past-rates', () => ({
   isFarFetched: () => () => false,
+  isUnanswered: () => false,
   pastRates: async (_: string, days: readonly string[]) => new Map(days.map((day) => [day, { rate: 81.5 }])),
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));

@@ -13,19 +13,18 @@ import { openBook } from '../../diary/opening/open';
 import type { Day, DayRecord, Diary, LedgerEntry, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { backOff } from '../../foundation/time/waiting';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
-import { isUnanswered } from './awaited-rates';
-import { isFarFetched, pastRates } from './past-rates';
+import { isFarFetched, isUnanswered, pastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
-const AGAIN_AFTER = 6 * HOUR;
-/** After a failure, which is no answer. */
-const TRY_AGAIN = 10 * MINUTE;
+/** Whoever tells nothing new of the same days is asked ever more seldom. */
+const [TRY_AGAIN, LONGEST_REST] = [10 * MINUTE, 6 * HOUR];
 
 /** By portfolio, currency and days. */
-const filledAt = new Map<string, Ms>();
-QZ.on('net:online', () => filledAt.clear());
+const asked = new Map<string, { at: Ms; times: number }>();
+QZ.on('net:online', () => asked.clear());
 
 /** Reports have their own total in rubles. */
 function lacks(day: DayRecord, code: string): boolean {
@@ -47,16 +46,19 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const since = neededSince(doc, code);
   const days = doc.days.filter((day) => day.d >= since && (lacks(day, code) || isFar(day)));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
-  if (days.length === 0 || isUnanswered(code) || !(force || longAgo(filledAt.get(mark), AGAIN_AFTER))) return 0;
-  filledAt.set(mark, Date.now());
-  const asked = days.map(({ d }) => d);
-  const rates = await pastRates(code, asked);
-  if (rates.size === 0) filledAt.set(mark, Date.now() - AGAIN_AFTER + TRY_AGAIN);
+  const { at, times } = asked.get(mark) ?? { at: 0, times: 0 };
+  const mayAsk = force || longAgo(at, backOff(TRY_AGAIN, times, LONGEST_REST));
+  if (days.length === 0 || isUnanswered(code) || !mayAsk) return 0;
+  asked.set(mark, { at: Date.now(), times });
+  const dates = days.map(({ d }) => d);
+  const rates = await pastRates(code, dates);
+  // A failure is no answer.
+  if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1 });
   if (engine.get() !== doc) return 0;
   const shares = quotedIn(doc);
   const filled = changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
   // Where a source is silent for good, the one that stands in for it tells nothing new.
-  if (filled > 0 && rates.size === days.length) filledAt.delete(mark);
+  if (filled > 0 && rates.size === days.length) asked.delete(mark);
   return filled;
 }
 

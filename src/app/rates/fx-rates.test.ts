@@ -90,6 +90,37 @@ it('keeps an exchanger’s rate while the next one is being asked for, and looks
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 96]);
 });
 
+it('an offer that tells only what exchangers take for a dollar changes nothing', async () => {
+  const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
+  exchangers.mockImplementationOnce(async () => offer(95)).mockImplementation(async () => offer(0, { sell: null }));
+  await app.refreshFx();
+  vi.advanceTimersByTime(16 * MINUTE);
+  expect([await app.refreshFx(), engine.fxNow()]).toEqual([null, 95]);
+});
+
+it('while the exchangers are silent the market goes on for them, and the bank only when that has been silent for long, too', async () => {
+  const { app, engine, exchangers, official, market } = await start({ fxMode: 'bestchange' });
+  const { cb } = await import('../../market/rates/cb');
+  const onMarket = vi.mocked(cb.onMarket);
+  const told = (value: number, src: string) => async () => ({ value, date: '', ts: Date.now(), src });
+  market.rates = [{ d: '2024-03-05', v: 80 }];
+  exchangers.mockImplementationOnce(async () => offer(95, { market: 90 })).mockRejectedValue(new Error('silent'));
+  onMarket.mockImplementation(told(90, 'yahoo'));
+  official.mockImplementation(told(88, 'cbr'));
+  await app.refreshFx();
+  const after = async (hours: number) => {
+    vi.advanceTimersByTime(hours * HOUR);
+    await app.refreshFx();
+    return engine.fxNow();
+  };
+  onMarket.mockImplementation(told(91, 'yahoo'));
+  expect(await after(1)).toBeCloseTo((91 * 95) / 90);
+  onMarket.mockRejectedValue(new Error('silent'));
+  expect(await after(24)).toBeCloseTo((91 * 95) / 90);
+  market.rates.push({ d: '2024-03-06', v: 86 });
+  expect(await after(24)).toBeCloseTo((88 * 95) / 86);
+});
+
 it('counts by the bank while the exchangers have been silent since midnight, as far from it as they stood last', async () => {
   const { app, engine, doc, market, official, exchangers } = await start({ fxMode: 'bestchange' });
   engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 100 }));

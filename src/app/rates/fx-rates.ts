@@ -1,4 +1,5 @@
 /** What a dollar costs now in each currency that money is shown in. */
+import { heardAt } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -8,18 +9,19 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { atMost, withTimeLimit } from '../../foundation/time/waiting';
 import { store } from '../../foundation/store';
-import { cb, type OfficialRate } from '../../market/rates/cb';
+import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
-import { haveAnswered } from './awaited-rates';
 import { noteFxError, type RateKind } from './fx-errors';
 import { keepHeard } from './heard-word';
 import { besideExchangers } from './past-rates';
-import { askSource, sourceOf } from './rate-source';
+import { askSource, MARKET, sourceOf } from './rate-source';
 
 /** A bank speaks once a day, the market and the exchangers all day long. */
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const MARKET_GOOD_FOR = 15 * MINUTE;
+/** By then the exchangers should have answered again. */
+const WORD_GOOD_FOR = 30 * MINUTE;
 const PATIENCE = MINUTE / 20;
 const TRY_AGAIN = 10 * MINUTE;
 /** While there is no rate at all, money in that currency can't be shown: each turn of the slow loop, every minute, tries. */
@@ -45,14 +47,14 @@ async function official(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
   // Once the bank answers again, past days count by it, and today mustn't stay with the market that has stood in for it.
-  const isBank = (known?.src ?? sourceOf(code)) !== 'yahoo' && !isForExchangers;
+  const isBank = (known?.src ?? sourceOf(code)) !== MARKET && !isForExchangers;
   const isOld = longAgo(known?.ts, isBank ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
-  const last = (): Promise<OfficialRate> => askSource(code, known);
-  engine.setFxLive(code, 'cb', (isForExchangers && (await besideExchangers(code, last))) || (await last()));
+  const standsIn = isForExchangers && (await besideExchangers(code, known));
+  engine.setFxLive(code, 'cb', standsIn || (await askSource(code, known)));
   return true;
 }
 
@@ -90,9 +92,9 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
     const best = await besideMarket(code, currency.bestRate(bank));
     if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
-    if (!best.pending || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
-    // The exchangers are being asked at this moment: the rate known holds on.
-    stored.pending = true;
+    if (best.sell || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
+    // The exchangers are being asked at this moment, or nobody buys dollars: the rate known holds on.
+    stored.pending = best.pending === true;
     return false;
   } catch (error) {
     if (!stillChosen()) return false;
@@ -116,14 +118,16 @@ async function ask(kind: RateKind, code: string, force: boolean): Promise<boolea
   }
 }
 
-/** The chosen source first. Exchangers may take long: meanwhile the market tells where they are. */
+/** The chosen source first. Exchangers may take long, or be silent: meanwhile the market tells where they are. */
 async function refresh(code: string, force: boolean): Promise<boolean> {
   const { src } = engine.fiatCfg(code);
   if (src === 'manual') return false;
   if (src === 'cbr') return ask('cb', code, force);
   const offered = ask('best', code, force);
   await atMost(PATIENCE, offered);
-  const stoodIn = !haveAnswered(code) && (await ask('cb', code, force));
+  const { best } = engine.fxLive(code);
+  const isHeard = Boolean(best?.sell) && !longAgo(heardAt(best), WORD_GOOD_FOR);
+  const stoodIn = !isHeard && (await ask('cb', code, force));
   return (await offered) || stoodIn;
 }
 

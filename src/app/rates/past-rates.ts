@@ -10,11 +10,12 @@ import type { Day, DayRecord, HeardRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
-import { cb, type OfficialRate } from '../../market/rates/cb';
-import { isUnanswered } from './awaited-rates';
+import type { OfficialRate } from '../../market/rates/cb';
+import { isWorthWaiting } from './awaited-rates';
 import { bankRates, FEW } from './bank-rates';
+import { fxError } from './fx-errors';
 import { marketRates } from './market-rates';
-import { sourceOf } from './rate-source';
+import { askSource, type Known, MARKET, sourceOf } from './rate-source';
 
 interface HeardDay extends HeardRate {
   d: Day;
@@ -61,14 +62,20 @@ export function isFarFetched(code: string): (day: DayRecord) => boolean {
   };
 }
 
-const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === 'yahoo';
+/** Nobody has ever heard the exchangers, and in a moment they may tell how far from all others they stand. */
+export function isUnanswered(code: string): boolean {
+  const isMissing = engine.fiatCfg(code).src === 'bestchange' && !fxError(code, 'best') && heardDays(code).length === 0;
+  return isWorthWaiting(`${code} exchangers`, isMissing);
+}
+
+const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === MARKET;
 
 /** A bank tells them day by day: of so many it is asked in time, of earlier ones the market's rates stay. */
 const DAYS_OF_BANK = 400;
 
 /** While a bank is silent, the market stands in for it, today as well as then. It also does for long spans, at first. */
 async function officialRates(code: string, days: readonly Day[]): Promise<Rates> {
-  if (sourceOf(code) === 'yahoo') return marketRates(code, days);
+  if (sourceOf(code) === MARKET) return marketRates(code, days);
   const set = await bankRates(code, days);
   const rates = new Map<Day, KnownRate>([...set].map(([day, rate]) => [day, { rate, away: 0 }]));
   const left = days.filter((day) => !set.has(day));
@@ -81,8 +88,11 @@ async function officialRates(code: string, days: readonly Day[]): Promise<Rates>
 /** How the currency moved: what it cost on those days, by one source. */
 type Course = (code: string, days: readonly Day[]) => Promise<Rates>;
 
+/** It speaks once a day, and not at midnight: worse than the market, however far away the exchangers' word then is. */
+const BY_BANK = 1000;
+
 const byBank: Course = async (code, days) =>
-  new Map([...(await bankRates(code, days))].map(([day, rate]) => [day, { rate, away: NOT_OVER }]));
+  new Map([...(await bankRates(code, days))].map(([day, rate]) => [day, { rate, away: BY_BANK }]));
 
 /** Those of which it isn't noted what that source said then. */
 const unnoted = (heard: readonly HeardDay[], course: Course): Day[] =>
@@ -95,16 +105,16 @@ function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): n
 
 /**
  * What a dollar costs now if the exchangers stand where they did when they were heard last; null where nobody has heard them yet.
- * `official` answers where the market doesn't.
+ * `known`: what was told before.
  */
 export async function besideExchangers(
   code: string,
-  official: () => Promise<OfficialRate>,
+  known: Known | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
   const last = heardDays(code).at(-1);
   if (!last) return null;
-  const now = await cb.onMarket(code).catch(official);
-  const course = now.src === 'yahoo' ? marketRates : byBank;
+  const now = await askSource(code, known, MARKET);
+  const course = now.src === MARKET ? marketRates : byBank;
   const beside = now.value * distance(last, course, await course(code, unnoted([last], course)));
   // Some per cent away from them no rate is better than an old one.
   if (!(beside > 0)) throw new Error(T('нет ответа'));
@@ -133,7 +143,7 @@ async function reckoned(
 async function exchangersRates(code: string, days: readonly Day[], heard: readonly HeardDay[]): Promise<Rates> {
   const rates = await reckoned(code, days, heard, marketRates);
   const left = days.filter((day) => !rates.has(day));
-  return left.length === 0 || sourceOf(code) === 'yahoo'
+  return left.length === 0 || sourceOf(code) === MARKET
     ? rates
     : new Map([...rates, ...(await reckoned(code, left, heard, byBank))]);
 }

@@ -6,20 +6,25 @@ import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { cb, type OfficialRate } from '../../market/rates/cb';
 
-const MARKET = 'yahoo';
+export const MARKET = 'yahoo';
+/** Longer than a day: whoever looks each morning mustn't count by another source now and then. */
+const LONG_SILENCE = 1.5 * DAY;
 
-type Known = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
+export type Known = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
 
 export function sourceOf(code: string): string {
   const bank = cb.of(code);
   return cb.P[bank]?.onDate ? bank : MARKET;
 }
 
-/** The last rate. Another source's takes its place only once it is a day old. */
-export async function askSource(code: string, known: Known | null): Promise<OfficialRate> {
-  const source = sourceOf(code);
+/** The last rate. Another source's takes its place only after a long silence. */
+export async function askSource(
+  code: string,
+  known: Known | null,
+  source: string = sourceOf(code),
+): Promise<OfficialRate> {
   const answer = await (source === MARKET ? cb.onMarket(code).catch(() => cb.today(code)) : cb.today(code));
-  if (answer.src !== source && known?.src === source && !longAgo(known.ts, DAY))
+  if (answer.src !== source && known?.src === source && !longAgo(known.ts, LONG_SILENCE))
     throw new Error(`${cb.srcName(source)} is silent`);
   return answer;
 }
