@@ -29,26 +29,29 @@ class Count {
 
   async turn(weight: number, waitMs: number): Promise<void> {
     const { most } = this.patience;
-    if (guestsNow().length === 0) return this.gathered.take(() => this.fit(weight, most));
-    let isLate = false;
+    let waits = true;
+    const stillWaits = (): boolean => waits;
+    if (guestsNow().length === 0) return this.gathered.take(() => this.fit(weight, most, stillWaits));
     const late = (): Refusal => {
-      isLate = true;
+      waits = false;
       return new Refusal(429, 'busy', 'Too many ask this source just now', { retryAfter: LONGEST_MS / SECOND });
     };
-    const turn = this.guests.take(async () => isLate || this.fit(weight, OF_GUESTS * most));
+    const turn = this.guests.take(() => this.fit(weight, OF_GUESTS * most, stillWaits));
     await withTimeLimit(turn, waitMs, late);
   }
 
-  private async fit(weight: number, most: number): Promise<void> {
+  private async fit(weight: number, most: number, stillWaits: () => boolean): Promise<void> {
     const spanMs = this.patience.spanMs + LATE_MS;
-    for (;;) {
+    while (stillWaits()) {
       while (this.asked[0] && longAgo(this.asked[0].at, spanMs)) this.sum -= this.asked.shift()?.weight ?? 0;
       const [oldest] = this.asked;
-      if (!oldest || this.sum + weight <= most) break;
+      if (!oldest || this.sum + weight <= most) {
+        this.asked.push({ at: Date.now(), weight });
+        this.sum += weight;
+        return;
+      }
       await pause(oldest.at + spanMs - Date.now());
     }
-    this.asked.push({ at: Date.now(), weight });
-    this.sum += weight;
   }
 }
 

@@ -51,7 +51,7 @@ export function forgetCrowds(): void {
 export const isServerCrowded = (): boolean => ofAddress.isThere;
 
 /** `source`: whom the relay is asked for. `waits`: there is no other way to it now. */
-export async function inTurn(
+export async function askInTurn(
   url: string,
   ask: () => Promise<Answer>,
   { source, waits = true }: { source?: string; waits?: boolean } = {},

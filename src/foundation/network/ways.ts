@@ -5,7 +5,7 @@ import { native, nativeTimed, type BridgeResult } from '../native';
 import { isMadeUp, relayable } from './hosts';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
 import { QZ } from '../qz';
-import { inTurn, isCounted } from './server-turns';
+import { askInTurn, isCounted } from './server-turns';
 import { at } from '../untrusted';
 
 /** Any HTTP status is a result; only a failure to get an answer fails. */
@@ -97,7 +97,7 @@ export async function direct(out: Outgoing, ms: number): Promise<NetResult> {
   const host = hostOf(out.url);
   const began = performance.now();
   try {
-    const answer = await (isCounted(out.url) ? inTurn(out.url, () => send(out, ms)) : send(out, ms));
+    const answer = await (isCounted(out.url) ? askInTurn(out.url, () => send(out, ms)) : send(out, ms));
     directAnswered(host, performance.now() - began);
     return answer;
   } catch (error) {
@@ -132,7 +132,7 @@ async function viaRelay(out: Outgoing, ms: number, address: string): Promise<Net
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
   const asking = { method, url, headers: plain ? null : headers, body: plain ? '' : out.body };
   const { waits = false } = out;
-  const answer = await inTurn(url, () => send(asking, ms), { source: hostOf(out.url), waits });
+  const answer = await askInTurn(url, () => send(asking, ms), { source: hostOf(out.url), waits });
   if (!RELAY_STATUSES.has(answer.status)) return answer;
   const status = ofSource(answer.text);
   if (status !== null && ABSENT.has(status)) return { status, text: null };
