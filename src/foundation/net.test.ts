@@ -243,6 +243,10 @@ test('whoever reaches the source by another way doesn’t wait for the relay', a
   const later = net.get(`https://${HOSTS.gate}/`);
   await vi.advanceTimersByTimeAsync(100);
   expect([await later, asked(), said.refused]).toEqual([ok, ['direct'], 2]);
+  // That was long ago, and says nothing any more.
+  await vi.advanceTimersByTimeAsync(200_000);
+  await settle(net.get(SOURCE));
+  expect(asked()).toEqual(['main', 'direct']);
 });
 
 test('a source of which this address has had its share is left alone that long, and the others are asked', async () => {

@@ -19,6 +19,8 @@ interface Waiting {
 /** Whoever has waited for so long in vain is told. */
 export const LONGEST_WAIT = 40 * SECOND;
 const LONGEST_REST = MINUTE;
+/** Nobody may have asked since the last refusal: then it tells nothing any more. */
+const OLD_NEWS = MINUTE;
 const FIRST_GAP = SECOND / 4;
 const LONGEST_GAP = 4 * SECOND;
 /** Pages that wait no longer than this between two questions are no crowd any more. */
@@ -34,7 +36,7 @@ export class Crowd {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   get isThere(): boolean {
-    return this.gapMs > 0;
+    return this.gapMs > 0 && !longAgo(this.refusedAt, OLD_NEWS);
   }
 
   /** How long everybody still waits, ms. */

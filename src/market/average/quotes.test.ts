@@ -259,6 +259,7 @@ describe("the server's average", () => {
   it.each([
     ['a minute after a failure', failure({ status: 500 }), MINUTE],
     ['an hour where it has none', failure({ status: 404 }), 60 * MINUTE],
+    ['a moment when it had no time', failure({ status: 429, code: 'too_many' }), 5000],
   ])('rests %s', async (_, error, rest) => {
     const { ex, QZ, net } = await start();
     serve(QZ, { avgQuotes: () => Promise.reject(error) });
@@ -269,6 +270,14 @@ describe("the server's average", () => {
     expect(ex.srvOn()).toBe(true);
     vi.spyOn(net.route, 'mode').mockReturnValue('direct');
     expect(ex.srvOn()).toBe(false);
+  });
+
+  it('isn’t made on the device while the server, through which that would ask, has no time for this page', async () => {
+    const { ex, QZ, net, venues } = await start();
+    serve(QZ, { avgQuotes: () => Promise.reject(failure({ status: 429, code: 'too_many' })) });
+    vi.spyOn(net, 'isCrowded').mockReturnValue(true);
+    await expect(ex.price('aggregate:BTCUSDT')).rejects.toThrow(NONE);
+    expect(venues.okx.ticker).not.toHaveBeenCalled();
   });
 
   it('is asked again soon after the server is back from a restart', async () => {

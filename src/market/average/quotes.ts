@@ -1,4 +1,6 @@
 /** The price now of any market: an exchange's own, or the average from the server, else from the device. */
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { AverageQuote, PricedAverage } from './average';
 import { deviceAverage } from './device-average';
@@ -22,6 +24,8 @@ async function liveAverage(pair: string): Promise<PricedAverage> {
     const quote = serverQuote(pair) ?? (await prefetch([key(AVERAGE, pair)]), serverQuote(pair));
     if (quote) return quote;
   }
+  // The exchanges would be asked through the same server, eight questions in place of one.
+  if (net.isCrowded() && QZ.server?.hasAvg()) throw new Error(T('Нет доступных сопоставимых котировок'));
   return deviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
 }
 

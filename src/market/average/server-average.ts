@@ -61,7 +61,8 @@ export function restServer(error: unknown): void {
   // A sign-in or a sign-out dropped the answer: the server is not at fault.
   if (codeOf(error) === 'cancelled') return;
   const status = field(error, 'status');
-  restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : REST_MS);
+  const restMs = isBusy(error) ? BACK_MS : REST_MS;
+  restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : restMs);
 }
 
 function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | null {
