@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
-import type { DayRecord } from '../../diary/types';
+import { tellDays } from '../../diary/days/heard-days';
+import { quotedIn } from '../../diary/document/quote-money';
+import type { DayRecord, HeardRate } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { mergeDocuments } from './document';
 import { withDoubts } from './earlier-writer';
 import { copyOf, doc as diary } from './fixture';
 import { withLastWord } from './last-word';
+import { merge } from './merge';
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
 const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({
@@ -77,4 +80,21 @@ test('the exchangers’ last word in such a copy stays with its day, once that i
   expect(told({ closes: 'graded' })).toEqual({});
   expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
   expect(told({ db: heardOn(dayNow()) })).toEqual({});
+});
+
+test.each<[string, HeardRate, HeardRate, number]>([
+  ['of the one that has come to midnight', { rate: 102, market: 100, over: true }, { rate: 100, market: 98 }, 102],
+  ['of the account’s, where both have come there', { rate: 102, over: true }, { rate: 101.8, over: true }, 101.8],
+  ['of the one that may still come there', { rate: 100 }, { rate: 101, market: 98 }, 101],
+])('two devices that heard different words of a day end up with that %s', (_, here, there, expected) => {
+  const [device, account] = [here, there].map((word) => {
+    const closed = day({ BTC: 5 }, { fx: word.rate, fxBuy: word.rate + 1 });
+    return copyOf(diary('main', { days: [closed], settings: { heard: { [closed.d]: { RUB: word } } } }));
+  });
+  const merged = merge(null, device, account).db;
+  // Once it has come there, as the next closing sees it.
+  for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
+  tellDays(merged, quotedIn(merged));
+  expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);
+  expect(merge(null, copyOf(merged), account).db.settings.heard).toEqual(merged.settings.heard);
 });

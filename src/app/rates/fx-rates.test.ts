@@ -22,6 +22,8 @@ function offer(rate: number, fields: Partial<BankRate> = {}): BankRate {
   return { at: Date.now(), sell: { rate }, bank: { id: 42 }, ...fields };
 }
 
+const told = (value: number, src: string) => async () => ({ value, date: '', ts: Date.now(), src });
+
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
 });
@@ -102,7 +104,6 @@ it('while the exchangers are silent the market goes on for them, and the bank on
   const { app, engine, exchangers, official, market } = await start({ fxMode: 'bestchange' });
   const { cb } = await import('../../market/rates/cb');
   const onMarket = vi.mocked(cb.onMarket);
-  const told = (value: number, src: string) => async () => ({ value, date: '', ts: Date.now(), src });
   market.rates = [{ d: '2024-03-05', v: 80 }];
   exchangers.mockImplementationOnce(async () => offer(95, { market: 90 })).mockRejectedValue(new Error('silent'));
   onMarket.mockImplementation(told(90, 'yahoo'));

@@ -64,18 +64,12 @@ async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]>
 /** Answers how many have come there. */
 async function bring(doc: Diary, words: readonly Word[]): Promise<number> {
   const codes = [...new Set(words.map(({ code }) => code))];
-  const found = await Promise.all(
-    codes.map((code) =>
-      atMidnight(
-        code,
-        words.filter((word) => word.code === code),
-      ),
-    ),
-  );
+  const wordsOf = (code: string): Word[] => words.filter((word) => word.code === code);
+  const found = (await Promise.all(codes.map((code) => atMidnight(code, wordsOf(code))))).flat();
   const { heard } = doc.settings;
   if (engine.get() !== doc || !heard) return 0;
-  for (const { day, code, ...word } of found.flat()) heard[day] = { ...heard[day], [code]: word };
-  return found.flat().length;
+  for (const { day, code, ...word } of found) heard[day] = { ...heard[day], [code]: word };
+  return found.length;
 }
 
 /** A silent market is asked ever more seldom, but at once when there is reason to think that it answers again. */
