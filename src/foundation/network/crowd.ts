@@ -7,11 +7,9 @@ import { longAgo, resting } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { scattered } from '../time/waiting';
 
-/** 0 for prices of now, which a person sees first. */
-export type Need = 0 | 1 | 2;
-
 interface Waiting {
-  need: Need;
+  /** The lower, the more needed. */
+  need: number;
   since: number;
   go: (isTurn: boolean) => void;
 }
@@ -22,7 +20,7 @@ const LONGEST_REST = MINUTE;
 /** Nobody may have asked since the last refusal: then it tells nothing any more. */
 const OLD_NEWS = MINUTE;
 const FIRST_GAP = SECOND / 4;
-const LONGEST_GAP = 4 * SECOND;
+const LONGEST_GAP = 2 * SECOND;
 /** Pages that wait no longer than this between two questions are no crowd any more. */
 const NO_GAP = 20;
 const SOONER = 0.9;
@@ -45,7 +43,7 @@ export class Crowd {
   }
 
   /** Ends when a question of such need may go; false when it has waited too long. */
-  turn(need: Need): Promise<boolean> {
+  turn(need: number): Promise<boolean> {
     if (!this.isThere) return Promise.resolve(true);
     return new Promise((go) => {
       const place = this.waiting.findIndex((other) => other.need > need);

@@ -4,7 +4,7 @@ import { SECOND } from '../time/durations';
 import { QZ } from '../qz';
 import { at } from '../untrusted';
 import { parsed } from '../storage/parsed';
-import { Crowd, LONGEST_WAIT, type Need } from './crowd';
+import { Crowd, LONGEST_WAIT } from './crowd';
 
 interface Answer {
   status: number;
@@ -12,10 +12,15 @@ interface Answer {
 }
 
 const COUNTED = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
-/** The prices of coins as the server averages them, what must come fresh from an exchange, and the prices of shares. */
-const PRICES = /\/avg\/quotes\?|&fresh=1$|%2Fscan$/;
-/** Of the archive, for which an older answer does. */
-const NOBODY_WAITS = /[?&]age=/;
+/** The most needed first. */
+const NEEDS = [
+  // One answer has the prices of all coins, or of all shares.
+  /\/avg\/quotes\?|%2Fscan$/,
+  // What has to be of now.
+  /&fresh=1$/,
+  // Somebody waits: only the archive takes an older answer.
+  /^(?!.*[?&]age=)/,
+];
 /** Where the server doesn't say it. */
 const USUAL_REST = 2 * SECOND;
 /** A source that wants to be left alone for longer is asked elsewhere, or later. */
@@ -33,9 +38,9 @@ export function isCounted(url: string): boolean {
   return group !== undefined && COUNTED.has(group);
 }
 
-function needOf(url: string): Need {
-  if (PRICES.test(url)) return 0;
-  return NOBODY_WAITS.test(url) ? 2 : 1;
+function needOf(url: string): number {
+  const need = NEEDS.findIndex((urls) => urls.test(url));
+  return need < 0 ? NEEDS.length : need;
 }
 
 function crowdAt(source: string): Crowd {
