@@ -99,6 +99,7 @@ export class AssetEditor {
       source: market === 'crypto' ? 'aggregate' : 'tv',
       sym: null,
       tv: undefined,
+      logo: undefined,
       ticker: '',
       name: '',
     };
@@ -109,7 +110,7 @@ export class AssetEditor {
   pick(found: Found): void {
     const picked = pickedAsset(found);
     const { ticker = '' } = picked;
-    const builtin = found.kind === 'builtin' && engine.activeAssets().find((asset) => asset.ticker === ticker);
+    const builtin = picked.builtin && engine.activeAssets().find((asset) => asset.ticker === ticker);
     const known = this.isNew ? builtin || sameInstrument(picked) : undefined;
     if (known && !known.archived && (builtin || !this.hasPosition)) {
       this.calls.close();

@@ -19,6 +19,7 @@ import { fmtPx } from '../fields/number-text';
 import { type Pending, pickedAsset } from './pick-instrument';
 import { sameInstrument } from './same-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
+import { DOLLAR } from './search-money';
 import { summaryHtml, summaryOf } from '../operation/summary';
 import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
 import { seg, switchRow } from '../../foundation/ui/choices';
@@ -50,7 +51,9 @@ function isHeld(ticker: string): boolean {
 
 /** What stands under a name, and whether the portfolio has it. */
 function about(text: string, found: Found): string {
-  return sameInstrument(pickedAsset(found))?.archived === false ? `${text} · ${T('уже в портфеле')}` : text;
+  const picked = pickedAsset(found);
+  const isThere = picked.builtin ? isHeld(picked.builtin) : sameInstrument(picked)?.archived === false;
+  return isThere ? `${text} · ${T('уже в портфеле')}` : text;
 }
 
 function rowOf(found: Found, asset: Pending): Row {
@@ -94,7 +97,7 @@ function rowOf(found: Found, asset: Pending): Row {
         badge: logos.badge({ name: found.code, sym: found.code, logo: currency.info(found.code).flag }),
         name: found.code,
         sub: about(found.name, found),
-        right: `${found.code}USD`,
+        right: found.code === DOLLAR ? moneyText(1, 'USD', { dec: 0 }) : `${found.code}USD`,
         chosen: asset.ticker === found.code,
       };
   }
@@ -158,7 +161,8 @@ function instrument(view: AssetView): Markup {
     'market',
   );
   const details = asset.builtin
-    ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
+    ? asset.builtin !== DOLLAR &&
+      html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
       <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${moneyText(1, 'USD', { dec: 0 })}</b></div>`
     : html`${byHand}${known?.archived === false && html`<p class="hint" role="status">${T('{t} уже есть в портфеле', { t: known.ticker })}</p>`}`;
   return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${markets}</div>

@@ -10,10 +10,11 @@ import { tv, type TvFound } from '../../market/shares/tv';
 import { guessCat, type Kind } from '../category/guess';
 import { KNOWN } from './known-coins';
 import type { Found } from './search-instrument';
+import { DOLLAR } from './search-money';
 
 /** An asset as far as it is filled in. */
 export type Pending = Partial<Asset> & {
-  /** The built-in stablecoin that was picked. */
+  /** The built-in stablecoin that was picked, or the dollar. */
   builtin?: string;
 };
 
@@ -104,18 +105,17 @@ export function pickedAsset(found: Found): Pending {
     }
     case 'money': {
       const { code, name } = found;
-      return {
+      const money: Pending = {
         ...anew,
-        source: 'tv',
         sym: null,
-        tv: tv.fxTicker(code),
         ticker: code,
         name,
-        cur: 'USD',
-        tvType: 'forex',
         logo: currency.info(code).flag ?? undefined,
         cat: app.categoriesOn() ? 'Валюта' : undefined,
       };
+      return code === DOLLAR
+        ? { ...money, kind: 'cash', builtin: code, source: undefined, tv: undefined, cur: undefined, tvType: undefined }
+        : { ...money, source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex' };
     }
   }
 }

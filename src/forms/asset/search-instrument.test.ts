@@ -2,9 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { diary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
+import { dayNow } from '../../foundation/time/days';
 import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
+import { asAsset, pickedAsset } from './pick-instrument';
+import { filed, storeAsset } from './save';
 import { InstrumentSearch, type Market, matchingPairs } from './search-instrument';
 
 const pair = (base: string): PairEntry => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
@@ -62,10 +65,10 @@ test('money is found by its code, its name and its country', () => {
 
 test('all that money is shown in can be held, that of the person first', () => {
   engine.set(diary());
-  Object.assign(engine.get()?.settings ?? {}, { curList: ['USD', 'KGS', 'PLN'] });
+  Object.assign(engine.get()?.settings ?? {}, { curList: ['KGS', 'PLN'] });
   const [found = []] = foundBy('money', '');
-  expect(found.slice(0, 3)).toEqual(['KGS', 'PLN', 'RUB']);
-  expect(new Set(found)).toEqual(new Set(currency.FIATS.map(({ code }) => code)));
+  expect(found.slice(0, 4)).toEqual(['KGS', 'PLN', 'USD', 'RUB']);
+  expect(new Set(found)).toEqual(new Set(['USD', ...currency.FIATS.map(({ code }) => code)]));
 });
 
 test('money is found in the language of the app, also without its marks', () => {
@@ -76,6 +79,17 @@ test('money is found in the language of the app, also without its marks', () => 
   // Among coins it has to be named in full.
   expect(foundBy('crypto', 'pln', 'zloty', 'pol')).toEqual([['PLN'], ['PLN'], []]);
   i18n.set('ru');
+});
+
+test('dollars are held as such, and need no rate', () => {
+  engine.set(diary());
+  const picked = pickedAsset({ kind: 'money', code: 'USD', name: 'US dollar' });
+  for (const qty of [200, 300]) {
+    const bought = { type: 'deposit' as const, d: dayNow(), asset: 'USD', qty };
+    storeAsset(filed(asAsset(picked)), picked.builtin, bought);
+  }
+  expect(engine.get()?.assets.filter(({ ticker }) => ticker === 'USD')).toHaveLength(1);
+  expect(engine.liveView({}).a['USD']).toMatchObject({ q: 500, v: 500, live: true });
 });
 
 test("exchanges that didn't answer are asked again with the next letter", async () => {

@@ -4,6 +4,9 @@ import { i18n, T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
 import { currency } from '../../market/currency';
 
+/** It needs no rate: a dollar is a dollar. */
+export const DOLLAR = 'USD';
+
 export interface FoundMoney {
   kind: 'money';
   code: string;
@@ -13,7 +16,8 @@ export interface FoundMoney {
 /** What the person counts in comes first. */
 function offered(): FoundMoney[] {
   const counted = engine.get() ? engine.curList() : [];
-  const all = currency.MONEY.map(([code]): FoundMoney => ({ kind: 'money', code, name: currency.name(code) }));
+  const codes = [DOLLAR, ...currency.MONEY.map(([code]) => code)];
+  const all = codes.map((code): FoundMoney => ({ kind: 'money', code, name: currency.name(code) }));
   return all.toSorted((a, b) => Number(counted.includes(b.code)) - Number(counted.includes(a.code)));
 }
 
