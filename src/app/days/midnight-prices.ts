@@ -9,7 +9,7 @@ import { DAY, HOUR } from '../../foundation/time/durations';
 import { isInOtherUnits } from '../../market/archive/units';
 import { firstAt, type StoredRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
-import { sessionBefore } from '../../market/shares/opening-hours';
+import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import { state } from '../state';
 import { lastMidnight } from './day-change';
 import { isTooOld, keyOf, toldOf } from './over-midnight';
@@ -49,8 +49,9 @@ function archived(share: Asset, day: Day, end: Ms): Known | null {
   const isOver = settled >= session.end + TOLD_LATE;
   const p = priceWithin(ofDay, session, end);
   if (session.end <= end) return { p, final: isOver };
+  if (!isOver) return null;
   const hasHours = candles.settledTo(keyOf(share), '1h') >= end + HOUR;
-  return { p: byHours(share, end, ofDay) ?? p, final: isOver && hasHours && isTooOld(end) };
+  return { p: byHours(share, end, ofDay) ?? p, final: hasHours && isTooOld(end) };
 }
 
 /** By a quote of now, which tells of last midnight alone. */
@@ -76,7 +77,9 @@ export function midnightPrice(share: Asset, day: Day): Known | null {
   const told = toldOf(share, end);
   if (told) return told;
   const known = archived(share, day, end);
-  const seen = known?.final ? null : quoted(share, day);
+  // The session in which midnight lay tells more than a quote of the next one.
+  const isTold = known && (known.final || isOpenAt(share.tv ?? '', end));
+  const seen = isTold ? null : quoted(share, day);
   return seen ? { p: seen, final: false } : known;
 }
 

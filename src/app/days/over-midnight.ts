@@ -12,7 +12,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { pool } from '../../market/asking/pool';
 import { partialAs, type StoredRow, toRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
-import { sessionBefore } from '../../market/shares/opening-hours';
+import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import { futureOf, priceNow, rowsAlong } from './metals';
 import { unitsOn } from './split-units';
 import { CLOSURE, priceWithin } from './within-session';
@@ -43,14 +43,13 @@ export function toldOf(share: Asset, midnight: Ms): Known | null {
 /** Of earlier nights the device's own candles tell, about as well. */
 export const isTooOld = (midnight: Ms): boolean => longAgo(midnight, KEPT);
 
-function isOpenAt(share: Asset, midnight: Ms): boolean {
+function isWanted(share: Asset, midnight: Ms): boolean {
   if (futureOf(share)) return priceNow(share) !== null;
-  const session = isTooOld(midnight) ? null : sessionBefore(share.tv ?? '', midnight);
-  return session !== null && session.end > midnight;
+  return !isTooOld(midnight) && isOpenAt(share.tv ?? '', midnight);
 }
 
 function isDue(share: Asset, midnight: Ms): boolean {
-  if (!isOpenAt(share, midnight)) return false;
+  if (!isWanted(share, midnight)) return false;
   const name = nameOf(share, midnight);
   return !told.get(name)?.final && longAgo(askedAt.get(name), ASK_AGAIN);
 }

@@ -159,6 +159,12 @@ export function sessionBefore(ticker: string, moment: number): Session | null {
   return session;
 }
 
+/** For certain, but for holidays that aren't known. */
+export function isOpenAt(ticker: string, moment: number): boolean {
+  const session = sessionBefore(ticker, moment);
+  return session !== null && session.end > moment;
+}
+
 /** Where the hours aren't known: on weekends some do trade, but none for certain. */
 export function mayBeOpen(ticker: string, now: number): boolean {
   const session = sessionBefore(ticker, now + 1);
