@@ -121,6 +121,23 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 215 } } });
 });
 
+it('yesterday waits for late quotes of what is held, or it would keep the price of the last look', async () => {
+  vi.stubEnv('TZ', 'Europe/London');
+  vi.setSystemTime(at('2024-03-06T22:30'));
+  const doc = holding([deposit, share]);
+  const { app } = await startApp(doc);
+  const { tv } = await import('../../market/shares/tv');
+  const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
+  vi.mocked(tv.quotes).mockImplementation(
+    () => new Promise((done) => void setTimeout(() => done({ 'NASDAQ:AAPL': quote }), 8000)),
+  );
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(doc.days).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: expect.closeTo(210) } } });
+});
+
 it('after days of sleep no change stands there until they are closed', async () => {
   vi.setSystemTime(at('2024-03-06T09:00'));
   const { app, market } = await startApp(
