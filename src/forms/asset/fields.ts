@@ -12,6 +12,7 @@ import { above } from '../draft/draft';
 import type { Entry } from '../fields/entry';
 import { colorField } from '../fields/color-field';
 import { type Fields, options } from '../fields/fields';
+import { paidInCoins } from '../draft/payment';
 import { KNOWN } from './known-coins';
 import { NEW_CATEGORY } from '../fields/lists';
 import type { FormView } from '../fields/form-view';
@@ -177,6 +178,12 @@ function categoryField({ asset, fields }: AssetView): Part {
   return fields.select('cat', T('Категория'), options(names, asset.cat, asset.cat && T(asset.cat)), asset.cat);
 }
 
+/** What comes from outside needs no price. */
+const NO_RATE = {
+  paid: 'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.',
+  outside: 'Курс этой валюты сейчас никто не сообщает. Цену можно не указывать: она найдётся позже.',
+};
+
 function firstPosition({ asset, search, position, fields }: AssetView): Part {
   if (!position) return false;
   const { entry, view, isUnanswered } = position;
@@ -189,7 +196,7 @@ function firstPosition({ asset, search, position, fields }: AssetView): Part {
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
   const lacksRate = isUnanswered && search.market === 'money' && !above(draft.price);
   return html`${equation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
-    ${lacksRate && html`<p class="hint" role="status">${T('Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.')}</p>`}
+    ${lacksRate && html`<p class="hint" role="status">${T(paidInCoins(draft) ? NO_RATE.paid : NO_RATE.outside)}</p>`}
     ${feeAndMoney(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${above(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
 }
