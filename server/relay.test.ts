@@ -168,6 +168,14 @@ test('one guest doesn’t take all lines to an exchange', async () => {
   expect(await Promise.all(greedy)).toEqual(Array(6).fill(200));
 });
 
+test('who still waits for his turn when clients give up hears so: only who was asked in vain is silent', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const get = guestsAt(() => new Promise(() => {}));
+  const answers = Promise.all(Array.from({ length: 6 }, () => get('198.51.100.1', TICKER)));
+  await vi.advanceTimersByTimeAsync(8000);
+  expect((await answers).toSorted()).toEqual([429, 429, 502, 502, 502, 502]);
+});
+
 /** Refuses everybody once a minute's questions have weighed too much. */
 function touchy(bears: number, weigh: (url: URL) => number) {
   let left = bears;

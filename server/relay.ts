@@ -4,6 +4,7 @@ import { Type } from 'typebox';
 import { isListed } from './outside/index';
 import { SharePrices } from './market/share-prices';
 import { Shares } from './outside/shares';
+import { tooManyAsk } from './outside/unhurried';
 import { siteOf } from './requests/caller';
 import { asked } from './requests/query';
 import { Refusal, said } from './requests/refusal';
@@ -14,7 +15,7 @@ import { isSimulated } from './simulated';
 import { HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
-import { withTimeLimit } from '../src/foundation/time/waiting';
+import { atMost, withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 
 const STORE_MS = 2500;
@@ -31,6 +32,8 @@ const PART = 0.3;
 const OF_ONE = 1 / 4;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
 const PATIENCE_MS = 7500;
+/** Of this. Who then still waits for his turn hears so, and doesn't take the source for silent. */
+const IN_LINE_MS = 5000;
 
 /** Those of single minutes are watched as they move. */
 function areCandles(url: string): boolean {
@@ -84,12 +87,18 @@ export function relay(
       shares.refuse(target);
       const line = turns.get(target.host) ?? new Turns(OF_ONE_HOST);
       turns.set(target.host, line);
-      return line.take(async () => {
+      const since = Date.now();
+      let isAsked = false;
+      const answer = line.take(async () => {
+        isAsked = true;
         // Others of this guest's may have been asked while it stood in line.
         shares.refuse(target);
         shares.count(target);
-        return source(outgoing);
+        return source({ ...outgoing, waitMs: IN_LINE_MS - (Date.now() - since) });
       });
+      await atMost(IN_LINE_MS, answer);
+      if (!isAsked) throw tooManyAsk();
+      return answer;
     };
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);

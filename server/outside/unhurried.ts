@@ -17,6 +17,10 @@ const LATE_MS = SECOND / 2;
 const LONGEST_MS = 5 * SECOND;
 const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
 
+export function tooManyAsk(): Refusal {
+  return new Refusal(429, 'busy', 'Too many ask this source just now', { retryAfter: LONGEST_MS / SECOND });
+}
+
 /** What one source counts together. */
 class Count {
   private readonly guests = new Turns(ONE_BY_ONE);
@@ -34,7 +38,7 @@ class Count {
     if (guestsNow().length === 0) return this.gathered.take(() => this.fit(weight, most, stillWaits));
     const late = (): Refusal => {
       waits = false;
-      return new Refusal(429, 'busy', 'Too many ask this source just now', { retryAfter: LONGEST_MS / SECOND });
+      return tooManyAsk();
     };
     const turn = this.guests.take(() => this.fit(weight, OF_GUESTS * most, stillWaits));
     await withTimeLimit(turn, waitMs, late);
