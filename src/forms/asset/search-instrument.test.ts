@@ -92,6 +92,15 @@ test('dollars are held as such, and need no rate', () => {
   expect(engine.liveView({}).a['USD']).toMatchObject({ q: 500, v: 500, live: true });
 });
 
+test('a share that is called as a country’s money is found before it', async () => {
+  vi.spyOn(tv, 'search').mockResolvedValue([listed('AMDL'), listed('AMD')]);
+  const search = searchOf('listed');
+  search.type('amd');
+  await vi.runAllTimersAsync();
+  expect(shown(search)).toEqual(['AMD', 'AMD', 'AMDL']);
+  expect(search.results().map(({ kind }) => kind)).toEqual(['listed', 'money', 'listed']);
+});
+
 test("exchanges that didn't answer are asked again with the next letter", async () => {
   const symbols = vi
     .spyOn(ex, 'symbols')

@@ -81,14 +81,23 @@ export class InstrumentSearch {
     if (!this.isOpen) return [];
     if (this.market === 'money') return matchingMoney(this.query);
     const builtins = this.matchingBuiltins();
-    const first = this.builtins ? [...builtins, ...namedMoney(this.query)] : [];
     if (this.market === 'listed') {
-      return [...first, ...(this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }))];
+      const listed = (this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }));
+      return [...builtins, ...this.withMoney(listed, ({ found }) => found.symbol)];
     }
     const pairs = matchingPairs(this.pairs ?? [], this.query).filter(
       ({ base }) => builtins.length === 0 || !engine.BUILTIN.some(({ id }) => id === base),
     );
-    return [...first, ...pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }))];
+    const found = pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }));
+    return [...builtins, ...this.withMoney(found, ({ pair }) => pair.base)];
+  }
+
+  /** What bears just this ticker stays first: AMD is a share, and the money of Armenia. */
+  private withMoney<T extends Found>(found: readonly T[], tickerOf: (one: T) => string): Found[] {
+    if (!this.builtins) return [...found];
+    const wanted = forSearch(this.query.trim());
+    const isNamed = (one: T): boolean => forSearch(tickerOf(one)) === wanted;
+    return [...found.filter(isNamed), ...namedMoney(this.query), ...found.filter((one) => !isNamed(one))];
   }
 
   /** Everything that was asked has answered, and nothing fits. */
