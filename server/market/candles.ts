@@ -8,7 +8,7 @@ import { Recent } from '../recent';
 import { Refusal } from '../requests/refusal';
 import { Turns } from '../requests/turns';
 import { CandlePages, type Wanted } from './pages';
-import type { Venues } from './venues';
+import type { Venue, Venues } from './venues';
 
 const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
@@ -100,7 +100,14 @@ export class CandleLists {
     const open = heard.filter(({ ex }) => !exhausted.includes(ex));
     if (open.length < Math.min(ENOUGH, heard.length)) throw askedEnough();
     const chosen = lightVenues(open, range.tf, range, adapters);
-    const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.pages.read(venue, range));
+    let busy = 0;
+    const read = (venue: Venue): Promise<Candles> =>
+      this.pages.read(venue, range).catch((error: unknown) => {
+        if (error instanceof Refusal) busy += 1;
+        throw error;
+      });
+    const candles = await candlesOfVenues(chosen, range.tf, range, adapters, read);
+    if (chosen.length - busy < Math.min(ENOUGH, chosen.length)) throw askedEnough();
     // A gap means that nothing was traded, and clients remember it for good.
     if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');
     return candles;

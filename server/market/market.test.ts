@@ -6,6 +6,7 @@ import { simulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
 import { aMinuteOf, weightOf } from '../outside/patience';
 import type { Source } from '../outside/source';
+import { tooManyAsk } from '../outside/unhurried';
 import { knowWhoWaits } from '../requests/work';
 import { marketData } from './index';
 
@@ -13,7 +14,7 @@ const market = simulatedMarket(() => Date.now());
 
 afterEach(() => void vi.useRealTimers());
 
-type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely';
+type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely' | 'busy';
 
 /** The simulated market with some of its exchanges in trouble. */
 function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
@@ -33,6 +34,8 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
           type: 'application/json',
           body: Buffer.from('{"code":"50011","msg":"Too Many Requests"}'),
         };
+      case 'busy':
+        throw tooManyAsk();
       case 'refusing':
         throw new Error('ECONNREFUSED');
       default:
@@ -195,6 +198,18 @@ test('many guests who each have much in line don’t use up the patience of an e
   await Promise.all(asking);
   expect(weight).toBeGreaterThan(0.3);
   expect(weight).toBeLessThan(0.8);
+});
+
+test('an average is made without an exchange that has no time just now, but never of two alone', async () => {
+  const trouble: Partial<Record<Exchange, Trouble>> = {};
+  const { get } = server(trouble);
+  const ask = async (hours: number) =>
+    (await get(`/avg/candles?s=BTCUSDT&tf=1h&from=${Date.now() - hours * HOUR}`)).json();
+  await ask(1);
+  Object.assign(trouble, everyExchange('busy'), { mexc: undefined, bybit: undefined, gate: undefined });
+  expect((await ask(5)).candles.at(-1)[6]).toBe(3);
+  trouble.gate = 'busy';
+  expect(await ask(9)).toMatchObject({ code: 'busy' });
 });
 
 test('candles of the average lie within the span, each from several venues', async () => {

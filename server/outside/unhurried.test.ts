@@ -79,7 +79,7 @@ test('who hangs up or has waited too long makes nobody take the source for silen
   expect(await next).toBe('served');
 });
 
-test('somebody who asks much delays others by one question; each path has a count of its own', async () => {
+test('somebody who asks much takes nothing from others; each path has a count of its own', async () => {
   const { ask } = strict(Infinity, SECOND);
   const ended: string[] = [];
   const get = (site: string, path = 'history-candles') =>
@@ -89,11 +89,9 @@ test('somebody who asks much delays others by one question; each path has a coun
     );
   for (let i = 0; i < 60; i++) void get('greedy');
   await vi.advanceTimersByTimeAsync(SECOND);
-  expect(ended).toHaveLength(16);
+  expect(ended).toHaveLength(12);
   void get('modest');
   void get('modest', 'tickers');
   await vi.advanceTimersByTimeAsync(SECOND / 2);
-  expect(ended.slice(16)).toEqual(['modest tickers']);
-  await vi.advanceTimersByTimeAsync(1.5 * SECOND);
-  expect(ended).toContain('modest history-candles');
+  expect(ended.slice(12).toSorted()).toEqual(['modest history-candles', 'modest tickers']);
 });

@@ -10,51 +10,95 @@ import { Turns } from '../requests/turns';
 import { type Patience, patienceOf, pathOf, weightOf } from './patience';
 import { guestsNow } from './shares';
 
-const OF_GUESTS = 0.8;
+/** Of what a source bears: for what the app gathers, for guests, and for those who have had more than a fifth already. */
+const [GATHERED, OF_GUESTS, OF_GREEDY] = [1, 0.8, 0.6];
 /** What left a moment apart may arrive together. */
 const LATE_MS = SECOND / 2;
 /** Clients give up soon after, and would take the source for silent. */
 const LONGEST_MS = 5 * SECOND;
+/** Below this a sum is the rest of additions. */
+const LEAST = 1e-6;
 const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
 
 export function tooManyAsk(): Refusal {
   return new Refusal(429, 'busy', 'Too many ask this source just now', { retryAfter: LONGEST_MS / SECOND });
 }
 
+interface Asked {
+  /** 0 while it waits. */
+  at: number;
+  weight: number;
+  guests: readonly string[];
+}
+
 /** What one source counts together. */
 class Count {
-  private readonly guests = new Turns(ONE_BY_ONE);
-  private readonly gathered = new Turns(ONE_BY_ONE);
+  /** By the part that they may use. */
+  private readonly lines = new Map([GATHERED, OF_GUESTS, OF_GREEDY].map((part) => [part, new Turns(ONE_BY_ONE)]));
   /** Of the last span, the oldest first. */
-  private readonly asked: { at: number; weight: number }[] = [];
+  private readonly asked: Asked[] = [];
   private sum = 0;
+  /** What each has asked in the span, and what of his waits. */
+  private readonly ofGuests = new Map<string, number>();
 
   constructor(private readonly patience: Patience) {}
 
   async turn(weight: number, waitMs: number): Promise<void> {
-    const { most } = this.patience;
+    const asking: Asked = { at: 0, weight, guests: guestsNow() };
+    const part = this.partOf(asking);
     let waits = true;
-    const stillWaits = (): boolean => waits;
-    if (guestsNow().length === 0) return this.gathered.take(() => this.fit(weight, most, stillWaits));
     const late = (): Refusal => {
       waits = false;
       return tooManyAsk();
     };
-    const turn = this.guests.take(() => this.fit(weight, OF_GUESTS * most, stillWaits));
-    await withTimeLimit(turn, waitMs, late);
+    this.count(asking, 1);
+    try {
+      const turn = async (): Promise<void> => this.lines.get(part)?.take(() => this.fit(asking, part, () => waits));
+      await (part === GATHERED ? turn() : withTimeLimit(turn(), waitMs, late));
+    } finally {
+      if (asking.at === 0) this.count(asking, -1);
+    }
   }
 
-  private async fit(weight: number, most: number, stillWaits: () => boolean): Promise<void> {
-    const spanMs = this.patience.spanMs + LATE_MS;
+  private partOf({ guests }: Asked): number {
+    this.forgetOld();
+    if (guests.length === 0) return GATHERED;
+    const least = Math.min(...guests.map((guest) => this.ofGuests.get(guest) ?? 0));
+    return least < (OF_GUESTS - OF_GREEDY) * this.patience.most ? OF_GUESTS : OF_GREEDY;
+  }
+
+  private async fit(asking: Asked, part: number, stillWaits: () => boolean): Promise<void> {
     while (stillWaits()) {
-      while (this.asked[0] && longAgo(this.asked[0].at, spanMs)) this.sum -= this.asked.shift()?.weight ?? 0;
+      this.forgetOld();
       const [oldest] = this.asked;
-      if (!oldest || this.sum + weight <= most) {
-        this.asked.push({ at: Date.now(), weight });
-        this.sum += weight;
+      if (!oldest || this.sum + asking.weight <= part * this.patience.most) {
+        asking.at = Date.now();
+        this.asked.push(asking);
+        this.sum += asking.weight;
         return;
       }
-      await pause(oldest.at + spanMs - Date.now());
+      await pause(oldest.at + this.spanMs - Date.now());
+    }
+  }
+
+  private get spanMs(): number {
+    return this.patience.spanMs + LATE_MS;
+  }
+
+  private forgetOld(): void {
+    for (let [oldest] = this.asked; oldest && longAgo(oldest.at, this.spanMs); [oldest] = this.asked) {
+      this.asked.shift();
+      this.sum -= oldest.weight;
+      this.count(oldest, -1);
+    }
+  }
+
+  /** Who wait for the same answer bear its weight together. */
+  private count({ weight, guests }: Asked, sign: 1 | -1): void {
+    for (const guest of guests) {
+      const sum = (this.ofGuests.get(guest) ?? 0) + (sign * weight) / guests.length;
+      if (sum > LEAST) this.ofGuests.set(guest, sum);
+      else this.ofGuests.delete(guest);
     }
   }
 }
