@@ -1,9 +1,8 @@
 /** What is held of an asset and what it has brought; or how it ended. */
 import { app } from '../../app/app';
-import { cents } from '../../app/kit/money-shown';
+import { cents, isShownMoney } from '../../app/kit/money-shown';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
-import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { Op } from '../../diary/types';
@@ -78,9 +77,9 @@ export function closedPosition(id: string, history: readonly JournalRecord[]): P
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
-  // Money is worth itself to whoever counts in it: there its sale has no result.
-  const isShown = heldMoney(engine.asset(id)) === app.displayCur();
+  // Money is worth itself to whoever counts in it.
+  const outcome = !isShownMoney(engine.asset(id)) && result(sales);
   const share = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
-    <div><p><b>${T('Позиция закрыта')}</b>${!isShown && result(sales)}</p><p class="hint">${when}${count}</p></div></div>${share}`;
+    <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${share}`;
 }
