@@ -96,6 +96,12 @@ describe('what an asset cost', () => {
     doc.settings.curList = ['USD', 'EUR'];
     const { cc, pc, cost } = costBasis(bookOf(doc, TODAY))['EUR'] ?? {};
     expect([cc?.['EUR'], pc?.['EUR'], cost]).toEqual([expect.closeTo(5000 + 104 + 1000), undefined, 6250 + 130 + 1100]);
+
+    // And so is what it was given for.
+    doc.ops.push(op('2024-03-02', 'transfer', { asset: 'EUR', qty: 500, toAsset: 'BTC', toQty: 2 }));
+    doc.ops.push(op('2024-03-02', 'sell', { asset: 'EUR', qty: 300, price: 1.3, fund: 'USDT' }));
+    const given = costBasis(bookOf(doc, TODAY));
+    expect(['BTC', 'USDT'].map((id) => given[id]?.cc['EUR'])).toEqual([expect.closeTo(500), expect.closeTo(300)]);
   });
 
   it("follows the user's own average price from its moment on", () => {

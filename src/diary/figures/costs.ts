@@ -194,9 +194,10 @@ class CostWalk implements Costs {
       this.applyOwnPrices(d, -Infinity);
       for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
         const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
-        const [price, money] = [Number(assets[id]?.p) || index.priceFor(id, d), index.money(id)];
-        if (change > 0) this.bringIn(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
-        else if (change < 0) this.takeOut(id, -change, true);
+        if (change > 0) {
+          const [price, money] = [Number(assets[id]?.p) || index.priceFor(id, d), index.money(id)];
+          this.bringIn(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
+        } else if (change < 0) this.takeOut(id, -change, true);
       }
       before = assets;
     }
