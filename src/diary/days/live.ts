@@ -165,7 +165,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
-  if (inflow) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev?.d ?? null, null)));
+  if (flow) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev?.d ?? null, null)));
   curSteps(view, prev, book.codes);
   return view;
 }

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
+import { flowIn } from '../rates/rates';
 import type { Diary } from '../types';
 import { withRate } from './known';
 import type { Book } from '../document/book';
@@ -54,6 +55,13 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   const views = [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1);
   expect(views.map(({ cur }) => cur['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
+});
+
+it('the first day has nothing before it to which money could have come, in whatever it is counted', () => {
+  const doc = holding([]);
+  Object.assign(doc, { ops: [op(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
+  const live = liveView(bookOf(doc, TODAY), {}, TODAY, NO_MARKET);
+  expect([flowIn(live, 'USD'), flowIn(live, 'KZT')]).toEqual([0, 0]);
 });
 
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {
