@@ -100,7 +100,11 @@ test('an address that keeps asking too often still gets its share of every secon
   }
   expect(statuses.filter((status) => status === 200)).toHaveLength(30);
   vi.setSystemTime(Date.now() - 1);
-  expect((await app.inject('/v1/fx/banks')).json()).toMatchObject({ code: 'too_many' });
+  const refused = (await app.inject('/v1/fx/banks')).json();
+  expect(refused).toMatchObject({ code: 'too_many', retryAfter: expect.any(Number) });
+  // Pages wait as long as that says.
+  expect(refused.retryAfter).toBeGreaterThan(0);
+  expect(refused.retryAfter).toBeLessThanOrEqual(2);
   expect((await app.inject({ url: '/v1/fx/banks', remoteAddress: '10.0.0.2' })).statusCode).toBe(200);
   expect((await app.inject('/v1/health')).statusCode).toBe(200);
   vi.setSystemTime(Date.now() - HOUR);
