@@ -69,25 +69,24 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   const { midnightPrice } = await import('./midnight-prices');
   const { learnMidnights } = await import('./over-midnight');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
-  const wanted = ['2023-11-03', '2023-11-04', '2024-03-04'].map((day) => ({ share: gold, day }));
+  const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ share: gold, day }));
   await learnMidnights(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
-  vi.mocked(yahoo.history).mockImplementation(async (_symbol, tf) => {
-    const rows = tf === '1D' ? [['2023-11-03', 1010]] : [['2024-03-04T23:45Z', 1515]];
-    return [...rows, ['2024-03-05T11:45Z', 2020]].map(([t = '', c]) => [
-      Date.parse(String(t)),
-      0,
-      0,
-      0,
-      Number(c),
-      null,
-    ]);
-  });
+  /** Each candle opens and closes at one price, twice that of the metal. */
+  const told: Record<string, [string, number]> = {
+    '1D': ['2021-11-05', 1000],
+    '1h': ['2023-11-03T20:00Z', 1200],
+    '15m': ['2024-03-04T23:45Z', 1500],
+  };
+  vi.mocked(yahoo.history).mockImplementation(async (_symbol, tf) =>
+    [told[tf] ?? ['', 0], ['2024-03-05T11:45Z', 2000] as const].map(([t, p]) => {
+      return [Date.parse(t), 2 * p, 2 * p, 2 * p, 2 * p, null];
+    }),
+  );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
-  await learnMidnights(wanted);
-  expect(wanted.map(({ day }) => Math.round(midnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1500]);
-  await learnMidnights(wanted);
-  expect(yahoo.history).toHaveBeenCalledTimes(2);
+  for (const _ of ['asked', 'known']) await learnMidnights(wanted);
+  expect(wanted.map(({ day }) => Math.round(midnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1200, 1500]);
+  expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
 
 it('what has changed since midnight is told also of a share that nobody holds', async () => {

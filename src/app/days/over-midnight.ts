@@ -15,11 +15,14 @@ import { candles } from '../../market/candles';
 import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import { futureOf, priceNow, rowsAlong } from './metals';
 import { unitsOn } from './split-units';
-import { CLOSURE, priceWithin } from './within-session';
+import { CLOSURE, priceWithin, straight } from './within-session';
 
-const QUARTER = 15 * MINUTE;
-/** Sources keep the quarters of an hour for so long. */
-const KEPT = 55 * DAY;
+/** So long do sources keep candles of each length. */
+const KEPT = [
+  ['15m', 15 * MINUTE, 55 * DAY],
+  ['1h', HOUR, 700 * DAY],
+  ['1D', DAY, Infinity],
+] as const;
 const ASK_AGAIN = 10 * MINUTE;
 const AT_ONCE = 3;
 /** A day closes then by what is known, and gets better later. */
@@ -40,8 +43,11 @@ export function toldOf(share: Asset, midnight: Ms): Known | null {
   return known ? { p: known.p / unitsOn(candles.splits(keyOf(share)), known.on), final: known.final } : null;
 }
 
-/** Of earlier nights the device's own candles tell, about as well. */
-export const isTooOld = (midnight: Ms): boolean => longAgo(midnight, KEPT);
+const candlesOf = (midnight: Ms): (typeof KEPT)[number] =>
+  KEPT.find(([, , kept]) => !longAgo(midnight, kept)) ?? KEPT[2];
+
+/** Of earlier nights the device's own candles tell of a share, about as well. */
+export const isTooOld = (midnight: Ms): boolean => candlesOf(midnight) !== KEPT[0];
 
 function isWanted(share: Asset, midnight: Ms): boolean {
   if (futureOf(share)) return priceNow(share) !== null;
@@ -56,26 +62,30 @@ function isDue(share: Asset, midnight: Ms): boolean {
 
 type Rows = StoredRow[] & { partial?: true };
 
-async function rowsOf(share: Asset, tf: '15m' | '1D', from: Ms, to: Ms): Promise<Rows> {
+async function rowsOf(share: Asset, tf: (typeof KEPT)[number][0], from: Ms, to: Ms): Promise<Rows> {
   if (futureOf(share)) return rowsAlong(share, tf, from);
   const found = await candles.direct(candles.instrument(TRADINGVIEW, share.tv ?? ''), tf, from, to);
   return partialAs<Rows>(found.map(toRow), found);
 }
 
-function byDays({ tv = '' }: Asset, rows: Rows, midnight: Ms): number | null {
+function priceAt({ tv = '' }: Asset, rows: Rows, length: Ms, midnight: Ms): number | null {
+  if (length < DAY) {
+    const row = rows.findLast(([t]) => t < midnight);
+    return row ? straight(row[1], row[4], (midnight - row[0]) / length) : null;
+  }
   const session = sessionBefore(tv, midnight);
   const day = session && rows.findLast(([t]) => t <= Date.parse(session.date));
   return day ? priceWithin(day, session, midnight) : null;
 }
 
-/** All are recent, or all are old. */
+/** Of all of them the source has candles of one length. */
 async function ask(share: Asset, midnights: readonly Ms[]): Promise<void> {
   for (const midnight of midnights) askedAt.set(nameOf(share, midnight), Date.now());
   const [first, last] = [Math.min(...midnights), Math.max(...midnights)];
-  const isOld = isTooOld(last);
-  const rows = await rowsOf(share, isOld ? '1D' : '15m', first - CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
+  const [tf, length] = candlesOf(first);
+  const rows = await rowsOf(share, tf, first - CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
   for (const midnight of midnights) {
-    const p = isOld ? byDays(share, rows, midnight) : rows.findLast(([t]) => t + QUARTER <= midnight)?.[4];
+    const p = priceAt(share, rows, length, midnight);
     const isOver = longAgo(midnight, HOUR) || rows.some(([t]) => t >= midnight);
     if (p) told.set(nameOf(share, midnight), { p, final: isOver && !rows.partial, on: dayNow() });
   }
@@ -92,7 +102,7 @@ async function askAll(wanted: readonly Wanted[]): Promise<void> {
   for (const { share, day } of wanted) {
     const midnight = dayEndMs(day);
     if (!isDue(share, midnight)) continue;
-    const name = `${share.tv} ${isTooOld(midnight)}`;
+    const name = `${share.tv} ${candlesOf(midnight)[0]}`;
     const group = due.get(name) ?? { share, midnights: [] };
     group.midnights.push(midnight);
     due.set(name, group);
