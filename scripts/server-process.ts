@@ -14,6 +14,8 @@ export interface Load {
   megabytes: number;
   /** The longest time since the last question in which it could serve nobody. */
   heldMs: number;
+  /** Connections, those that have closed included. */
+  taken: number;
 }
 
 /** A path that can be asked, and what its schema says of its query. */
@@ -94,6 +96,8 @@ if (process.argv[1] === SELF) {
   const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
   const server = await createServer(settings, market ? farMarket() : undefined);
   process.on('disconnect', () => process.exit());
+  let taken = 0;
+  server.server.on('connection', () => taken++);
   const delay = monitorEventLoopDelay({ resolution: 5 });
   delay.enable();
   process.on('message', (question) => {
@@ -101,7 +105,7 @@ if (process.argv[1] === SELF) {
     const { user, system } = process.cpuUsage();
     const heldMs = delay.max / 1e6;
     delay.reset();
-    process.send?.({ cpuMs: (user + system) / 1000, megabytes: process.memoryUsage.rss() / 2 ** 20, heldMs });
+    process.send?.({ cpuMs: (user + system) / 1000, megabytes: process.memoryUsage.rss() / 2 ** 20, heldMs, taken });
   });
   process.send?.(await server.listen({ port: settings.port, host: settings.host, backlog: 4096 }));
 }

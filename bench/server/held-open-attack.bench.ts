@@ -3,23 +3,25 @@
  * and another guest still gets his answers.
  */
 import { fork } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { makePage } from '../../scripts/page';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { openOffice } from '../../server/accounts/office';
 import { openDatabase } from '../../server/database';
 import { databaseFile } from '../../server/settings';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
 import { joinAsMember } from './full-server';
 import { guestsAt } from './guests';
 
 /** Each needs an open file here and one in the server: see `ulimit -Hn`. */
 const LINES = 16_000;
-const ATTACK_MS = 30_000;
+/** On a busy machine it takes longer until the server has taken so many. */
+const [ATTACK_MS, LONGEST_MS, LOOK_MS] = [30_000, 120_000, 500];
 const HEAP_MEGABYTES = 512;
 /** More than these fails the bench. */
 const SLOWEST_MS = 300;
@@ -45,25 +47,28 @@ const hoarder = fork(
 );
 
 try {
-  const end = performance.now() + ATTACK_MS;
-  const isOver = () => performance.now() > end;
-  let largest = 0;
-  const [healths, firsts] = await Promise.all([
-    guests.waits('/health', 100, isOver),
-    guests.waits('/health', 300, isOver, guests.newcomer),
-    (async () => {
-      for (; !isOver(); await new Promise((done) => setTimeout(done, 500))) {
-        largest = Math.max(largest, (await server.load()).megabytes);
-      }
-    })(),
-  ]);
-  hoarder.send('count');
-  const [{ opened, open }] = (await once(hoarder, 'message')) as [{ opened: number; open: number }];
-  if (opened < LINES) throw new Error(`The stranger has opened only ${opened} lines`);
-  if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
-  const held = `${opened} requests left open, ${open} of them still (${Math.round(largest)} MB)`;
-  report(`${held}: the slowest /health of a guest`, healths.slice(-1), { limit: SLOWEST_MS });
-  report(`${held}: /health of guests who have just come`, firsts, { limit: SLOWEST_NEWCOMER_MS });
+  const began = performance.now();
+  let [largest, held] = [0, 0];
+  const isOver = () => held > LINES && performance.now() - began > ATTACK_MS;
+  const measure = async (): Promise<void> => {
+    for (; !isOver(); await sleep(LOOK_MS)) {
+      const { megabytes, taken } = await server.load();
+      [largest, held] = [Math.max(largest, megabytes), taken];
+      if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
+    }
+  };
+  const [healths = [], firsts = []] = await withTimeLimit(
+    Promise.all([
+      guests.waits('/health', 100, isOver),
+      guests.waits('/health', 300, isOver, guests.newcomer),
+      measure(),
+    ]),
+    LONGEST_MS,
+    () => new Error(`Somebody isn't answered, or the stranger has opened only ${held} lines`),
+  );
+  const told = `${held} requests left open (${Math.round(largest)} MB)`;
+  report(`${told}: the slowest /health of a guest`, healths.slice(-1), { limit: SLOWEST_MS });
+  report(`${told}: /health of guests who have just come`, firsts, { limit: SLOWEST_NEWCOMER_MS });
 } finally {
   hoarder.kill('SIGKILL');
   guests.leave();

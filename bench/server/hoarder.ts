@@ -14,27 +14,19 @@ const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
 const luck = chance('hoarder');
 const one = <T>(list: readonly T[]): T => list[Math.floor(luck() * list.length)] as T;
 const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
-const paths = [
-  '/v1/auth/prelogin',
-  '/v1/health',
-  '/v1/sync/events',
-  '/v1/sync/backup',
-  '/v1/nothing',
-  '/%zz',
-  ...files,
-];
+const paths = ['/v1/auth/prelogin', '/v1/health', '/v1/sync/backup', '/v1/nothing', '/%zz', '/'];
+/** What somebody may listen to, or not read. */
+const answers = ['/v1/sync/events', '/v1/sync/backup', ...files];
 /** A query, and further headers. */
 const heads = [
-  ['', ''],
   [`?${'a'.repeat(15_000)}`, ''],
   [`?${names.join('&')}`, ''],
   ['', `X-Long: ${'a'.repeat(15_000)}\r\n`],
-  ['', names.slice(0, 900).join(':\r\n')],
+  ['', `${names.slice(0, 900).join(':\r\n')}:\r\n`],
 ];
 const long = (bytes: number) => `Content-Length: ${bytes}\r\n`;
-/** What is said of a body, and how much of it comes. */
+/** What is said of a body, and how much of it comes: never all. */
 const bodies: [string, number][] = [
-  ['', 0],
   [long(1000), 1],
   [long(250_000), 1],
   [long(250_000), 249_999],
@@ -43,35 +35,28 @@ const bodies: [string, number][] = [
   [`Expect: 100-continue\r\n${long(300_000)}`, 0],
   [`Expect: more\r\n${long(1000)}`, 1],
   ['Transfer-Encoding: chunked\r\n', 0],
-  ['Connection: Upgrade\r\nUpgrade: websocket\r\n', 0],
+  [`Connection: Upgrade\r\nUpgrade: websocket\r\n${long(1000)}`, 1],
 ];
 const body = Buffer.alloc(250_000, '"');
+const who = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
 
-function request(): string {
-  const [query = '', more = ''] = one(heads);
-  const who = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
-  return `${one(METHODS)} ${one(paths)}${query} HTTP/1.1\r\n${who}Content-Type: application/json\r\n${more}`;
+function request(): Buffer {
+  // Few, since each costs the server what its answer does.
+  if (luck() < 0.03) return Buffer.from(`GET ${one(answers)} HTTP/1.1\r\n${who}\r\n`);
+  const [[query = '', more = ''], [said, bytes]] = [one(heads), one(bodies)];
+  const head = `${one(METHODS)} ${one(paths)}${query} HTTP/1.1\r\n${who}Content-Type: application/json\r\n${more}${said}\r\n`;
+  // Of some not even that comes.
+  if (luck() < 0.1) return Buffer.from(head.slice(0, luck() * head.length));
+  return Buffer.concat([Buffer.from(head), body.subarray(0, bytes)]);
 }
 
-let [opened, open] = [0, 0];
-
 function hold(): void {
-  const socket = connect(Number(port), hostname).on('error', () => {});
-  socket.once('connect', () => {
-    opened++;
-    open++;
-    socket.once('close', () => open--);
-    const [said, bytes] = one(bodies);
-    const head = `${request()}${said}\r\n`;
-    // Of some not even that comes.
-    if (luck() < 0.1) socket.write(head.slice(0, luck() * head.length));
-    else socket.write(Buffer.concat([Buffer.from(head), body.subarray(0, bytes)]));
-  });
+  const socket = connect(Number(port), hostname, () => void socket.write(request())).on('error', () => {});
   socket.once('data', () => socket.pause());
   socket.once('close', () => setTimeout(hold, AGAIN_MS));
 }
 
-process.on('message', () => process.send?.({ opened, open }));
+process.on('disconnect', () => process.exit());
 for (let line = 0; line < Number(lines); line++) {
   hold();
   if (line % AT_ONCE === 0) await new Promise((done) => setTimeout(done, PAUSE_MS));

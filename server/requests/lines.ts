@@ -20,11 +20,11 @@ import { hasTooManyFields, MOST_FIELDS, refuseFields } from './fields';
 import { USUAL_BODY } from './large-bodies';
 
 /** What all lines together may hold. */
-const MOST = getHeapStatistics().heap_size_limit / 5;
+const MOST = getHeapStatistics().heap_size_limit / 6;
 /** A line with a short question. */
 const LEAST = 10 * 1024;
 /** Of an answer that is written in parts, what the next ones are made of. */
-const NEXT_PARTS = 256 * 1024;
+const NEXT_PARTS = 128 * 1024;
 /** No browser or proxy asks again on a line before it was answered there. */
 const MOST_WAITING = 4;
 

@@ -7,8 +7,8 @@ export function tellOfStrangeProxy(server: FastifyInstance): void {
   server.addHook('onRequest', async (request) => {
     if (told || !request.headers['x-forwarded-for']) return;
     const { ip, socket } = request;
-    // A stranger may send the header too, but not from nearby.
-    if (ip !== socket.remoteAddress || isPublic(ip)) return;
+    // A stranger may send the header too, but not from nearby; who has hung up has no address any more.
+    if (!ip || ip !== socket.remoteAddress || isPublic(ip)) return;
     told = true;
     console.warn(
       `Requests come through a proxy at ${ip}: until TRUST_PROXY names it, all people share the limits of one`,

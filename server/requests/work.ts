@@ -89,7 +89,7 @@ export function forEverybody<Result>(job: () => Result): Result {
   return current.run(undefined, job);
 }
 
-/** Of several requests on one line only the first hears that it has closed. */
+/** A line may have closed before its answer hears of it. */
 export function hasHungUp(raw: ServerResponse): boolean {
   return raw.destroyed || raw.req.socket.destroyed;
 }
