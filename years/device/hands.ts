@@ -8,12 +8,6 @@ import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
 import type { Op, Stake } from '../../src/diary/types';
 import { renameOrToast } from '../../src/forms/category/rename';
-import { builtinTicker, missingBuiltins } from '../../src/forms/draft/built-in';
-import type { Draft } from '../../src/forms/draft/draft';
-import { Grounds } from '../../src/forms/draft/holdings-before';
-import { makeOperation } from '../../src/forms/draft/make-operation';
-import { storedDraft } from '../../src/forms/operation/stored-draft';
-import { storeOperation } from '../../src/forms/operation/store';
 import { WatchedPrices } from '../../src/forms/operation/watch-prices';
 import { QZ } from '../../src/foundation/qz';
 import { dayNow } from '../../src/foundation/time/days';
@@ -21,36 +15,6 @@ import { build } from '../../src/views/staking/record';
 
 export * from './linked';
 export { QZ };
-
-export type Typed = Partial<Draft>;
-
-/** Answers why the form refuses it, or nothing. */
-function store(draft: Draft, stored?: Op): string | Op {
-  const edited = stored && { stored, opened: storedDraft(stored) };
-  const { d, time } = edited?.opened ?? draft;
-  const ground = new Grounds({ d, time, t: stored?.t }, edited).at(draft);
-  const { op, problem } = makeOperation(draft, ground);
-  if (!op) return problem.text ?? `short of ${JSON.stringify(problem.short)}`;
-  const written = storeOperation(op, []);
-  void app.afterDataChange();
-  return written;
-}
-
-/** A stablecoin stands in the form's lists before anybody has it. */
-function listed(id: string | undefined): string | undefined {
-  return missingBuiltins().find((value) => builtinTicker(value) === id) ?? id;
-}
-
-/** An operation with what was typed into its form; the form itself fills in the rest. */
-export function enter(typed: Typed & Pick<Draft, 'type' | 'd'>): string | Op {
-  const [asset, toAsset, fund] = [typed.asset, typed.toAsset, typed.fund].map(listed);
-  return store({ time: engine.hhmm(Date.now()), ...typed, asset, toAsset, fund });
-}
-
-export function change(id: string, typed: Typed): string | Op {
-  const op = engine.get()?.ops.find((one) => one.id === id);
-  return op ? store({ ...storedDraft(op), ...typed }, op) : 'gone';
-}
 
 /** Whether the device has heard of it by now. */
 export function shows(id: string): boolean {
@@ -62,8 +26,8 @@ export function remove(id: string): void {
   void app.afterDataChange();
 }
 
-/** An open form watches the prices of what it is about; answers what ends that. */
-export function openForm(assets: readonly string[]): () => void {
+/** An open chart, or a category's editor, watches the prices of what it is about; answers what ends that. */
+export function watchPrices(assets: readonly string[]): () => void {
   const prices = new WatchedPrices();
   prices.show(assets);
   return () => prices.leave();

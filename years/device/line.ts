@@ -14,6 +14,8 @@ export type Hear = (text: string) => boolean;
 export interface Answer {
   status: number;
   text: string;
+  /** It is so many milliseconds on its way. */
+  late?: number;
   /** The line stays open, and this tells what comes on it. */
   events?: (hear: Hear) => void;
 }
@@ -41,7 +43,8 @@ export class Line {
       headers: Object.fromEntries(new Headers(headers)),
       body: String(body ?? ''),
     };
-    const { status, text, events } = await clock.awaits(this.network(asked));
+    const { status, text, events, late = 0 } = await clock.awaits(this.network(asked));
+    if (late > 0) await this.comes(late, signal);
     return {
       status,
       ok: status < 400,
@@ -51,6 +54,13 @@ export class Line {
       json: () => Promise.resolve(JSON.parse(text)),
     };
   };
+
+  private comes(late: number, signal?: AbortSignal | null): Promise<void> {
+    return new Promise((done, fail) => {
+      this.page.clock.set(this.page, done, late);
+      signal?.addEventListener('abort', () => fail(signal.reason));
+    });
+  }
 
   private stays(events: NonNullable<Answer['events']>, signal?: AbortSignal | null): ReadableStream<Uint8Array> {
     const { page } = this;

@@ -1,6 +1,8 @@
 /** What the settings do when somebody chooses how their money is counted. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
+import { QZ } from '../../src/foundation/qz';
+import { money as page } from '../../src/settings/money/page';
 
 function countAnew(): void {
   app.save();
@@ -10,10 +12,16 @@ function countAnew(): void {
   void app.backfillFx(true);
 }
 
-/** What exchangers offer doesn't matter to everybody: some count by the bank, or by a rate of their own. */
-export function countRoublesBy(own: number | null): void {
-  engine.setFiatCfg('RUB', own ? { src: 'manual', manual: own } : { src: 'cbr' });
-  countAnew();
+const SOURCES = { exchangers: 'bestchange', bank: 'cbr' } as const;
+
+/** Presses one of the three sources; for the third one a rate is typed. */
+export function countRoublesBy(source: keyof typeof SOURCES | number): void {
+  const own = typeof source === 'number';
+  page.presses?.['fxmode']?.(`RUB|${own ? 'manual' : SOURCES[source]}`, {} as HTMLElement, {} as MouseEvent);
+  if (!own) return;
+  engine.setFiatCfg('RUB', { manual: source });
+  void app.saveChange();
+  QZ.emit('fx:changed');
 }
 
 export function countIn(code: string): void {

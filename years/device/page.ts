@@ -28,7 +28,7 @@ export const NAMES = (
   'globalThis window self document navigator location history screen performance console crypto ' +
   'localStorage sessionStorage indexedDB BroadcastChannel WebSocket fetch Response Worker Image Date Math ' +
   'setTimeout clearTimeout setInterval clearInterval requestAnimationFrame cancelAnimationFrame ' +
-  'addEventListener removeEventListener matchMedia getComputedStyle MutationObserver ResizeObserver IntersectionObserver'
+  'Node Element addEventListener removeEventListener matchMedia getComputedStyle MutationObserver ResizeObserver IntersectionObserver'
 ).split(' ');
 
 function timersOf(page: Page): Record<string, unknown> {

@@ -1,7 +1,7 @@
 /** A true day in dollars, with the app's own figure wherever it says that it doesn't know the true one yet. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
-import { quotedIn, SHARES } from '../world/shares';
+import { isMoney, quotedIn } from '../world/shares';
 import type { Unknown } from './unknown';
 
 type Engine = NonNullable<Device['app']['QZ']['engine']>;
@@ -49,7 +49,7 @@ function tellsRate(code: string, { fx, fxs, fxAway }: Stored): boolean {
 function tellsPrice(asset: string, view: View, stored: Stored | undefined): boolean {
   if (!stored) return Boolean((view.a?.[asset] as { live?: boolean } | undefined)?.live);
   if (!tellsRate(quotedIn(asset), stored)) return false;
-  if (SHARES[asset]?.money) return true;
+  if (isMoney(asset)) return true;
   return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
 }
 

@@ -41,7 +41,7 @@ export class Household {
       const network: Network = async (asked) => {
         if (!ACCOUNT.test(asked.url)) {
           const answer = await owned.network(asked);
-          if (EXCHANGERS.test(asked.url) && answer.status < 400) heard(device);
+          if (EXCHANGERS.test(asked.url) && /"sell":\{/.test(answer.text)) heard(device);
           return answer;
         }
         const answer = this.alone === device ? REFUSAL : await owned.network(asked).catch(() => null);
@@ -123,7 +123,7 @@ export class Household {
   private async start(device: Device, accounts: Accounts | null): Promise<void> {
     await device.look();
     device.app.watchNothing();
-    if (this.roubles !== 'exchangers') device.app.countRoublesBy(this.roubles === 'bank' ? null : this.roubles);
+    if (this.roubles !== 'exchangers') device.app.countRoublesBy(this.roubles);
     await this.clock.pass(2000);
     if (accounts) await this.signIn(device, accounts);
     device.close();

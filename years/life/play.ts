@@ -1,8 +1,10 @@
 /** Plays a life on a device, and holds what the app says against the truth after every visit. */
 import { Device } from '../device/device';
-import { type Life, LONGEST_BACK, type Visit } from '../person/life';
+import { LONGEST_BACK } from '../person/acts';
+import type { Life, Visit } from '../person/life';
 import { takeUpOldDiary } from '../person/old-diary';
 import { Person } from '../person/person';
+import type { Portfolios } from '../person/portfolios';
 import { putSplitsRight } from '../person/splits';
 import { Waits } from '../person/waits';
 import { dayOf } from '../truth/days';
@@ -10,11 +12,12 @@ import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { ExchangeAccount } from '../world/exchange';
 import { MONEYS } from '../world/currencies';
-import { isTroubled, misleads, troubled } from '../world/troubles';
+import { isQuiet, isTroubled, misleads, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
 import { alike } from './checks/alike';
+import { glance } from './checks/glance';
 import { plans } from './checks/plans';
 import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
@@ -26,6 +29,8 @@ const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 /** The app sees that a new day has begun when it next asks the market. */
 const NEW_DAY_MS = 30_000;
+/** "—" stands over the change of the day for no longer. */
+const CLOSES_MS = 90_000;
 
 export interface Played {
   difference: Difference | null;
@@ -91,6 +96,8 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       if (new Chance(Date.parse(day) + 0.5).is(0.2) && !device.app.chart('USD'))
         await clock.during(device.app.drawChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
+      // One that was just opened closes its days first.
+      if (unknown.answered && device.app.overview('USD')?.day === null) await clock.pass(CLOSES_MS);
       unknown.of = String(which);
       const silent = which === 0 || which === 1 ? await putSplitsRight(device, portfolios.own[which]) : [];
       if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
@@ -100,6 +107,18 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       if (difference) return { ...difference, figure: `${difference.figure}${which ? ` of ${which}` : ''}` };
     }
     return null;
+  };
+  /** Somebody alone looks at the change of the day while the app starts or wakes. */
+  const glanced = async ([device]: readonly Device[], portfolios: Portfolios): Promise<Difference | null> => {
+    let found: Difference | null = null;
+    for (const ms of [1000, 4000, 5000]) {
+      await clock.pass(ms);
+      const isClear = device?.online && !accounts && !exchange && isQuiet(life.troubles, clock.now - HOUR, clock.now);
+      if (!isClear) continue;
+      const days = portfolios.truth(portfolios.shown(device)).days(dayOf(clock.now), market);
+      for (const cur of ['USD', 'RUB']) found ??= glance(device.app, days, cur);
+    }
+    return found;
   };
   const devices = await household.begin(accounts);
   market.look(devices);
@@ -113,11 +132,19 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     const { person, portfolios, waits } = diary;
     exchange?.live();
     const taken = await household.take(visit);
-    await clock.pass(10_000);
+    const early = await glanced(taken, portfolios);
+    if (early) return { difference: early, visits: place + 1, story };
     if (accounts) await household.signInAgain(taken, accounts);
     market.look(taken);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
+    const [own] = taken;
+    if (visit.roubles && own && household.mayChange(own)) {
+      own.app.countRoublesBy(visit.roubles);
+      market.countRoublesBy(visit.roubles);
+      household.acted(own);
+      story.push(`  counts roubles by ${visit.roubles}`);
+    }
     for (const [turn, act] of visit.acts.entries()) {
       const device = taken[turn % taken.length] as Device;
       const knows = misleads(life.troubles, clock.now) ? { ...act, priced: true } : act;
@@ -125,13 +152,12 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       household.acted(device);
       await clock.pass(5000);
     }
-    const [own] = taken;
     const waited = own && (await waits.act(own, household.mayChange(own)));
     if (waited) household.acted(own);
     if (waited) story.push(waited);
     await clock.pass(visit.seconds * 1000);
     unknown.now = clock.now;
-    unknown.answered = !life.troubles.some(({ from, to }) => from < clock.now && to > visit.at);
+    unknown.answered = isQuiet(life.troubles, visit.at, clock.now);
     const together = await household.settle(taken);
     const [complaint] = taken.flatMap(({ said }) => said);
     if (complaint) {

@@ -29,7 +29,7 @@ export function unitsIn(cur: string, { roubles, others }: Counted): number {
 }
 
 /** The money brought in: what came as this very money counts its units, whatever its rate was at that moment. */
-export function moneyIn(cur: string, { money, own }: Told, units: number): number {
+export function moneyIn(cur: string, { money, own }: Pick<Told, 'money' | 'own'>, units: number): number {
   const same = own[cur];
   return same ? (money - same.dollars) * units + same.units : money * units;
 }

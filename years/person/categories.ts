@@ -1,8 +1,8 @@
 /** What is done to whole categories: one is filled at the fund's expense, and one is given up. */
 import type { Device } from '../device/device';
 import { dayOf } from '../truth/days';
-import { digits, MONEY, one, OTHER_MONEY, SAME, type Scene, TYPING_MS } from './deeds';
-import type { Act } from './life';
+import { digits, MONEY, one, OTHER_MONEY, type Scene, TYPING_MS } from './deeds';
+import type { Act } from './acts';
 import type { Portfolio } from './portfolios';
 import { isSplitUntold } from './splits';
 import { endWithout } from './stakes';
@@ -23,7 +23,7 @@ export const CATEGORIES = {
     const held = [...assets, MONEY, ...OTHER_MONEY].map((id) => [id, truth.unitsOn(id, day, cat)] as const);
     if (held.some(([id, units]) => units && isSplitUntold(truth, id, day))) return `leaves ${cat} as it is`;
     const asset = one(known, which);
-    const leaveForm = app.openForm([asset]);
+    const leaveForm = app.watchPrices([asset]);
     await clock.pass(TYPING_MS);
     leaveForm();
     const price = market.price(asset, day);
@@ -33,12 +33,8 @@ export const CATEGORIES = {
     if (most * price < 1) return `has no money for ${cat}`;
     const stored = app.compose(cat, asset, units);
     if (!stored) return `finds as much in ${cat}`;
-    // What each costs is what the app saw, if that was true.
     const prices = Object.fromEntries(
-      Object.entries(stored.prices ?? {}).map(([id, told]) => {
-        const price = market.nearest(id, day, told);
-        return [id, Math.abs(told / price - 1) < SAME ? told : price];
-      }),
+      Object.entries(stored.prices ?? {}).map(([id, told]) => [id, market.seen(id, day, told)]),
     );
     const filled = { cat, units: { ...Object.fromEntries(held), [asset]: units }, prices, by: homes.fund };
     truth.entries.set(stored.id, { day, at: now, moves: [], money: 0, filled });

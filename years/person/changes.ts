@@ -3,7 +3,7 @@ import type { Device } from '../device/device';
 import { timesAsMuch } from '../truth/ledger';
 import { dayAfter, dayOf, endOf } from '../truth/days';
 import { digits, one as oneOf, type Scene, type Typed } from './deeds';
-import type { Act } from './life';
+import type { Act } from './acts';
 import type { Portfolio } from './portfolios';
 import { SPLITS } from '../world/shares';
 import { wordsOf } from './words';

@@ -1,20 +1,25 @@
 /** What somebody does with money: each deed as it is typed into the app, and as it is. */
-import type { Device } from '../device/device';
+import type { Typed } from '../device/forms';
 import type { Entry, Ledger, Move } from '../truth/ledger';
 import type { Market } from '../truth/market';
-import { SHARES } from '../world/shares';
-import type { Act } from './life';
+import { isMoney } from '../world/shares';
+import type { Act } from './acts';
 
 export const MONEY = 'USDT';
 /** The first one is a dollar to the app, as USDT is; the other one is a coin with a price of its own. */
 export const OTHER_MONEY = ['USDC', 'FDUSD'] as const;
-const isDollar = (asset: string): boolean => asset === MONEY || asset === 'USDC';
+export const isStable = (asset: string): boolean => asset === MONEY || asset === 'USDC' || asset === 'FDUSD';
+export const isDollar = (asset: string): boolean => asset === MONEY || asset === 'USDC';
 
-export type Typed = Parameters<Device['app']['enter']>[0];
+export type { Typed };
 
 export interface Told {
-  typed: Omit<Typed, 'd'>;
+  typed: Typed & { type: NonNullable<Typed['type']> };
   true: Omit<Entry, 'day' | 'at'>;
+  /** The price is left to the form: whatever it finds was paid. */
+  isOpen?: boolean;
+  /** Money that is new to the diary has a form of its own. */
+  isNew?: boolean;
 }
 
 /** What there is at that moment. */
@@ -36,9 +41,6 @@ export interface Scene {
 /** Null when there is nothing to do it with. */
 export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => Told | null>>;
 
-/** Exchanges stand a little apart, and a price may be some seconds old. */
-export const SAME = 0.005;
-
 /** So long a form is open. */
 export const TYPING_MS = 8000;
 
@@ -59,7 +61,7 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
 
 /** Of money that comes from outside or leaves: whoever counts in it counts its units, whatever dollars were said of it. */
 export function ownIn(asset: string, units: number): Pick<Entry, 'own'> {
-  return SHARES[asset]?.money ? { own: { asset, units } } : {};
+  return isMoney(asset) ? { own: { asset, units } } : {};
 }
 
 /** What units are worth that come from outside or leave. */

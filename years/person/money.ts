@@ -1,8 +1,8 @@
 /** What comes from outside and leaves again, with or without its money, and what moves within. */
 import { dayAfter, dayOf } from '../truth/days';
-import type { Act } from './life';
+import type { Act } from './acts';
 import { isSplitUntold } from './splits';
-import { SHARES } from '../world/shares';
+import { isMoney } from '../world/shares';
 import { type Deeds, digits, held, MONEY, one, ownIn, type Scene, type Told, typedPrice, worthOf } from './deeds';
 
 /** Roubles, or another country's money, were paid, with the bank's fee. */
@@ -33,15 +33,17 @@ export const MOVES = {
       true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, price) },
     };
   },
-  /** Money of their own, by the form of a new asset: it wants dollars, and few know a tenge's by heart to more than two digits. */
-  save: ({ which, size, other }, { assets, cats, market, day }) => {
-    const moneys = assets.filter((id) => SHARES[id]?.money);
+  /** Roubles, tenge or złoty that somebody keeps, often new to the diary. Who types a dollar price knows it to two digits. */
+  save: ({ which, size, other, priced }, { assets, cats, market, day }) => {
+    const moneys = assets.filter(isMoney);
     if (moneys.length === 0) return null;
     const [asset, cat] = [one(moneys, which), one(cats, other)];
-    const price = digits(market.price(asset, day), 2);
+    const price = digits(market.price(asset, day), priced ? 2 : 6);
     const qty = digits((1000 + 20_000 * size) / price, 3);
     return {
       typed: { type: 'buy', asset, qty, price, cat, fund: 'ext' },
+      isNew: true,
+      isOpen: !priced,
       true: { moves: [{ asset, cat, units: qty }], money: qty * price, ...ownIn(asset, qty) },
     };
   },

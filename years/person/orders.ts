@@ -63,7 +63,7 @@ export class Orders {
         sl: digits(price * (1 - near), 5),
       };
     const wish = { side, type, qty: units, ...(type !== 'market' && { price }), ...ends };
-    const leaveChart = device.app.openForm([coin]);
+    const leaveChart = device.app.watchPrices([coin]);
     await device.clock.pass(LOOKS_MS);
     const id = await device.clock.during(device.app.placeOrder(coin, wish));
     leaveChart();

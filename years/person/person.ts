@@ -5,11 +5,12 @@ import type { Entry, Move } from '../truth/ledger';
 import type { Market } from '../truth/market';
 import { SHARES } from '../world/shares';
 import type { ExchangeAccount } from '../world/exchange';
-import { misleads } from '../world/troubles';
+import { isQuiet, misleads } from '../world/troubles';
 import { CATEGORIES } from './categories';
 import { CHANGES } from './changes';
-import { MONEY, SAME, type Scene, type Told, type Typed, TYPING_MS } from './deeds';
-import type { Act, Life } from './life';
+import { isDollar, isStable, MONEY, type Scene, type Told, TYPING_MS } from './deeds';
+import type { Act } from './acts';
+import type { Life } from './life';
 import { MOVES } from './money';
 import { type Portfolio, Portfolios } from './portfolios';
 import { STAKES } from './stakes';
@@ -18,7 +19,7 @@ import { wordsOf } from './words';
 
 /** On a portfolio that is kept by hand. */
 type OwnAct = Act & { does: Exclude<Act['does'], 'sort'> };
-type Stored = Exclude<ReturnType<Device['app']['enter']>, string>;
+type Stored = Exclude<ReturnType<Device['app']['change']>, string>;
 
 const DEEDS = { ...TRADES, ...MOVES };
 const RECORDS = { ...CHANGES, ...CATEGORIES };
@@ -36,12 +37,18 @@ function withPrice(act: Act): Act {
   return { ...act, priced: true, ...(does === 'count' && { other: 1 }), ...(does === 'payCoin' && { does: 'pay' }) };
 }
 
+/** Whoever leaves a price to the form pays so many times as much as they thought. */
+function atPrice(entry: Told['true'], traded: string, times: number): Told['true'] {
+  const moves = entry.moves.map((move) => (move.asset === traded ? move : { ...move, units: move.units * times }));
+  return { ...entry, moves, money: entry.money * times };
+}
+
 /** Everything that an operation names is there before it. */
 function prepare(device: Device, assets: readonly string[], { cats, homes }: Portfolio): void {
   const { engine } = device.app.QZ;
   for (const cat of cats) engine?.ensureCategory(cat);
   for (const asset of assets.filter((id) => !engine?.asset(id))) {
-    if (asset === MONEY) engine?.ensureBuiltin(MONEY);
+    if (isDollar(asset)) engine?.ensureBuiltin(asset);
     else if (SHARES[asset]) {
       const { tv, cur, tvType } = SHARES[asset];
       device.app.addAsset({ ticker: asset, source: 'tv', tv, cur, tvType, cat: homes.shares });
@@ -50,7 +57,7 @@ function prepare(device: Device, assets: readonly string[], { cats, homes }: Por
         ticker: asset,
         sym: `${asset}USDT`,
         source: 'aggregate',
-        cat: homes[asset === 'FDUSD' ? 'fund' : 'coins'],
+        cat: homes[isStable(asset) ? 'fund' : 'coins'],
       });
   }
 }
@@ -119,40 +126,41 @@ export class Person {
   /** What paid may have had a price of its own, as the app saw it at that moment. */
   private paid(moves: readonly Move[], { fund = '', fundPrice }: Stored, day: string): readonly Move[] {
     if (!fundPrice) return moves;
-    const price = this.market.nearest(fund, day, fundPrice);
-    const each = Math.abs(fundPrice / price - 1) < SAME ? fundPrice : price;
+    const each = this.market.seen(fund, day, fundPrice);
     return moves.map((move) => (move.asset === fund ? { ...move, units: move.units / each } : move));
   }
 
   private async enter(told: Told, device: Device, portfolio: Portfolio, { day }: Scene): Promise<string> {
-    const { asset: traded, toAsset, fund } = told.typed;
-    const asked = { ...told.true, day, at: day < dayOf(this.now()) ? endOf(day) : this.now() };
-    if (!portfolio.truth.isClear(asked)) return `leaves out ${wordsOf({ ...told.typed, d: day })}`;
-    const assets = [traded, toAsset, MONEY, fund].flatMap((asset) => (asset && asset !== 'ext' ? asset : []));
-    prepare(device, assets, portfolio);
-    const leaveForm = device.app.openForm(assets);
-    await device.clock.pass(TYPING_MS);
-    leaveForm();
+    const { asset = '', toAsset, fund } = told.typed;
     const isPast = day < dayOf(this.now());
+    const asked = { ...told.true, day, at: isPast ? endOf(day) : this.now() };
+    if (!portfolio.truth.isClear(asked)) return `leaves out ${wordsOf({ ...told.typed, d: day })}`;
+    const named = [told.isNew ? undefined : asset, toAsset, MONEY, fund];
+    prepare(
+      device,
+      named.flatMap((id) => (id && id !== 'ext' ? id : [])),
+      portfolio,
+    );
     // Late enough for whatever came on that day.
-    const typed: Typed = { ...told.typed, d: day, ...(isPast && { time: '23:59' }) };
-    const stored = device.app.enter(typed);
-    if (typeof stored === 'string') return `is refused "${stored}": ${wordsOf(typed)}`;
-    const { asset = '', price = 0 } = stored;
-    const moves = this.paid(told.true.moves, stored, day);
-    const entry: Entry = isPast
-      ? { ...told.true, moves, day, at: endOf(day) }
-      : {
-          ...told.true,
-          moves,
-          day,
-          at: this.now(),
-          prices: asset ? { [asset]: this.market.nearest(asset, day, price) } : {},
-          // Money that came as such is so many units of it, also where nobody typed its price.
-          ...(SHARES[asset]?.money &&
-            told.true.unpriced?.[asset] && { own: { asset, units: told.true.unpriced[asset] } }),
-        };
-    portfolio.truth.entries.set(stored.id, entry);
+    const typed = { ...told.typed, d: day, ...(isPast && { time: '23:59' }), ...(told.isOpen && { price: undefined }) };
+    const form = told.isNew ? device.app.openMoneyForm(asset, typed) : device.app.openForm(typed);
+    await device.clock.pass(TYPING_MS);
+    const stored = form.save();
+    if (typeof stored === 'string') {
+      // Money from outside lacks nothing, and the form knows what it costs.
+      if (told.isNew && device.online && isQuiet(this.life.troubles, this.now()))
+        device.said.push(`${stored}: ${wordsOf(typed)}`);
+      return `is refused "${stored}": ${wordsOf(typed)}`;
+    }
+    const { price = 0 } = stored;
+    const times = told.isOpen ? this.market.seen(asset, day, price) / (told.typed.price ?? price) : 1;
+    const entry: Entry = {
+      ...atPrice(told.true, asset, times),
+      day,
+      at: isPast ? endOf(day) : this.now(),
+      ...(!isPast && { prices: asset ? { [asset]: this.market.nearest(asset, day, price) } : {} }),
+    };
+    portfolio.truth.entries.set(stored.id, { ...entry, moves: this.paid(entry.moves, stored, day) });
     portfolio.done.push({ id: stored.id, typed });
     return `enters ${wordsOf(typed)}`;
   }

@@ -4,7 +4,7 @@ import type { Device } from '../device/device';
 import { type Entry, Ledger, type Move } from '../truth/ledger';
 import { type ExchangeAccount, PAYING } from '../world/exchange';
 import { one, type Typed } from './deeds';
-import type { Act } from './life';
+import type { Act } from './acts';
 
 /** Kept by hand: the first and the second one. */
 export type Own = 0 | 1;
@@ -142,6 +142,12 @@ export class Portfolios {
   all(): readonly Shown[] {
     const several: readonly Shown[] = this.exchange ? [0, 1, 'linked', 'sum'] : [0, 1, 'sum'];
     return this.ids ? several : [0];
+  }
+
+  /** The one that is open there. */
+  shown(device: Device): Shown {
+    const id = device.app.openPortfolio();
+    return this.all().find((which) => this.ids?.[which] === id) ?? 0;
   }
 
   /** Answers whether the device knows it by now. While there is but one, that one is open. */

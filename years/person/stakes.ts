@@ -2,8 +2,8 @@
 import type { Device } from '../device/device';
 import { dayOf, daysBetween } from '../truth/days';
 import type { Entry } from '../truth/ledger';
-import { digits, held, MONEY, one, type Scene } from './deeds';
-import type { Act } from './life';
+import { digits, held, isStable, MONEY, one, type Scene } from './deeds';
+import type { Act } from './acts';
 import type { Earning, Portfolio } from './portfolios';
 
 const RATES = [4, 12, 36.5];
@@ -43,7 +43,7 @@ export const STAKES = {
     const [payout, days] = act.size < 0.5 ? (['D', 1] as const) : (['W', 7] as const);
     const share = (apr / 100 / 365) * days;
     const id = app.saveStake({ asset, qty, apr, start, payout, term: 0, compound: act.priced });
-    const home = homes[asset === MONEY || asset === 'FDUSD' ? 'fund' : 'coins'];
+    const home = homes[isStable(asset) ? 'fund' : 'coins'];
     const moves = [{ asset, cat: cats.length > 0 ? home : undefined, units: qty * share }];
     truth.entries.set(id, {
       day: start,

@@ -1,6 +1,8 @@
 /** Purchases, sales and conversions, some with a fee. */
+import { dayOf } from '../truth/days';
+import { isMoney } from '../world/shares';
 import { type Deeds, digits, held, MONEY, one, ownIn, type Scene } from './deeds';
-import type { Act } from './life';
+import type { Act } from './acts';
 
 /** A part of a trade goes to the exchange, in dollars or in what is traded. */
 function feeOf({ fee = 0 }: Act, qty: number, price: number) {
@@ -16,6 +18,11 @@ function feeOf({ fee = 0 }: Act, qty: number, price: number) {
 
 function priceOf({ market, day }: Scene, asset: string): number {
   return digits(market.price(asset, day), 6);
+}
+
+/** Few type what everybody pays now, and nobody a price of money: the form knows both. */
+function isOpen({ priced, fee }: Act, { day, now }: Scene, asset: string): boolean {
+  return !priced && !fee && (day === dayOf(now) || isMoney(asset));
 }
 
 export const TRADES = {
@@ -40,6 +47,7 @@ export const TRADES = {
         ...fee.typed,
         ...(inside ? { fund: coin, payCat: inside.cat } : { fund: 'ext' }),
       },
+      isOpen: isOpen(act, scene, asset),
       true: {
         moves: [{ asset, cat, units: qty - fee.units }, ...paid],
         money: inside ? 0 : cost,
@@ -58,12 +66,14 @@ export const TRADES = {
     const brings = qty * price - fee.dollars;
     const sold = { asset, cat, units: -qty - fee.units };
     const typed = { type: 'sell', asset, qty, price, cat, ...fee.typed } as const;
+    const open = { isOpen: isOpen(act, scene, asset) };
     if (other >= 0.8) {
       const went = { money: -brings, ...ownIn(asset, -brings / price) };
-      return { typed: { ...typed, fund: 'ext' }, true: { moves: [sold], ...went } };
+      return { ...open, typed: { ...typed, fund: 'ext' }, true: { moves: [sold], ...went } };
     }
     const payCat = one(scene.cats, other);
     return {
+      ...open,
       typed: { ...typed, fund: coin, payCat },
       true: { moves: [sold, { asset: coin, cat: payCat, units: brings }], money: 0 },
     };

@@ -6,6 +6,7 @@ import { dayOf } from '../truth/days';
 import type { Market } from '../truth/market';
 import { coinAt } from '../world/prices';
 import { SHARES } from '../world/shares';
+import { isQuiet } from '../world/troubles';
 import { Alerts } from './alerts';
 import type { Life } from './life';
 import { Orders } from './orders';
@@ -58,7 +59,7 @@ export class Waits {
   ) {
     const watch: Watch = {
       now,
-      isQuiet: (from, to) => !life.troubles.some((trouble) => trouble.from < to && trouble.to > from),
+      isQuiet: (from, to) => isQuiet(life.troubles, from, to),
       closes: (coin, day) => market.prices(coin, day),
       travels: life.visits.some(({ zone }) => zone),
     };

@@ -1,6 +1,6 @@
 /** What really happened to somebody's money. It adds up, and knows nothing of the app. */
 import { dayAfter, daysBetween } from './days';
-import { SHARES } from '../world/shares';
+import { isMoney } from '../world/shares';
 import type { Market } from './market';
 
 export type Units = Readonly<Record<string, number>>;
@@ -168,7 +168,7 @@ function settled({ counted, prices, split, closed, filled, ...entry }: Entry, ho
   const unpriced = asset && units && asMoney ? { [asset]: units } : entry.unpriced;
   if (!prices || !unpriced) return { ...entry, moves, unpriced };
   const worth = Object.entries(unpriced).reduce((sum, [id, came]) => sum + came * (prices[id] ?? 0), 0);
-  const [own] = Object.entries(unpriced).flatMap(([id, came]) => (SHARES[id]?.money ? { asset: id, units: came } : []));
+  const [own] = Object.entries(unpriced).flatMap(([id, came]) => (isMoney(id) ? { asset: id, units: came } : []));
   return { ...entry, moves, unpriced: {}, money: entry.money + worth, ...(own && { own }) };
 }
 

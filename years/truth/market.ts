@@ -3,7 +3,7 @@ import type { Life } from '../person/life';
 import { setOn, unitsNow, unitsOn } from '../world/currencies';
 import { closeOn, priceAt } from '../world/prices';
 import { type Heard, roublesAt, roublesOn } from '../world/roubles';
-import { quotedIn } from '../world/shares';
+import { isMoney, quotedIn, SHARES } from '../world/shares';
 import { dayOf, endsOf } from './days';
 
 interface Looker {
@@ -14,11 +14,19 @@ interface Looker {
 /** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
 const HEARD_SECONDS = [0, 3, 6, 9, 20, 32, 60];
 
+/** Exchanges stand a little apart, and a price may be some seconds old. */
+const SAME = 0.005;
+
 /** The app doesn't ask the exchangers more often: right after midnight their word of the evening is as good as new. */
 const GOOD_FOR = 1_500_000;
 
+/** Of earlier days no source tells more than the hours: where an exchange traded at midnight, the price of that hour is as good. */
+const TOLD_BY_QUARTERS = 55 * 86_400_000;
+const around = (end: number): number[] => [0, -30, -20, -10, 10, 20, 30].map((minutes) => end + minutes * 60_000);
+
 export class Market {
   private readonly zones = new Set<string>();
+  private readonly sources: { since: string; by: Life['roubles'] }[];
   private readonly heard = new Map<string, (Heard & { by: Looker })[]>();
   /** The day on which each device was online last. */
   private readonly online = new Map<Looker, string>();
@@ -33,8 +41,16 @@ export class Market {
   constructor(
     private readonly now: () => number,
     /** By the Bank of Russia they count as other money does by its own source. */
-    private readonly roublesBy: Life['roubles'],
-  ) {}
+    roublesBy: Life['roubles'],
+  ) {
+    this.sources = [{ since: '', by: roublesBy }];
+  }
+
+  /** From today on the person counts roubles by another source: each day that is over keeps its own. */
+  countRoublesBy(by: Life['roubles']): void {
+    this.sources.push({ since: dayOf(this.now()), by });
+    this.forget();
+  }
 
   private forget(): void {
     this.known.clear();
@@ -63,9 +79,14 @@ export class Market {
   /** Units of a money for a dollar. */
   rates(code: string, day: string): readonly number[] {
     if (code === 'USD') return [1];
-    const { roublesBy } = this;
-    if (code === 'RUB' && typeof roublesBy === 'number') return [roublesBy];
-    if (code === 'RUB' && roublesBy === 'exchangers') return this.roubles(day);
+    const isThen = ({ since }: { since: string }): boolean => since <= day;
+    // A portfolio may have begun, and closed that day, only after the source was changed.
+    const sources = code === 'RUB' ? this.sources.slice(this.sources.findLastIndex(isThen)) : [];
+    const all = sources.flatMap(({ by }) => (by === 'bank' ? [] : by === 'exchangers' ? this.roubles(day) : by));
+    return sources.length > 0 && sources.every(({ by }) => by !== 'bank') ? all : [...all, ...this.official(code, day)];
+  }
+
+  private official(code: string, day: string): readonly number[] {
     const now = this.now();
     return day === dayOf(now) ? unitsNow(code, now) : unitsOn(code, day, endsOf(day, this.zones), now);
   }
@@ -114,7 +135,10 @@ export class Market {
     const rates = this.rates(quotedIn(asset), day);
     if (day === dayOf(now))
       return HEARD_SECONDS.flatMap((ago) => rates.map((units) => priceAt(asset, now - ago * 1000, units)));
-    const ends = endsOf(day, this.zones);
+    const isListed = SHARES[asset] && !isMoney(asset);
+    const ends = endsOf(day, this.zones).flatMap((end) =>
+      isListed && now - end > TOLD_BY_QUARTERS ? around(end) : end,
+    );
     return rates.flatMap((units) => ends.map((end) => closeOn(asset, day, end, units)));
   }
 
@@ -126,5 +150,11 @@ export class Market {
   nearest(asset: string, day: string, told: number): number {
     const away = (price: number): number => Math.abs(price - told);
     return this.prices(asset, day).toSorted((a, b) => away(a) - away(b))[0] ?? 0;
+  }
+
+  /** What the app saw, if that was true: a trade at this price has to add up to the last digit. */
+  seen(asset: string, day: string, told: number): number {
+    const price = this.nearest(asset, day, told);
+    return Math.abs(told / price - 1) < SAME ? told : price;
   }
 }

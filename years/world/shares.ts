@@ -1,4 +1,4 @@
-/** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, gold and money. */
+/** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, metals and money. */
 import { byTicker } from '../../server/simulated/instruments';
 
 interface Listed {
@@ -10,6 +10,7 @@ interface Listed {
 }
 
 const share = (tv: string, cur: string): Listed => ({ tv, cur, tvType: 'stock' });
+const metal = (tv: string): Listed => ({ tv, cur: 'USD', tvType: 'commodity' });
 const money = (code: string): Listed => ({ tv: `FX_IDC:${code}USD`, cur: 'USD', tvType: 'forex', money: code });
 
 export const SHARES: Readonly<Record<string, Listed | undefined>> = {
@@ -18,12 +19,17 @@ export const SHARES: Readonly<Record<string, Listed | undefined>> = {
   SBER: share('MOEX:SBER', 'RUB'),
   SHEL: share('LSE:SHEL', 'GBX'),
   SAP: share('XETR:SAP', 'EUR'),
-  GOLD: { tv: 'TVC:GOLD', cur: 'USD', tvType: 'commodity' },
+  GOLD: metal('TVC:GOLD'),
+  SILVER: metal('TVC:SILVER'),
   RUB: money('RUB'),
   EUR: money('EUR'),
   GBP: money('GBP'),
   KZT: money('KZT'),
+  PLN: money('PLN'),
+  AZN: money('AZN'),
 };
+
+export const isMoney = (asset: string): boolean => Boolean(SHARES[asset]?.money);
 
 /** The money that a price is in: pence are pounds. */
 export function quotedIn(asset: string): string {

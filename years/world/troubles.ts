@@ -16,32 +16,38 @@ const SOURCES = {
 } as const;
 
 /**
- * Silent: no answer comes. Refuses: it says that it can't. Halves: a part of the prices or candles is missing.
- * Lags: it goes on telling the prices that it had before. Mistakes: two coins have each other's price.
+ * Silent: no answer comes. Late: it comes when nobody likes to wait any more. Refuses: it says that it can't. Halves: a part
+ * of the prices or candles is missing. Lags: it goes on telling the prices that it had before. Mistakes: two coins have each
+ * other's price.
  */
-const WAYS = ['silent', 'refuses', 'halves', 'lags', 'mistakes'] as const;
-/** Of all exchanges one alone tells the past, and by some names it means other coins. */
-const ALONE = 'alone';
+const WAYS = ['silent', 'late', 'refuses', 'halves', 'lags', 'mistakes'] as const;
+/**
+ * Alone: of all exchanges one tells the past, and by some names it means other coins. Asks: the server says that it's still
+ * asking the exchangers.
+ */
+const OWN_WAYS = [
+  ['averages', 'alone'],
+  ['exchangers', 'asks'],
+] as const;
 
 export interface Trouble {
   from: number;
   to: number;
   source: keyof typeof SOURCES;
-  way: (typeof WAYS)[number] | typeof ALONE;
+  way: (typeof WAYS)[number] | (typeof OWN_WAYS)[number][1];
 }
 
-export function madeTrouble(chance: Chance, at: number): Trouble {
-  const length = chance.is(0.5) ? chance.between(0.2, 5) * HOUR : chance.between(5, 100) * HOUR;
-  return {
-    from: at,
-    to: at + length,
-    source: chance.of(Object.keys(SOURCES) as Trouble['source'][]),
-    way: chance.of(WAYS),
-  };
+function madeTrouble(chance: Chance, from: number): Trouble {
+  const length = chance.is(0.5) ? chance.between(0.2, 5) : chance.between(5, 100);
+  const own = chance.is(0.25) && chance.of(OWN_WAYS);
+  const [source, way] = own || [chance.of(Object.keys(SOURCES) as Trouble['source'][]), chance.of(WAYS)];
+  return { from, to: from + length * HOUR, source, way };
 }
 
-export function madeLoneliness(chance: Chance, at: number): Trouble {
-  return { from: at, to: at + chance.between(1, 60) * HOUR, source: 'averages', way: ALONE };
+/** None for every second person. */
+export function madeTroubles(chance: Chance, start: number, days: number): Trouble[] {
+  const times = chance.is(0.5) ? chance.whole(1, 6) : 0;
+  return Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * 24 * HOUR));
 }
 
 /** What things cost now; what it says of the past is right whenever it comes. */
@@ -72,12 +78,20 @@ function toldByOne(text: string, address: string): string {
   return JSON.stringify({ candles: told });
 }
 
+const LATE_MS = 8000;
+const STILL_ASKS = JSON.stringify({ t: null, buy: null, sell: null, give: null, pending: true, error: null });
+
 function troubleOf(troubles: readonly Trouble[], now: number, address: string): Trouble | undefined {
   return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
 }
 
 export function isTroubled(troubles: readonly Trouble[], now: number, source: Trouble['source']): boolean {
   return troubleOf(troubles, now, SOURCES[source]) !== undefined;
+}
+
+/** Every source told the truth meanwhile. */
+export function isQuiet(troubles: readonly Trouble[], from: number, to = from): boolean {
+  return !troubles.some((trouble) => trouble.from <= to && from <= trouble.to);
 }
 
 /** Nobody could tell from the app what something costs now. */
@@ -97,9 +111,11 @@ export function troubled(network: Network, troubles: readonly Trouble[], now: ()
     const question = PRICES_NOW.test(address) && asked.url + asked.body;
     const old = way === 'lags' && question && before.get(question);
     if (old) return old;
+    if (way === 'asks' && address.includes('/fx/rate')) return { status: 200, text: STILL_ASKS };
     const answer = await network(asked);
     if (question && !way) before.set(question, answer);
-    if (way === ALONE && address.includes('/candles')) return { ...answer, text: toldByOne(answer.text, address) };
+    if (way === 'late') return { ...answer, late: LATE_MS };
+    if (way === 'alone' && address.includes('/candles')) return { ...answer, text: toldByOne(answer.text, address) };
     if (question && way === 'mistakes') return { ...answer, text: mistaken(answer.text) };
     return way === 'halves' && answer.text.startsWith('{') ? { ...answer, text: halfOf(answer.text) } : answer;
   };

@@ -9,6 +9,9 @@ import { marketAnswer, MINUTES_KNOWN } from './own-server';
 
 /** Instruments that a new diary watches and no life holds: their charts would take longer than all else. */
 const WATCHED = /\/chart\/(?:%5E|DX-Y|USDT-)/;
+/** The simulated bank of Azerbaijan takes a question and never answers: the server gives up. */
+const SILENT = 'cbar.az';
+const GIVEN_UP = { status: 504, text: '{"error":"Timeout","code":"timeout"}', late: 15_000 };
 const UNKNOWN = { status: 404, text: '{"error":"Not found","code":"not_found"}' };
 
 export class World {
@@ -32,6 +35,7 @@ export class World {
       return marketAnswer(address, { now, beginning }) ?? this.accounts?.answer(asked) ?? UNKNOWN;
     const url = relayed || asked.url;
     if (WATCHED.test(url)) return UNKNOWN;
+    if (url.includes(SILENT)) return GIVEN_UP;
     const headers = relayed ? relayedHeaders(asked) : asked.headers;
     const known = { ...asked, url: shortened(url, now, beginning), headers };
     const { status, body } = await this.sources(known as Parameters<Source>[0]);

@@ -26,6 +26,7 @@ export function days(found: Findings, told: readonly Told[]): void {
       found.figure(`${code} for a dollar`, view.fxs?.[code], units, same);
     if (!before) continue;
     found.figure('money brought in', view.flow, money, same, scale);
-    found.figure('income', view.pnl, day.worth - before.worth - money, same, scale);
+    // Between two worths that may both be a little off.
+    found.figure('income', view.pnl, day.worth - before.worth - money, 2 * same, scale);
   }
 }

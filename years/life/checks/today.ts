@@ -20,7 +20,7 @@ export function today(found: Findings, told: readonly Told[], app: Device['app']
   if (isOpen && shown.day !== null && unknown.answered)
     found.add('change of the day', shown.day, 'unknown while yesterday is open');
   if (shown.day === null) {
-    if (!unknown.mayBe(`the change of ${now.day.day}`)) found.add('change of the day', 'unknown', income);
+    if (unknown.answered) found.add('change of the day', 'unknown', income);
     return;
   }
   found.figure(`change of the day in ${cur}`, shown.day, income, 2 * same, scale);

@@ -1,0 +1,29 @@
+/** From the first second on "Изменение за день" is what has happened since midnight, or it isn't told yet. */
+import type { Device } from '../../device/device';
+import type { TrueDay } from '../../truth/ledger';
+import { moneyIn } from '../told';
+import type { Difference } from './findings';
+
+/** Of the portfolio: what nobody would call wrong. */
+const NEAR = 0.005;
+
+type Range = readonly [least: number, most: number];
+
+/** What a day came to in one money, by whichever of its prices and rates. */
+function worthIn(cur: string, { units, prices, rates }: TrueDay): Range {
+  const worth = (pick: (...all: number[]) => number): number =>
+    Object.entries(units).reduce((sum, [asset, held]) => sum + held * pick(...(prices[asset] ?? [0])), 0);
+  return [worth(Math.min) * Math.min(...rates(cur)), worth(Math.max) * Math.max(...rates(cur))];
+}
+
+export function glance(app: Device['app'], days: readonly TrueDay[], cur: string): Difference | null {
+  const [before, now] = days.slice(-2);
+  const told = app.overview(cur)?.day ?? null;
+  if (told === null || !before || !now) return null;
+  const [least, most] = worthIn(cur, now);
+  const [leastBefore, mostBefore] = worthIn(cur, before);
+  const money = moneyIn(cur, now, now.rates(cur)[0] ?? 1);
+  const off = Math.max(least - mostBefore - money - told, told - (most - leastBefore - money));
+  if (off <= NEAR * Math.max(most, mostBefore, Math.abs(money)) + 0.01) return null;
+  return { day: now.day, figure: `change at first glance in ${cur}`, app: told, truth: most - mostBefore - money };
+}
