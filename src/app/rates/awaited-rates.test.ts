@@ -56,6 +56,13 @@ it('begins anew after a sleep', async () => {
   expect([waits(), waits(2 * MINUTE), waits(5 * HOUR), waits(2 * MINUTE)]).toEqual([true, false, true, false]);
 });
 
+it('goes on in another portfolio', async () => {
+  const { waits, engine, doc } = await morning();
+  expect([waits(), waits(40 * SECOND)]).toEqual([true, true]);
+  engine.set({ ...structuredClone(doc), pfId: 'other' });
+  expect([waits(), waits(20 * SECOND)]).toEqual([true, false]);
+});
+
 it('at midnight itself a word of a moment before is good', async () => {
   vi.setSystemTime(new Date('2024-03-06T00:05'));
   const { waits } = await morning({ fxBest: { at: Date.now() - 15 * MINUTE, sell: { rate: 97 } } });
