@@ -133,7 +133,7 @@ export class ClosedView implements DayView {
     if (anew && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
     this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
-    if (this.flow) Object.assign(this, flowOwnOf(this, ownFlowsSince(book, prev?.d ?? addDays(day.d, -1), day.d)));
+    if (!anew) Object.assign(this, flowOwnOf(this, ownFlowsSince(book, prev?.d ?? addDays(day.d, -1), day.d)));
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedView.#onDemand.cats);

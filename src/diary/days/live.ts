@@ -165,7 +165,8 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
-  if (flow) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev?.d ?? null, null)));
+  // Dollars that went may have been worth the money that came: then there is no flow, and still money of its own.
+  if (prev && !gap) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev.d, null)));
   curSteps(view, prev, book.codes);
   return view;
 }

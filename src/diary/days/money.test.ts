@@ -64,6 +64,20 @@ it('the first day has nothing before it to which money could have come, in whate
   expect([flowIn(live, 'USD'), flowIn(live, 'KZT')]).toEqual([0, 0]);
 });
 
+it('dollars that went for as much in tenge from outside were exchanged at that rate', () => {
+  const doc = holding([500, 512].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
+  doc.ops.push(op('2024-03-04', 'deposit', { asset: 'USDT', qty: 2000 }));
+  for (const d of ['2024-03-05', TODAY]) {
+    doc.ops.push(op(d, 'withdraw', { asset: 'USDT', qty: 1000 }));
+    doc.ops.push(op(d, 'deposit', { asset: 'KZT', qty: 480_000, price: 1000 / 480_000 }));
+  }
+  const book = bookOf(doc, TODAY);
+  const all = [...book.views, liveView(book, {}, TODAY, NO_MARKET)];
+  // What went was worth more: 12 tenge for each dollar that was held, and none for what came.
+  expect(all.map((view) => flowIn(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
+  expect(all.slice(1).map(({ cur }) => cur['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
+});
+
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {
   const doc = holding([closed('2024-03-04', {}, { fxs: { KZT: 500 } })]);
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));

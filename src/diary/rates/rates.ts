@@ -83,6 +83,9 @@ function known(value: number | null): value is number {
   return value != null && Number.isFinite(value);
 }
 
+/** So small a part of a worth is what sums of fractions leave, and no income. */
+const CRUMB = 1e-12;
+
 /** The value now against the value at the previous close, each at its own day's rate, less the money brought in. */
 function curStep(view: DayView, prev: DayView | null, code: string): CurrencyStep {
   if (view.gap) return { pnl: 0, ret: 0 };
@@ -92,7 +95,8 @@ function curStep(view: DayView, prev: DayView | null, code: string): CurrencySte
   if (!known(value) || !known(before) || !known(flow) || (before <= 0 && flow <= 0)) {
     return { pnl: inCur(view, view.pnl ?? 0, code), ret: view.ret || 0 };
   }
-  const pnl = value - before - flow;
+  const earned = value - before - flow;
+  const pnl = Math.abs(earned) > CRUMB * (Math.abs(value) + Math.abs(before) + Math.abs(flow)) ? earned : 0;
   return { pnl, ret: dayReturn(pnl, before, flow, inCur(view, view.passed, code)) };
 }
 

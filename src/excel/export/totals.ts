@@ -83,7 +83,7 @@ function converted(table: DayTable, { at, heads, fmt, value, perDollar, own = ''
   const changes = table.steps((day, before) => {
     const [now, then] = [value(day), value(before)];
     if (now === null || then === null) return null;
-    return day.gap ? 0 : now - then - (day.flow ? day.flow * perDollar(day) + (day.flowOwn?.[own] ?? 0) : 0);
+    return day.gap ? 0 : now - then - (day.flow && day.flow * perDollar(day)) - (day.flowOwn?.[own] ?? 0);
   });
   const ratios = values.map((now, i) => {
     const change = changes[i];

@@ -151,8 +151,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const units = money ? money.at(day, end) : bitcoins ? price && 1 / price : 1;
     if (!units) continue;
     const counted = countedDay(candle, view, live);
-    const told = counted ? engine.pnlIn(counted, code) : candle.b && candle.b * units;
-    const income = told && money ? clean(told) : told;
+    const income = counted ? engine.pnlIn(counted, code) : candle.b && candle.b * units;
     // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
     const atOpen = money?.at(day, candle.t + first) ?? units;
@@ -160,7 +159,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const open = income != null ? candle.c * units - income : candle.o * atOpen + surplus(late, code, atOpen);
     const shown = money ? turned(value, clean(open), units) : times(value, units);
     const came = counted ? flowIn(counted, code) : flow * units + surplus([...own, ...late], code, units);
-    if (flow && came) shown.flow = came;
+    if (came) shown.flow = came;
     converted.push(income === undefined ? shown : withIncome(shown, income));
   }
   return converted;
