@@ -132,10 +132,10 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     const { person, portfolios, waits } = diary;
     exchange?.live();
     const taken = await household.take(visit);
+    market.look(taken);
     const early = await glanced(taken, portfolios);
     if (early) return { difference: early, visits: place + 1, story };
     if (accounts) await household.signInAgain(taken, accounts);
-    market.look(taken);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     const [own] = taken;

@@ -75,7 +75,8 @@ export function byNight(life: Life): Life {
 export function withAbsence(life: Life): Life {
   const chance = new Chance(life.seed + 0.81);
   if (!chance.is(0.15)) return life;
-  const [since, away] = [chance.whole(1, life.visits.length), chance.whole(40, 200) * DAY];
+  // An exchange's account tells of ninety days: whoever has one comes back in time.
+  const [since, away] = [chance.whole(1, life.visits.length), chance.whole(40, life.linked ? 80 : 200) * DAY];
   const visits = life.visits.map((visit, place) => (place < since ? visit : { ...visit, at: visit.at + away }));
   return { ...life, visits };
 }

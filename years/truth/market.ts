@@ -22,7 +22,7 @@ const GOOD_FOR = 1_500_000;
 
 /** Of earlier days no source tells more than the hours: where an exchange traded at midnight, the price of that hour is as good. */
 const TOLD_BY_QUARTERS = 55 * 86_400_000;
-const around = (end: number): number[] => [0, -30, -20, -10, 10, 20, 30].map((minutes) => end + minutes * 60_000);
+const around = (end: number): number[] => Array.from({ length: 31 }, (_, i) => end + (i - 15) * 120_000);
 
 export class Market {
   private readonly zones = new Set<string>();
