@@ -70,6 +70,17 @@ it('asks a bank again after a quarter of an hour while the market stands in for 
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 92]);
 });
 
+it('waits only a moment for a bank that was silent the last time, and goes on with the market', async () => {
+  const { app, engine, official } = await start({ fxMode: 'cbr' });
+  const { cb } = await import('../../market/rates/cb');
+  engine.setFxLive('RUB', 'cb', { value: 90, src: 'yahoo', ts: Date.now() - HOUR });
+  official.mockReturnValue(new Promise(() => {}));
+  vi.mocked(cb.onMarket).mockImplementation(told(91, 'yahoo'));
+  const asked = app.refreshFx();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([await asked, engine.fxNow()]).toEqual([true, 91]);
+});
+
 it('asks at once when the server answers again', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   await app.refreshFx();

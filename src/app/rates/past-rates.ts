@@ -10,12 +10,13 @@ import type { Day, DayRecord, HeardRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
+import { withTimeLimit } from '../../foundation/time/waiting';
 import type { OfficialRate } from '../../market/rates/cb';
 import { isWorthWaiting } from './awaited-rates';
 import { bankRates, FEW } from './bank-rates';
 import { fxError } from './fx-errors';
 import { marketRates } from './market-rates';
-import { askSource, type Known, MARKET, sourceOf } from './rate-source';
+import { askSource, type Known, MARKET, PATIENCE, sourceOf } from './rate-source';
 
 interface HeardDay extends HeardRate {
   d: Day;
@@ -76,10 +77,12 @@ const DAYS_OF_BANK = 400;
 /** While a bank is silent, the market stands in for it, today as well as then. It also does for long spans, at first. */
 async function officialRates(code: string, days: readonly Day[]): Promise<Rates> {
   if (sourceOf(code) === MARKET) return marketRates(code, days);
-  const set = await bankRates(code, days);
+  const isSilent = isByMarket(code);
+  const asked = bankRates(code, days);
+  const set = await (isSilent ? withTimeLimit(asked, PATIENCE).catch(() => new Map<Day, number>()) : asked);
   const rates = new Map<Day, KnownRate>([...set].map(([day, rate]) => [day, { rate, away: 0 }]));
   const left = days.filter((day) => !set.has(day));
-  const standIn = left.length > FEW || isByMarket(code) ? await marketRates(code, left) : new Map<Day, KnownRate>();
+  const standIn = left.length > FEW || isSilent ? await marketRates(code, left) : new Map<Day, KnownRate>();
   const since = addDays(dayNow(), -DAYS_OF_BANK);
   for (const [day, { rate }] of standIn) rates.set(day, { rate, away: day >= since ? NOT_OVER : 0 });
   return rates;

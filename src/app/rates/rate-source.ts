@@ -3,12 +3,15 @@
  * the past have one source, or the distance between two would pass for income.
  */
 import { longAgo } from '../../foundation/time/age';
-import { DAY } from '../../foundation/time/durations';
+import { DAY, SECOND } from '../../foundation/time/durations';
+import { withTimeLimit } from '../../foundation/time/waiting';
 import { cb, type OfficialRate } from '../../market/rates/cb';
 
 export const MARKET = 'yahoo';
 /** Longer than a day: whoever looks each morning mustn't count by another source now and then. */
 const LONG_SILENCE = 1.5 * DAY;
+/** With a bank that was silent the last time: the market stands in at once, until it answers again. */
+export const PATIENCE = 5 * SECOND;
 
 export type Known = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
 
@@ -17,13 +20,18 @@ export function sourceOf(code: string): string {
   return cb.P[bank]?.onDate ? bank : MARKET;
 }
 
+function askBank(code: string, known: Known | null): Promise<OfficialRate> {
+  const asked = cb.today(code);
+  return known?.src === MARKET ? withTimeLimit(asked, PATIENCE).catch(() => cb.onMarket(code)) : asked;
+}
+
 /** The last rate. Another source's takes its place only after a long silence. */
 export async function askSource(
   code: string,
   known: Known | null,
   source: string = sourceOf(code),
 ): Promise<OfficialRate> {
-  const answer = await (source === MARKET ? cb.onMarket(code).catch(() => cb.today(code)) : cb.today(code));
+  const answer = await (source === MARKET ? cb.onMarket(code).catch(() => cb.today(code)) : askBank(code, known));
   if (answer.src !== source && known?.src === source && !longAgo(known.ts, LONG_SILENCE))
     throw new Error(`${cb.srcName(source)} is silent`);
   return answer;
