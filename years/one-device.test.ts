@@ -1,3 +1,3 @@
 import { livesAreTrue } from './tested';
 
-livesAreTrue([7, 8, 10]);
+livesAreTrue([12, 19, 55]);

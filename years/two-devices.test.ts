@@ -1,3 +1,3 @@
 import { livesAreTrue } from './tested';
 
-livesAreTrue([11, 12, 19, 31]);
+livesAreTrue([7, 11, 17]);
