@@ -600,6 +600,15 @@ describe('in another currency', () => {
     expect(series.convert(now ? [now] : [], 'EUR', series.TF['1D'].ms)).toMatchObject([{ c: 5000 }]);
   });
 
+  it('while no day is closed yet, what came today is no income', async () => {
+    const doc = diary({ ops: [op('2024-03-05', 'deposit', { asset: 'USDT', qty: 100 })] });
+    const cb = { value: 0.88, date: '2024-03-06', ts: Date.now() };
+    Object.assign(doc.settings, { curList: ['EUR'], fxLive: { EUR: { cb } } });
+    await start(doc);
+    const today = candle('2024-03-06T00:00', { b: 0, flow: 50, live: true });
+    expect(series.convert([today], 'EUR', series.TF['1D'].ms)).toMatchObject([{ b: 0, flow: 44 }]);
+  });
+
   it('leaves out what has no rate yet', () => {
     expect(series.convert([candle('2024-03-05T00:00')], 'KZT')).toEqual([]);
   });

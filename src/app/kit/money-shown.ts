@@ -61,9 +61,9 @@ export function totalIn(view: OfDay, cur: string = displayCur()): number | null 
   return engine.inCur(view, view.usd, cur);
 }
 
-/** The price of one unit: in a country's money or in dollars, never in coins. */
+/** The price of one unit: in a country's money or in dollars, never in coins. One of 0 is not known yet. */
 export function price(usd: Amount, view?: OfDay, short = false): string {
-  if (usd == null || !Number.isFinite(usd)) return '—';
+  if (!usd || !Number.isFinite(usd)) return '—';
   const cur = displayCur();
   const own = engine.isFiat(cur) ? conv(usd, view, cur) : null;
   if (own === null) return usdText(usd, short);

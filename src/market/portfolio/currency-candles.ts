@@ -128,10 +128,10 @@ function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): Portf
   return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
 }
 
-/** What the diary itself says of a day's candle. */
+/** What the diary itself says of a day's candle. Until a day is closed, today's figures leave out what came. */
 function countedDay(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;
-  return view?.cur ? view : candle.live && live?.cur ? live : null;
+  return view?.cur ? view : candle.live && live?.cur && engine.lastClosed() ? live : null;
 }
 
 /** A candle whose rate isn't known yet is left out: a value of 0 would be false. */

@@ -18,7 +18,7 @@ import { num, fmtQtyShort } from '../../foundation/text/numbers';
 const HEAD_ROWS = 1.6;
 
 function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
-  const price = vc.price(p > 0 ? p : null, live, true);
+  const price = vc.price(p, live, true);
   return html`<li><button type="button" class="held-row" data-asset="${id}"><span class="ell"><b>${tickerOf(id)}</b> · ${fmtQtyShort(q)} × ${price}</span><span class="num ${v < 0 && 'neg'}">${vc.money(p > 0 ? v : null, live)}</span></button>${
     engine.asset(id) && iconButton(html`data-remove="${id}"`, 'close', T('Убрать из категории'))
   }</li>`;

@@ -32,6 +32,11 @@ function isQuoted({ asset, live }: AssetRow): boolean {
   return asset.kind !== 'market' || live;
 }
 
+/** Null until anybody has told a price. */
+export function knownWorth({ p, v }: AssetRow): number | null {
+  return p ? v : null;
+}
+
 /** Why the figures may be no news: null when they can be taken at their word. */
 export function caveat(row: AssetRow): string | null {
   if (!isQuoted(row)) return T('нет котировки');

@@ -108,6 +108,15 @@ it('a table row, its totals, and what has no quote', () => {
   ]);
 });
 
+it('what nobody has told the price of yet doesn’t cost nothing', () => {
+  open();
+  engine.addAsset({ id: 'PLN', ticker: 'PLN', source: 'tv', tv: 'FX_IDC:PLNUSD' });
+  engine.addOp(op('2024-03-06', 'deposit', { asset: 'PLN', qty: 100 }));
+  const live = engine.liveView(PRICES);
+  const figures = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=PLN] td');
+  expect(figures.slice(1, 4)).toEqual(['100', '—', '—']);
+});
+
 it('a share that is counted in the units of before its split says so', () => {
   QZ.forms = { missesSplit: ({ id }) => id === 'BTC' } as typeof QZ.forms;
   const live = open();

@@ -7,7 +7,7 @@ import { coin } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { compact } from '../../../foundation/text/money';
 import { shownSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
-import { caveat, gainText, isSoldOut, ruleLength, shareText, tickerOf } from './figures';
+import { caveat, gainText, isSoldOut, knownWorth, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { type Amount, conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
@@ -71,7 +71,7 @@ type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
 
 /** How a table writes its sums of money. */
 interface Sums {
-  worth(usd: number): string;
+  worth(usd: Amount): string;
   change(usd: Amount): string;
   gain(usd: Amount): string;
 }
@@ -114,7 +114,7 @@ function cells(row: AssetRow, live: LiveView, sums: Sums): Markup {
   const ticker = tickerOf(row);
   const held = !isSoldOut(row);
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(row.v)}</td><td>${held && price(row.p, live)}</td>
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(knownWorth(row))}</td><td>${held && price(row.p, live)}</td>
     ${changes(row, sums)}<td class="s">${held && shareText(row.share)}</td>`;
 }
 
