@@ -7,7 +7,7 @@ import type { Rule } from '../../diary/document/alert-records';
 import type { Ms } from '../../diary/types';
 import { madeAt } from '../../foundation/helpers';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { unitsSince } from '../../market/archive/units';
+import { momentOfSplit, unitsSince } from '../../market/archive/units';
 import { candles } from '../../market/candles';
 import { currentPrice } from '../check/prices';
 import { list } from '../rules/list';
@@ -28,14 +28,21 @@ function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => 
   return now && (isInOwnUnits(level, now, units) ? units : 1);
 }
 
+/** Never before the split, or a device whose clock is behind would follow it again and again. */
+function followedAt(key: string): Ms {
+  return Math.max(Date.now(), ...candles.splits(key).map(momentOfSplit));
+}
+
 /** What an earlier version has followed begins once more where it was set. */
 function followRule(rule: Rule): boolean {
   const share = rule.type === 'price' && shareOf(rule);
   const level = rule.asSet ?? rule.value;
-  const units = share && level && unitsOf(rule, `${TRADINGVIEW}:${share}`, level, () => currentPrice(assetOf(rule)));
+  if (!share || !level) return false;
+  const key = `${TRADINGVIEW}:${share}`;
+  const units = unitsOf(rule, key, level, () => currentPrice(assetOf(rule)));
   if (!units) return false;
   delete rule.asSet;
-  Object.assign(rule, { value: inUnits(level, units), setAt: Date.now(), units: (rule.units ?? 1) * units });
+  Object.assign(rule, { value: inUnits(level, units), setAt: followedAt(key), units: (rule.units ?? 1) * units });
   return true;
 }
 
@@ -44,7 +51,7 @@ function followed({ asSet, ...drawing }: Drawing, key: string): Drawing | null {
   const [{ v: level }] = ends({ type: drawing.type, ...points });
   const units = unitsOf(drawing, key, level, () => candles.rows(key, '1D').at(-1)?.[4] ?? null);
   if (!units) return null;
-  return { ...drawing, ...pointsInUnits(points, units), setAt: Date.now(), units: (drawing.units ?? 1) * units };
+  return { ...drawing, ...pointsInUnits(points, units), setAt: followedAt(key), units: (drawing.units ?? 1) * units };
 }
 
 function followDrawings(key: string): boolean {

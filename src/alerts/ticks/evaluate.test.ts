@@ -364,7 +364,8 @@ it('what an earlier version’s page has changed since the split stays, and so i
     [Date.UTC(2024, 2, 6), 10],
     [Date.UTC(2024, 2, 8), 2],
   ]);
-  await tick();
+  // Once, also on a device whose clock is behind.
+  for (let i = 0; i < 2; i++) await tick();
   expect(levels()).toEqual([150, 150, 150]);
 });
 
