@@ -101,6 +101,21 @@ test('a share that is called as a country’s money is found before it', async (
   expect(search.results().map(({ kind }) => kind)).toEqual(['listed', 'money', 'listed']);
 });
 
+test('where no coin fits, money does that is named in part', async () => {
+  vi.spyOn(ex, 'symbols').mockResolvedValue([pair('POL')]);
+  const search = searchOf('crypto');
+  for (const [query, found] of [
+    ['злот', ['PLN']],
+    ['pol', ['POL']],
+    ['xyz', []],
+  ] as const) {
+    search.type(query);
+    await vi.runAllTimersAsync();
+    expect(shown(search)).toEqual(found);
+  }
+  expect(search.isEmpty).toBe(true);
+});
+
 test("exchanges that didn't answer are asked again with the next letter", async () => {
   const symbols = vi
     .spyOn(ex, 'symbols')

@@ -92,20 +92,23 @@ export class InstrumentSearch {
     return [...builtins, ...this.withMoney(found, ({ pair }) => pair.base)];
   }
 
-  /** What bears just this ticker stays first: AMD is a share, and the money of Armenia. */
+  /** What bears just this ticker stays first: AMD is a share, and the money of Armenia. Where nothing else fits, any money may. */
   private withMoney<T extends Found>(found: readonly T[], tickerOf: (one: T) => string): Found[] {
     if (!this.builtins) return [...found];
     const wanted = forSearch(this.query.trim());
     const isNamed = (one: T): boolean => forSearch(tickerOf(one)) === wanted;
-    return [...found.filter(isNamed), ...namedMoney(this.query), ...found.filter((one) => !isNamed(one))];
+    const money = this.isAnswered && found.length === 0 ? matchingMoney(this.query) : namedMoney(this.query);
+    return [...found.filter(isNamed), ...money, ...found.filter((one) => !isNamed(one))];
+  }
+
+  private get isAnswered(): boolean {
+    if (this.market === 'money') return true;
+    return this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null;
   }
 
   /** Everything that was asked has answered, and nothing fits. */
   get isEmpty(): boolean {
-    const asked =
-      this.market === 'money' ||
-      (this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null);
-    return this.isOpen && asked && !this.said && this.results().length === 0;
+    return this.isOpen && this.isAnswered && !this.said && this.results().length === 0;
   }
 
   private matchingBuiltins(): Found[] {
