@@ -112,7 +112,10 @@ export async function createServer(
 /** `end` closes the database. */
 async function serverOver(db: Database, end: () => void, settings: Settings, market: Source): Promise<FastifyInstance> {
   const isProxy = compile(settings.trustProxy?.split(',').map((one) => one.trim()) ?? []);
-  const lines = new Lines((request) => addressOf(request, isProxy));
+  const lines = new Lines(
+    (request) => addressOf(request, isProxy),
+    (address) => isProxy(address, 0),
+  );
   const server = Fastify({
     bodyLimit: USUAL_BODY,
     trustProxy: settings.trustProxy ?? false,

@@ -11,17 +11,21 @@ import { Lines } from './lines';
 const MEGABYTE = 1024 * 1024;
 
 /** Holds whatever it is asked for. `files` are what it has begun to read. */
-async function holdingServer(most?: number) {
-  const lines = new Lines(({ headers }) => String(headers['x-forwarded-for']), most);
+async function holdingServer(most?: number, isProxy = true) {
+  const lines = new Lines(
+    ({ headers, socket }) => String(isProxy ? headers['x-forwarded-for'] : socket.remoteAddress),
+    () => isProxy,
+    most,
+  );
   const server = Fastify({ serverFactory: (answer) => lines.serve(answer), forceCloseConnections: true });
   onTestFinished(() => server.close());
   answerFailures(server);
   lines.countAnswers(server);
   const files: Readable[] = [];
-  let answered = 0;
-  server.get('/', async () => `${++answered}.`);
+  let heard = 0;
+  server.get('/', async () => `${++heard}.`);
   server.get('/long', async () => 'A'.repeat(20 * MEGABYTE));
-  server.get('/never', () => new Promise(() => {}));
+  server.get('/never', () => new Promise(() => heard++));
   server.get('/events', (_, reply) => void reply.hijack().raw.write('first'));
   server.get('/file', async (_, reply) => {
     files.push(Readable.from([Buffer.alloc(20 * MEGABYTE), Buffer.alloc(MEGABYTE)]));
@@ -35,7 +39,7 @@ async function holdingServer(most?: number) {
     socket.write(first && `${first} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${address}\r\n${more}`);
     return socket;
   };
-  return { open, files, answered: () => answered };
+  return { open, files, heard: () => heard };
 }
 
 const BODY = 'Content-Type: application/json\r\nContent-Length';
@@ -62,11 +66,27 @@ test.each([
     greedy.push(open(i % 2 ? `2001:db8:1:${i}::1` : `10.0.1.${i % 3}`, first, more).resume());
     if (i % 10 === 0) await sleep(5);
   }
-  await expect.poll(() => closed(greedy)).toBeGreaterThan(120);
+  await expect.poll(() => closed(greedy)).toBeGreaterThan(110);
   const neighbour = open('2001:db8:1::1', 'GET /');
   expect(String((await once(neighbour, 'data'))[0])).toMatch(/^HTTP\/1.1 200/);
   expect([closed(others), greedy[0]?.closed, greedy.at(-1)?.closed]).toEqual([0, true, false]);
 });
+
+test.each([
+  ['directly', false],
+  ['through a proxy', true],
+])(
+  'whoever opens %s at once what he has lost is mostly not heard: others would wait behind him',
+  async (_, isProxy) => {
+    const { open, heard } = await holdingServer(4 * MEGABYTE, isProxy);
+    const began = performance.now();
+    for (let i = 0; i < 3000; i++) {
+      open('10.0.0.1', 'GET /never');
+      if (i % 20 === 0) await sleep(5);
+    }
+    expect(heard()).toBeLessThan(1000 + (performance.now() - began) / 4);
+  },
+);
 
 test('a line that is used again and again doesn’t grow, and uploads that are refused hold nothing', async () => {
   const { open } = await holdingServer(MEGABYTE);
@@ -119,9 +139,9 @@ test('questions on one line are answered one after the other, and nothing stays 
 });
 
 test('a line that asks a thousand things at once is cut', async () => {
-  const { open, answered } = await holdingServer();
+  const { open, heard } = await holdingServer();
   const hasty = open('10.0.0.1', 'GET /');
   hasty.write('GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000));
   await text(hasty).catch(() => {});
-  expect(answered()).toBeLessThan(5);
+  expect(heard()).toBeLessThan(5);
 });

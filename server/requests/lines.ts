@@ -18,6 +18,7 @@ import { SECOND } from '../../src/foundation/time/durations';
 import { siteOf } from './caller';
 import { hasTooManyFields, MOST_FIELDS, refuseFields } from './fields';
 import { USUAL_BODY } from './large-bodies';
+import { Tally } from './tally';
 
 /** What all lines together may hold. */
 const MOST = getHeapStatistics().heap_size_limit / 6;
@@ -27,6 +28,8 @@ const LEAST = 10 * 1024;
 const NEXT_PARTS = 128 * 1024;
 /** No browser or proxy asks again on a line before it was answered there. */
 const MOST_WAITING = 4;
+/** Whoever has just lost lines may open so many in a second. */
+const [OPENED, LOST_MS] = [200, 10 * SECOND];
 
 /** Each line takes one, and without any left nobody gets in. Some are the server's own. */
 function filesForLines(): number {
@@ -55,6 +58,8 @@ class Line {
     readonly socket: Socket,
     private readonly answer: RequestListener,
     private readonly least: number,
+    /** Behind a proxy only the first question tells whose it is. */
+    public isOfProxy: boolean,
   ) {}
 
   /** Who asks on it. Between two questions nobody does, and a proxy's line is its own. */
@@ -130,11 +135,14 @@ export class Lines {
   /** The one that was asked on last is the last. */
   private readonly open = new Map<Socket, Line>();
   private readonly least: number;
+  private readonly lost = new Tally(1, LOST_MS);
+  private readonly opened = new Tally(OPENED, SECOND);
   private begun = 0;
   private isDue = false;
 
   constructor(
     private readonly addressOf: (request: IncomingMessage) => string,
+    private readonly isProxy: (address: string) => boolean,
     private readonly most = MOST,
   ) {
     this.least = Math.max(LEAST, most / filesForLines());
@@ -145,6 +153,8 @@ export class Lines {
       const line = this.open.get(request.socket);
       // It may have closed by now.
       if (!line) return;
+      if (line.isOfProxy && this.isTooMuch(this.addressOf(request))) return line.cut();
+      line.isOfProxy = false;
       if (hasTooManyFields(request)) return refuseFields(response);
       this.open.delete(line.socket);
       this.open.set(line.socket, line);
@@ -154,13 +164,28 @@ export class Lines {
     const server = createServer(ask).on('checkExpectation', ask);
     server.maxHeadersCount = MOST_FIELDS + 1;
     server.on('connection', (socket) => {
-      const line = new Line(socket, answer, this.least);
+      const address = socket.remoteAddress ?? '';
+      const isOfProxy = this.isProxy(address);
+      if (!isOfProxy && this.isTooMuch(address)) return void socket.destroy();
+      const line = new Line(socket, answer, this.least, isOfProxy);
       this.open.set(socket, line);
       socket.once('close', () => this.open.delete(socket));
       this.begin(line.weigh());
     });
     const timer = setInterval(() => this.look(), SECOND).unref();
     return server.once('close', () => clearInterval(timer));
+  }
+
+  /**
+   * He opens anew at once what was cut, and everybody else's new lines stand behind his. So most of them are closed unheard.
+   * His neighbours keep those that they use: fewer of them are cut for new ones.
+   */
+  private isTooMuch(address: string): boolean {
+    const site = siteOf(address);
+    if (!this.lost.isFull(site)) return false;
+    if (this.opened.isFull(site)) return true;
+    this.opened.add(site);
+    return false;
   }
 
   /** What is sent in one piece is there at once. */
@@ -196,7 +221,10 @@ export class Lines {
     }
     const sums = [...guests.values()].map((guest) => guest.sum);
     const share = fairShare((7 / 8) * this.most, sums);
-    for (const guest of guests.values()) {
+    for (const [address, guest] of guests) {
+      if (guest.sum <= share) continue;
+      this.lost.forget(address);
+      this.lost.add(address);
       for (const line of guest.lines) {
         if (guest.sum <= share) break;
         guest.sum -= line.weight;
