@@ -279,13 +279,17 @@ describe('corrections', () => {
     expect(doc.api.marks?.map(([moment]) => moment)).toEqual([day(0), at]);
   });
 
-  test('an answer that took the account for empty leaves nothing behind', () => {
+  test.each([
+    ['within the hour', 'okx', 1],
+    ['overnight', 'okx', 20],
+    ['overnight', 'binance', 20],
+  ])('an answer that took the account for empty leaves nothing behind: %s, %s', (_, ex, hours) => {
     const held = { BTC: 1.1, ETH: 0.3, USDT: 500 };
-    const doc = after('okx', whole(day(0), held));
+    const doc = after(ex, whole(day(0), held));
     const { ops } = deepCopy(doc);
     after(doc, snap(day(1), {}));
     expect(tagged(doc, 'adjust')).toHaveLength(3);
-    after(doc, snap(day(1) + HOUR, held));
+    after(doc, snap(day(1) + hours * HOUR, held));
     expect(doc.ops).toEqual(ops);
   });
 

@@ -1,6 +1,7 @@
 /** What still differs between the account and the diary is corrected, at most once a day for a coin that rests. */
 import type { ApiLink, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { DAY } from '../../foundation/time/durations';
 import { dustOf } from '../link/coins';
 import { ex, isWallet, linkName } from '../link/exchanges';
 import { positive } from '../link/fields';
@@ -9,6 +10,8 @@ import { stateAfter } from './whole-history';
 
 /** A difference worth fewer dollars is left alone. */
 const HALF_A_CENT = 0.005;
+/** No coin earns more in a night. */
+const INTEREST = 0.001;
 
 function noteOf(link: ApiLink, asFlow: boolean): string {
   if (isWallet(link)) return T('Изменение баланса адреса: пополнение или вывод');
@@ -27,6 +30,11 @@ function priceOf({ asset = '', qty: found = 0, price: now = 0 }: Op, held: numbe
   const then = positive(last?.prices?.[asset]) || positive(last?.price);
   const isTold = then > 0 && (now > 0 || gone === found);
   return gone > 0 && isTold ? (gone * then + (found - gone) * now) / found : now;
+}
+
+/** All of it was gone in the evening, and as much is there again: that answer had missed it. */
+function isBack(gone: Op, { t, qty: found = 0 }: Op): boolean {
+  return gone.value === 0 && t - gone.t < DAY && Math.abs(found + (gone.qty ?? 0)) <= found * INTEREST;
 }
 
 /** The last operation on each asset. */
@@ -63,8 +71,8 @@ export function reconcile(account: Account, ops: Op[]): Op[] {
     last ??= lastOps(ops);
     const earlier = last.get(asset);
     if (asFlow) fresh.price = priceOf(fresh, have[asset] ?? 0, earlier);
-    const sameDay = earlier?.api === 'adjust' && earlier.d === fresh.d && Boolean(earlier.asFlow) === asFlow;
-    if (!sameDay) return fresh;
+    if (earlier?.api !== 'adjust' || Boolean(earlier.asFlow) !== asFlow) return fresh;
+    if (earlier.d !== fresh.d && !isBack(earlier, fresh)) return fresh;
     const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
     return stamp({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
   });
