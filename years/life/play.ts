@@ -12,7 +12,7 @@ import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { ExchangeAccount } from '../world/exchange';
 import { MONEYS } from '../world/currencies';
-import { isQuiet, isTroubled, misleads, troubled } from '../world/troubles';
+import { isQuiet, misleads, troubled } from '../world/troubles';
 import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
@@ -69,10 +69,8 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
   const exchange = life.linked ? new ExchangeAccount(life.seed, life.assets, now, clock.now - 20 * DAY) : null;
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
-  const market = new Market(now, life.roubles);
-  const household = new Household(clock, life, owned, (device) =>
-    market.hear(device, isTroubled(life.troubles, now(), 'yahoo')),
-  );
+  const market = new Market(now, life.roubles, () => !isQuiet(life.troubles, now() - HOUR, now(), 'yahoo'));
+  const household = new Household(clock, life, owned, (device) => market.hear(device));
   // Of two strangers one has the account at the exchange.
   const isLater = life.meet === 'strangers' && accounts !== null && new Chance(life.seed + 0.69).is(0.5);
   const begun = (isFirst: boolean) => {

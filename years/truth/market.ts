@@ -42,13 +42,17 @@ export class Market {
     private readonly now: () => number,
     /** By the Bank of Russia they count as other money does by its own source. */
     roublesBy: Life['roubles'],
+    /** Nobody tells what the market pays for a dollar, or only since a moment ago. */
+    private readonly isSilent: () => boolean,
   ) {
     this.sources = [{ since: '', by: roublesBy }];
   }
 
   /** From today on the person counts roubles by another source: each day that is over keeps its own. */
   countRoublesBy(by: Life['roubles']): void {
-    this.sources.push({ since: dayOf(this.now()), by });
+    const today = dayOf(this.now());
+    this.sources.push({ since: today, by });
+    if (by !== 'exchangers') this.heard.delete(today);
     this.forget();
   }
 
@@ -57,12 +61,13 @@ export class Market {
     this.knownBy.clear();
   }
 
-  /** The exchangers answer a device. */
-  hear(by: Looker, isBlind: boolean): void {
+  /** The exchangers answer a device. What they say on a day that ends by another source is forgotten. */
+  hear(by: Looker): void {
+    if (this.sources.at(-1)?.by !== 'exchangers') return;
     const [at, day] = [this.now(), dayOf(this.now())];
     this.last = { at, rate: roublesAt(at) };
     this.forget();
-    this.heard.set(day, [...(this.heard.get(day) ?? []), { by, isBlind, ...this.last }]);
+    this.heard.set(day, [...(this.heard.get(day) ?? []), { by, ...this.last }]);
   }
 
   /** The person looks into the app. */
@@ -120,11 +125,12 @@ export class Market {
   private ratesOf(day: string): number[] {
     const evening = day === this.today && !this.heard.has(day) ? this.lastWord() : [];
     if (evening.length > 0) return evening;
+    const known = { now: this.now(), endsOf: (one: string) => endsOf(one, this.zones), isSilent: this.isSilent() };
     const ratesBy = (device: Looker): readonly number[] => {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
       this.knownBy.set(device, rates);
       const told = day === this.today ? rates.get(day)?.map(({ rate }) => rate) : undefined;
-      return told ?? (rates.size > 0 ? roublesOn(day, endsOf(day, this.zones), rates) : [setOn('RUB', day)]);
+      return told ?? (rates.size > 0 ? roublesOn(day, rates, known) : [setOn('RUB', day)]);
     };
     return [...new Set([...this.online.keys()].flatMap(ratesBy))];
   }

@@ -21,8 +21,9 @@ const SET_BY = 20 * HOUR;
 /** Every day's is asked for after each visit. */
 const known = new Map<string, readonly number[]>();
 
-/** The bank's word of that day. */
-export const setOn = (code: string, day: string): number => lastRate(code, Date.parse(day) + SET_BY).units;
+/** The bank's word of that day, as far as it's known by `now`. */
+export const setOn = (code: string, day: string, now = Infinity): number =>
+  lastRate(code, Math.min(now, Date.parse(day) + SET_BY)).units;
 
 /** Most banks tell one day at a time: of earlier days than these the app takes the market's price at first, or for good. */
 const ASKED_BY_DAY = 31 * DAY;

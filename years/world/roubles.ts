@@ -1,5 +1,5 @@
 /** What a dollar costs in roubles: the market's price, and the exchangers' a little above it. */
-import { marketAt } from './currencies';
+import { marketAt, setOn } from './currencies';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -19,13 +19,15 @@ export function roublesAt(moment: number): number {
 export interface Heard {
   at: number;
   rate: number;
-  /** Nobody told what the market paid at that moment. */
-  isBlind?: boolean;
 }
 
-/** Then any price of that day is as good. */
-const momentsOf = ({ at, isBlind }: Heard): number[] =>
-  Array.from({ length: isBlind ? 24 : 1 }, (_, hours) => at + hours * HOUR);
+/** What can be known of the market. */
+export interface Known {
+  now: number;
+  endsOf: (day: string) => readonly number[];
+  /** It tells nothing: a word stays as it was said, and on other days it goes along with the bank's. */
+  isSilent: boolean;
+}
 
 /**
  * Of a whole day, for somebody who heard the exchangers on certain days: on any other day they stood as far from the market
@@ -33,21 +35,22 @@ const momentsOf = ({ at, isBlind }: Heard): number[] =>
  */
 export function roublesOn(
   day: string,
-  ends: readonly number[],
   heard: ReadonlyMap<string, readonly Heard[]>,
+  { now, endsOf, isSilent }: Known,
 ): number[] {
   const date = Date.parse(day);
   let least = Infinity;
-  let nearest: readonly Heard[] = [];
-  for (const [other, words] of heard) {
-    const away = Math.abs(Date.parse(other) - date);
-    if (away <= least) nearest = away < least ? words : [...nearest, ...words];
+  let nearest: readonly (Heard & { on: string })[] = [];
+  for (const [on, words] of heard) {
+    const away = Math.abs(Date.parse(on) - date);
+    if (away <= least) nearest = [...(away < least ? [] : nearest), ...words.map((word) => ({ ...word, on }))];
     least = Math.min(least, away);
   }
-  return nearest.flatMap((word) => [
-    ...(word.isBlind && !least ? [word.rate] : []),
-    ...momentsOf(word).flatMap((moment) =>
-      [...ends, date + DAY].map((end) => (marketAt('RUB', end) * word.rate) / marketAt('RUB', moment)),
-    ),
-  ]);
+  return nearest.flatMap(({ at, rate, on }) => {
+    const paidAt = (end: number): number => (marketAt('RUB', Math.min(end, now)) * rate) / marketAt('RUB', at);
+    const byMarket = [...endsOf(day), date + DAY].map(paidAt);
+    if (!isSilent) return byMarket;
+    const moves = setOn('RUB', day, now) / setOn('RUB', on, now);
+    return [...byMarket, ...[rate, ...endsOf(on).map(paidAt)].map((units) => units * moves)];
+  });
 }

@@ -85,13 +85,11 @@ function troubleOf(troubles: readonly Trouble[], now: number, address: string): 
   return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
 }
 
-export function isTroubled(troubles: readonly Trouble[], now: number, source: Trouble['source']): boolean {
-  return troubleOf(troubles, now, SOURCES[source]) !== undefined;
-}
-
-/** Every source told the truth meanwhile. */
-export function isQuiet(troubles: readonly Trouble[], from: number, to = from): boolean {
-  return !troubles.some((trouble) => trouble.from <= to && from <= trouble.to);
+/** Every source told the truth meanwhile, or just one. */
+export function isQuiet(troubles: readonly Trouble[], from: number, to = from, source?: Trouble['source']): boolean {
+  return !troubles.some(
+    (trouble) => trouble.from <= to && from <= trouble.to && (!source || trouble.source === source),
+  );
 }
 
 /** Nobody could tell from the app what something costs now. */
