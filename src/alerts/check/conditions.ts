@@ -1,5 +1,4 @@
 /** When a rule of each type holds, and what it says then. */
-import { incomeTold, returnTold, worthTold } from '../../app/kit/day-told';
 import type { Notice, Rule, RuleType } from '../../diary/document/alert-records';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -15,6 +14,7 @@ type Condition = (rule: Rule, facts: Facts) => Notice | null;
 const HAIR = 1e-9;
 
 const dollars = (usd: number | null): string => moneyText(usd, 'USD');
+const income = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + dollars(pnl);
 const condition = (rule: Rule): string => T('Условие: {c}', { c: describe(rule) });
 
 function reached({ cond, value = NaN }: Rule, now: number): boolean {
@@ -67,9 +67,8 @@ const value = ofPortfolio((rule, { usd }, { pf }) => {
 });
 
 const pnlDay = ofPortfolio((rule, live) => {
-  const change = returnTold(live);
-  if (change === null || !passes(rule, change)) return null;
-  return { title: T('Портфель {c} за день', { c: pct(change) }), body: `${incomeTold(live)} · ${worthTold(live)}` };
+  if (!passes(rule, live.ret)) return null;
+  return { title: T('Портфель {c} за день', { c: pct(live.ret) }), body: `${income(live)} · ${dollars(live.usd)}` };
 });
 
 const plan = ofPortfolio((rule, live, facts) => {
@@ -89,8 +88,8 @@ const summary = ofPortfolio(({ time }, live, { now }) => {
   const clock = new Date(now);
   if (!(clock.getHours() * 60 + clock.getMinutes() >= hours * 60 + minutes)) return null;
   return {
-    title: T('Итоги дня: {v}', { v: worthTold(live) }),
-    body: T('За день {p} ({r})', { p: incomeTold(live), r: pct(returnTold(live)) }),
+    title: T('Итоги дня: {v}', { v: dollars(live.usd) }),
+    body: T('За день {p} ({r})', { p: income(live), r: pct(live.ret) }),
   };
 });
 

@@ -87,19 +87,6 @@ test.each<[string, Fields, Partial<Facts>?]>([
   expect(said(fields, facts)).toBeNull();
 });
 
-test('money that the person counts in has no day, whatever the dollar did', () => {
-  const settings = engine.get()?.settings ?? {};
-  Object.assign(settings, { curList: ['PLN', 'BTC'], displayCur: 'PLN' });
-  const day = { fxs: { PLN: 4 }, cur: { PLN: { pnl: 0, ret: 0 }, BTC: { pnl: -1, ret: -0.1 } } };
-  const facts = { live: view({ usd: 25_000, pnl: -500, ret: -0.02, ...day }) };
-  expect(said({ type: 'pnlDay', value: 1 }, facts)).toBeNull();
-  expect(said(SUMMARY, facts)).toBe('Итоги дня: 100 000,00 zł | За день 0,00 zł (0,00%)');
-  // For a look at them in bitcoins nobody is alarmed.
-  Object.assign(settings, { displayCur: 'BTC' });
-  expect(said({ type: 'pnlDay', value: 5 }, facts)).toBeNull();
-  Object.assign(settings, { curList: ['USD'], displayCur: 'USD' });
-});
-
 test('a damaged rule doesn’t silence the next one', () => {
   vi.spyOn(console, 'error').mockReturnValueOnce();
   const rules = [rule('damaged', { type: 'summary', time: 21 as never }), rule('sound', VALUE)];

@@ -1,6 +1,5 @@
 /** All that the host's background job needs to check the rules while the app is closed. */
 import { dayOpen } from '../../app/days/day-change';
-import { returnTold } from '../../app/kit/day-told';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -80,8 +79,8 @@ function closeOf(id: string, closed: DayView | null): number | null {
  * What the job takes for yesterday's close: with the money that has come or gone today, it sees the change that the app
  * sees, and no loss in a withdrawal.
  */
-function dayBegan(live: LiveView): number | null {
-  return live.usd > 0 ? live.usd / (1 + (returnTold(live) ?? 0)) : null;
+function dayBegan({ usd, ret }: LiveView): number | null {
+  return usd > 0 ? usd / (1 + ret) : null;
 }
 
 function symbols() {

@@ -1,5 +1,4 @@
 /** One stored rule watches every held asset. It stands for a sharp-move rule per asset and window, made when asked for. */
-import { isShownMoney } from '../../app/kit/money-shown';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
@@ -21,7 +20,7 @@ function heldMarketAssets(): string[] {
   const held = engine.qtyNow();
   return Object.keys(held).filter((id) => {
     const asset = Number(held[id]) > 0 ? engine.asset(id) : null;
-    return asset?.kind === 'market' && !asset.archived && !engine.isStable(asset) && !isShownMoney(asset);
+    return asset?.kind === 'market' && !asset.archived && !engine.isStable(asset);
   });
 }
 

@@ -91,8 +91,9 @@ it('a copy that takes the diary’s place gets what was heard here, also when it
   ]);
 });
 
+const told = (rate: number, more = {}) => ({ [TODAY]: { RUB: { rate, ...more } } });
+
 it('of two devices’ words about a day that counts which has come furthest to its midnight, else the account’s', () => {
-  const told = (rate: number, more = {}) => ({ [TODAY]: { RUB: { rate, ...more } } });
   const words = [told(90), told(91, { at: 5 }), told(92, { market: 89 }), told(93, { market: 89, over: true })];
   const kept = (account: number, device: number) => joinHeard(words[account], words[device])[TODAY]?.['RUB']?.rate;
   expect([kept(0, 1), kept(1, 0), kept(1, 2), kept(2, 1), kept(2, 3), kept(3, 2)]).toEqual([91, 91, 91, 92, 93, 93]);

@@ -1,5 +1,5 @@
 /** The day as a match's score: how many assets rise, and how many fall. */
-import { rowsTold } from '../../app/kit/day-told';
+import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -13,7 +13,7 @@ interface Score {
 const LEAST_CHANGE = 0.0005;
 
 export function score(live: LiveView | null | undefined): Score {
-  const rows = live ? rowsTold(live) : [];
+  const rows = live ? engine.assetRows(live) : [];
   const changes = rows.filter(({ asset }) => asset.kind === 'market').map(({ dayPct }) => dayPct ?? 0);
   return {
     up: changes.filter((change) => change > LEAST_CHANGE).length,

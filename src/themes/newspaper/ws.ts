@@ -1,6 +1,6 @@
 /** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
 import { app } from '../../app/app';
-import { rowsTold } from '../../app/kit/day-told';
+import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -71,7 +71,7 @@ function splash(host: HTMLElement): void {
 }
 
 function scoreHtml(live: LiveView | null): Markup {
-  const line = face.active() && live ? deckLine(rowsTold(live)) : '';
+  const line = face.active() && live ? deckLine(engine.assetRows(live)) : '';
   return html`${line && html`<p class="ws-deck">${line}</p>`}`;
 }
 

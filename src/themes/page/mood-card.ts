@@ -1,6 +1,5 @@
 /** The settings of a theme with a mood: how it stands now, its own controls, then the mood, the sensitivity and the animation. */
 import { app } from '../../app/app';
-import { returnTold } from '../../app/kit/day-told';
 import { settingBlock, settingRow } from '../../app/kit/setting-rows';
 import { shy } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
@@ -29,7 +28,7 @@ const POWERS = [
 ] as const;
 
 function why(theme: MoodTheme): string {
-  const ret = (app.live && returnTold(app.live)) ?? NaN;
+  const ret = app.live?.ret ?? NaN;
   if (theme.state().preview) return T('Предпросмотр — через несколько секунд вернётся настроение');
   if (isOwn(theme)) return T('Своё настроение — рынок на него не влияет');
   if (Number.isFinite(ret)) return T('Портфель {p} за день · меняется вместе с рынком', { p: pct(ret) });

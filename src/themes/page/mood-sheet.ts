@@ -1,6 +1,5 @@
 /** The mood of the theme on screen, and the scale of all five with the day's changes that bring them. */
 import { app } from '../../app/app';
-import { returnTold } from '../../app/kit/day-told';
 import { settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -25,7 +24,7 @@ function step(theme: MoodTheme, mood: Mood): Markup {
 function body(theme: MoodTheme): Markup {
   const mood = theme.mode();
   const own = isOwn(theme);
-  const ret = (app.live && returnTold(app.live)) ?? NaN;
+  const ret = app.live?.ret ?? NaN;
   const day = !own && Number.isFinite(ret) ? `${T('Портфель {p} за день', { p: pct(ret) })} · ` : '';
   const note = own
     ? T('Выбранное настроение остаётся, что бы ни делал рынок.')

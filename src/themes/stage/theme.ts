@@ -2,7 +2,6 @@
  * The base of every theme with a mood: settings, the decision, previews, the toast and the marks on the root. A theme's face
  * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
  */
-import { returnTold } from '../../app/kit/day-told';
 import { skin } from '../../app/look/skins';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -122,7 +121,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
   }
 
   function onLive(live: LiveView | null | undefined): void {
-    director.hear(live && returnTold(live));
+    director.hear(live?.ret);
     recompute();
   }
   QZ.on('live', onLive);
