@@ -6,7 +6,8 @@ import { simulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
 import { aMinuteOf, weightOf } from '../outside/patience';
 import type { Source } from '../outside/source';
-import { tooManyAsk } from '../outside/unhurried';
+import { considerate } from '../outside/considerate';
+import { tooManyAsk, Unhurried } from '../outside/unhurried';
 import { knowWhoWaits } from '../requests/work';
 import { marketData } from './index';
 
@@ -127,6 +128,22 @@ test('a guest who asks for ever other coins spends no more of what the exchanges
     vi.setSystemTime(Date.now() + 4001);
   }
   expect(asked.length).toBeLessThan(1000);
+});
+
+test('guests who each ask for other coins in one moment don’t make any exchange look silent', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const data = marketData(considerate(market, { unhurried: new Unhurried() }));
+  const api = Fastify();
+  void api.register(data.routes);
+  await api.ready();
+  const coins = pairs('mexc').flatMap(({ base, quote }) => (quote === 'USDT' ? [`${base}USDT`] : []));
+  const ask = (pair = '') => api.inject(`/avg/quotes?s=${pair}`);
+  const all = coins.map(ask);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await Promise.all(all);
+  const next = ask('BTCUSDT');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect((await next).json().quotes.BTCUSDT).toMatchObject({ v: { length: EXCHANGES.length }, f: [] });
 });
 
 test('one guest takes a quarter of the places for candles, and others are served', async () => {

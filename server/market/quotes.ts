@@ -41,8 +41,10 @@ function averageOf(
 
 /** The averages of the pairs that have one. */
 export async function averages(venues: Venues, pairs: readonly string[]): Promise<Record<string, Average>> {
+  const known = await venues.all();
+  // Many may have waited for the lists, and all ask now.
   const many = pairs.length > SINGLE_PAIRS || venues.manyTickers;
-  const lists = await venues.all(many ? LIST_AGE_MS : undefined);
+  const lists = many ? await venues.all(LIST_AGE_MS) : known;
   const silent = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));
 
   const rowsOf = async (pair: string): Promise<Row[]> => {

@@ -33,8 +33,8 @@ const LISTS_MS = 6 * HOUR;
 export const PATIENCE_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
-/** Single prices that all exchanges together are asked for in two seconds. The strictest of them allows an eighth. */
-const TICKERS_ASKED = 160;
+/** Single prices that all exchanges together are asked for in two seconds. The strictest of them has time for an eighth. */
+const TICKERS_ASKED = 80;
 /** Here one price weighs as much as the whole list, which then serves for all coins. */
 const ALL_AT_ONCE: ExchangeId = 'kucoin';
 /** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
