@@ -127,6 +127,27 @@ it('what was bought long ago gets its day, and its gain isn’t today’s', asyn
   expect(await page.evaluate(() => QZ.engine.get()?.ops.map(({ d }) => d))).toEqual(['2023-05-10']);
 });
 
+it('money that the coins can’t pay for comes from outside', async () => {
+  const page = await open({ width: 1000 });
+  await page.evaluate(async () => {
+    QZ.engine.ensureBuiltin('USDT');
+    QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset: 'USDT', qty: 6000 });
+    await QZ.app.afterDataChange();
+    QZ.forms.assetForm?.();
+  });
+  const form = sheets(page);
+  const [quantity, source] = [form.getByLabel('Количество', { exact: true }), form.locator('[data-f=pay]')];
+  await form.getByLabel('Поиск инструмента').fill('KZT');
+  await form.locator('[data-pick]').first().click();
+  await quantity.fill('500000');
+  await expect.poll(() => source.inputValue()).toBe('p0');
+  await quantity.fill('5000000');
+  await expect.poll(() => source.inputValue()).toBe('ext');
+  await form.getByRole('button', { name: 'Добавить актив' }).click();
+  await form.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => QZ.engine.qtyNow())).toMatchObject({ USDT: 6000, KZT: 5_000_000 });
+});
+
 it('the tour ends where it began: with the total', async () => {
   const page = await open({ width: 390, height: 844 });
   await page.evaluate(() => QZ.tour.start(true));

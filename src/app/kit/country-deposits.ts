@@ -13,8 +13,13 @@ export function depCurOf(record: JournalRecord): string | null {
   return (record.rub ?? 0) > 0 ? record.cur : null;
 }
 
+/** Money that stayed what it was has bought nothing: neither a rate nor a price has made anything of it. */
+function hasBought(op: Op): boolean {
+  return depCurOf(op) !== null && (op.qty ?? 0) > 0 && heldMoney(engine.asset(op.asset)) !== op.cur;
+}
+
 function depositsIn(cur: string | null): Op[] {
-  const deposits = (engine.get()?.ops ?? []).filter((op) => depCurOf(op) !== null && (op.qty ?? 0) > 0);
+  const deposits = (engine.get()?.ops ?? []).filter(hasBought);
   return cur === null ? deposits : deposits.filter((op) => op.cur === cur);
 }
 
@@ -69,24 +74,21 @@ const SUMS = [
 
 function rowOf(op: Op, fx: number): DepositRow {
   const id = op.asset ?? '';
-  const [qty, rub, bought] = [op.qty ?? 0, op.rub ?? 0, op.price || 1];
+  const [qty, rub, bought] = [op.qty ?? 0, op.rub ?? 0, engine.opPrice(op, id) || 1];
   const usd0 = qty * bought;
   const usdNow = qty * (state.prices[id]?.p || bought);
   const rubNow = usdNow * fx;
-  const a = engine.asset(id);
-  // Of money that was paid for in itself neither the rate nor a price has made anything.
-  const then = heldMoney(a) === op.cur ? usdNow : usd0;
   return {
     op,
-    a,
+    a: engine.asset(id),
     rub,
     fee: op.rubFee ?? 0,
     usd0,
     usdNow,
     rubNow,
     rate: usd0 ? rub / usd0 : null,
-    fxPart: then * fx - rub,
-    pricePart: (usdNow - then) * fx,
+    fxPart: usd0 * fx - rub,
+    pricePart: (usdNow - usd0) * fx,
     total: rubNow - rub,
   };
 }

@@ -19,7 +19,8 @@ import { derivedOf } from '../draft/linked-sum';
 import { makeOperation } from '../draft/make-operation';
 import { moneyPriceOn } from '../draft/market-price';
 import { findPastClose } from '../draft/past-price';
-import { nearestMoney, type PayChoice, payChoices } from '../draft/payment';
+import { nearestMoney, OUTSIDE, type PayChoice, payChoices } from '../draft/payment';
+import { shortage } from '../draft/shortage';
 import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
 import { sameInstrument } from './same-instrument';
@@ -220,6 +221,9 @@ export class AssetEditor {
       cat: (ground.catsOn && asset.cat) || undefined,
     };
     const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
+    // More money than the coins can pay for was the person's before.
+    if (!typed.fund && heldMoney(asset) && shortage(ground, draft))
+      Object.assign(draft, { fund: OUTSIDE, payCat: undefined });
     return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
   }
 

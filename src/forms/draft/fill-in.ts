@@ -7,6 +7,7 @@ import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
 import { autoCat, inheritedCat, sellingCat } from './categories';
 import { assetOf, type Draft, type Ground, heldIn, isTrade } from './draft';
+import { isPaidInItself } from './national-money';
 import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
 
 function active({ doc }: Ground): Asset[] {
@@ -145,12 +146,18 @@ function moved(ground: Ground, draft: Draft): Draft {
   return filled;
 }
 
+function deposit(ground: Ground, draft: Draft): Draft {
+  const filled = moved(ground, draft);
+  const isOpen = filled.rubRate == null && filled.qty == null;
+  return isOpen && isPaidInItself(filled, assetOf(ground, filled.asset)) ? { ...filled, rubRate: 1 } : filled;
+}
+
 const asItIs = (_: Ground, draft: Draft): Draft => draft;
 
 const FILL: Record<OpType, (ground: Ground, draft: Draft) => Draft> = {
   buy: trade,
   sell: trade,
-  deposit: moved,
+  deposit,
   withdraw: moved,
   transfer: moved,
   income: moved,

@@ -87,6 +87,11 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
     { asset: 'ETH', qty: 0.05, price: 2000, cat: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000, rubFee: 0 },
   ],
   [
+    'a deposit in tenge that stay tenge',
+    draft('deposit', { asset: 'KZT', cur: 'KZT', rub: 500_000, rubFee: 1000 }),
+    { asset: 'KZT', qty: 499_000, cat: FUND, cur: 'KZT', rub: 500_000, rubRate: 1, rubFee: 1000 },
+  ],
+  [
     'a rate too small for six decimals',
     draft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
     { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 1, rubRate: 1e-7, rubFee: 0 },

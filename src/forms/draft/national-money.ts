@@ -1,7 +1,8 @@
 /** A deposit made in the money of a country: what was paid, at which rate, and what came of it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Day } from '../../diary/types';
+import { heldMoney } from '../../diary/document/quote-money';
+import type { Asset, Day } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
@@ -16,6 +17,12 @@ type Deposit = Pick<Draft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'
 /** The national currency of a deposit; null for one in coins. */
 export function fiatOf({ type, cur }: Pick<Draft, 'type' | 'cur'>): string | null {
   return type === 'deposit' && cur && engine.isFiat(cur) ? cur : null;
+}
+
+/** What comes is the very money that it was paid in: a unit of it costs one. */
+export function isPaidInItself(deposit: Pick<Draft, 'type' | 'cur'>, asset: Asset | null): boolean {
+  const money = fiatOf(deposit);
+  return money !== null && heldMoney(asset) === money;
 }
 
 /** The currency that a deposit in money is offered in. */
@@ -62,6 +69,7 @@ async function perDollarOn(code: string, day: Day): Promise<number | null> {
 
 /** What a coin cost in a currency on a day; null when nobody knows. */
 export async function marketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
+  if (heldMoney(engine.asset(id)) === code) return 1;
   const [perDollar] = await Promise.all([perDollarOn(code, day), pastCloseAnswered(id, day)]);
   const dollars = engine.isStable(engine.asset(id)) ? 1 : priceOn(day, id ?? '');
   return perDollar && dollars ? perDollar * dollars : null;

@@ -22,7 +22,7 @@ import {
 } from '../draft/draft';
 import { lacksQuote } from '../draft/market-price';
 import { nationalPrice, operationOf } from '../draft/make-operation';
-import { fiatOf, fxOf, rateOf } from '../draft/national-money';
+import { fiatOf, fxOf, isPaidInItself, rateOf } from '../draft/national-money';
 import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
 import { converted, withFinalAmounts } from '../draft/final-amounts';
 import { catWorth, shortage, shortText } from '../draft/shortage';
@@ -185,15 +185,29 @@ const transfer: Lines = (ground, draft) => {
   ];
 };
 
+/** What a dollar has cost in the money that was paid, and what it costs now. */
+function dollarRate(usd: number | null, paid: number, cur: string): ReturnType<Lines> {
+  const fx = fxOf(cur);
+  const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
+  const drift = usd && fx ? usd * fx - paid : null;
+  return [
+    Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: inCur(paid / (usd || 1)) },
+    fx !== null && { label: T('Курс доллара сейчас'), value: inCur(fx) },
+    drift !== null && {
+      label: T('Переоценка по текущему курсу'),
+      value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${pct(drift / paid)})`,
+      cls: signClass(drift),
+    },
+  ];
+}
+
 const nationalDeposit: Lines = (ground, draft, typed) => {
   const { cur = '', asset, qty, rub, rubFee } = draft;
   const price = nationalPrice(ground, draft) ?? ground.price(asset ?? '');
   if (!above(qty) || !above(rub)) return [];
   const rate = rateOf(typed);
   const usd = price === null ? null : qty * price;
-  const fx = fxOf(cur);
   const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
-  const drift = usd && fx ? usd * fx - rub : null;
   return [
     { label: T('Получите'), value: `${fmtQty(qty)} ${tickerOf(asset)}`, total: true },
     rate !== null && {
@@ -202,13 +216,7 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
     },
     { label: T('В учёт, $'), value: dollars(usd) },
     above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${pct(rubFee / rub, 2, false)}` },
-    Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: inCur(rub / (usd || 1)) },
-    fx !== null && { label: T('Курс доллара сейчас'), value: inCur(fx) },
-    drift !== null && {
-      label: T('Переоценка по текущему курсу'),
-      value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${pct(drift / rub)})`,
-      cls: signClass(drift),
-    },
+    ...(isPaidInItself(draft, assetOf(ground, asset)) ? [] : dollarRate(usd, rub, cur)),
   ];
 };
 

@@ -292,11 +292,13 @@ it('what rate and price have made of deposits in roubles', () => {
   });
   expect(depCurs()).toEqual(['EUR', 'RUB']);
 
-  // Roubles that were paid in as such have stayed what they were.
+  // Roubles that were paid in as such have bought nothing.
   engine.get()?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   engine.addOp(op('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }));
-  state.prices['RUB'] = { p: 1 / 80 };
-  expect(rubDeposits().rows[0]).toMatchObject({ fxPart: 0, pricePart: 0, total: 0 });
-  delete state.prices['RUB'];
+  expect(rubDeposits()).toMatchObject(sums);
+  // Nobody had told yet what the coins cost that came the day before.
+  engine.closeDay('2024-03-04', { BTC: 40_000 }, { src: 'auto', fx: 80 });
+  engine.addOp(op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
+  expect(rubDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });
   expect(rubDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });
 });
