@@ -101,6 +101,20 @@ test('a line that is used again and again doesn’t grow, and uploads that are r
   expect([patient, ...uploads].map((socket) => socket.closed)).toEqual(Array(11).fill(false));
 });
 
+test('of many guests who each have one thing under way the last to come lose it, and not all of them', async () => {
+  const { open } = await holdingServer(100 * MEGABYTE);
+  const guests: Socket[] = [];
+  for (let i = 0; i < 6; i++) {
+    const guest = open(`10.0.0.${i}`, 'GET /long');
+    await once(guest, 'readable');
+    guests.push(guest);
+  }
+  await sleep(1500);
+  for (const guest of guests) guest.resume();
+  const state = () => guests.map(({ closed: isClosed }) => isClosed);
+  await expect.poll(state).toEqual([false, false, false, false, true, true]);
+});
+
 test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {
   const { open } = await holdingServer(60 * MEGABYTE);
   /** Reads a little, and then nothing more. */

@@ -219,15 +219,19 @@ export class Lines {
       guest.lines.push(line);
       guest.sum += line.weight;
     }
+    const left = (7 / 8) * this.most;
     const sums = [...guests.values()].map((guest) => guest.sum);
-    const share = fairShare((7 / 8) * this.most, sums);
-    for (const [address, guest] of guests) {
-      if (guest.sum <= share) continue;
+    const share = fairShare(left, sums);
+    // A single line may be somebody's whole upload, which goes last. The oldest of these are nearly done.
+    const byLines = [...guests].toReversed().toSorted(([, a], [, b]) => b.lines.length - a.lines.length);
+    for (const [address, guest] of byLines) {
+      if (guest.sum <= share || sum <= left) continue;
       this.lost.forget(address);
       this.lost.add(address);
       for (const line of guest.lines) {
-        if (guest.sum <= share) break;
+        if (guest.sum <= share || sum <= left) break;
         guest.sum -= line.weight;
+        sum -= line.weight;
         line.cut();
       }
     }
