@@ -2,7 +2,8 @@
 import { Agent, request } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-export function guestsAt(address: string) {
+/** `clock`: what their waits are measured by, in milliseconds. */
+export function guestsAt(address: string, clock: () => number | Promise<number> = () => performance.now()) {
   const lasting = new Agent({ keepAlive: true });
   /** Each of his connections stands behind all that the stranger has just opened. */
   const newcomer = new Agent();
@@ -22,10 +23,10 @@ export function guestsAt(address: string) {
 
   /** How long a guest, who has an address of his own, waits for an answer. */
   async function wait(path: string, agent = lasting): Promise<number> {
-    const began = performance.now();
+    const began = await clock();
     const { status } = await ask(`/v1${path}`, { 'X-Forwarded-For': '198.51.100.7' }, agent);
     if (status !== 200) throw new Error(`A guest is told ${status} at ${path}`);
-    return performance.now() - began;
+    return (await clock()) - began;
   }
 
   /** The shortest first. */

@@ -23,9 +23,9 @@ const LINES = 16_000;
 /** On a busy machine it takes longer until the server has taken so many. */
 const [ATTACK_MS, LONGEST_MS, LOOK_MS] = [30_000, 120_000, 500];
 const HEAP_MEGABYTES = 512;
-/** More than these fails the bench. */
+/** More than these fails the bench. Waits are told by what the server has worked meanwhile: others may keep the machine busy. */
 const SLOWEST_MS = 300;
-const SLOWEST_NEWCOMER_MS = 3000;
+const SLOWEST_NEWCOMER_MS = 2000;
 const MOST_MEGABYTES = 500;
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
@@ -37,7 +37,7 @@ await makePage(pageDir, { plain: true });
 const script = /src="\.?(\/assets\/[^"]+)/.exec(readFileSync(join(pageDir, 'index.html'), 'utf8'))?.[1] ?? '';
 const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
 const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES });
-const guests = guestsAt(server.address);
+const guests = guestsAt(server.address, async () => (await server.load()).cpuMs);
 const hoarder = fork(
   fileURLToPath(new URL('hoarder.ts', import.meta.url)),
   [server.address, token, `${LINES}`, script],
