@@ -11,6 +11,7 @@ import { displayCur } from '../rates/display-currency';
 import { keepHeard } from '../rates/heard-word';
 import { save } from '../save';
 import { state } from '../state';
+import { arePricesAwaited } from './awaited-prices';
 import { closesOf, hourClose } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { showCorrected } from './day-repair';
@@ -86,13 +87,14 @@ function awaitsRate(doc: Diary): boolean {
 }
 
 /**
- * Days before today are still open and will soon be closed, or a rate of today isn't there yet: until then the income since the
- * last close is no day's.
+ * Days before today are still open and will soon be closed, or a price or rate of today isn't there yet: until then the income
+ * since the last close is no day's.
  */
 export function isCatchingUp(): boolean {
   const doc = engine.get();
   if (!doc) return false;
-  const waits = awaitsRate(doc);
+  // Each has its own wait.
+  const waits = [awaitsRate(doc), arePricesAwaited()].includes(true);
   const last = engine.lastClosed();
   if (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0) return waits;
   return givenUp !== lastDayOf(doc);

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { atMost } from '../../foundation/time/waiting';
+import { atMost, quietly } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { MarketKey } from '../../market/types';
@@ -11,6 +11,7 @@ import { mayActByItself } from '../by-itself';
 import { closeMissing } from '../days/day-closing';
 import { renewDayOpens } from '../days/day-opens';
 import { fillDayPrices } from '../days/day-repair';
+import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
 import { background } from './background';
 import { mapPrices, markLate } from './map-prices';
@@ -139,6 +140,8 @@ async function run(): Promise<void> {
   }
   turn = null;
   attempt('tick', refreshLive);
+  // After a sleep it doesn't wait for the next turn of the slow loop.
+  if (state.catchingUp) quietly(refreshFx());
   inOrder('alerts', [
     () => QZ.alerts?.sample(state.live),
     () => QZ.alerts?.evaluate(state.live),

@@ -56,6 +56,14 @@ it('begins anew after a sleep', async () => {
   expect([waits(), waits(2 * MINUTE), waits(5 * HOUR), waits(2 * MINUTE)]).toEqual([true, false, true, false]);
 });
 
+it('then the first turn of the prices asks, and not only the next one of the rates', async () => {
+  const { app, waits, exchangers } = await morning();
+  exchangers.mockImplementation(async () => ({ at: Date.now(), sell: { rate: 98 } }));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect([exchangers.mock.calls.length, waits()]).toEqual([1, false]);
+});
+
 it('goes on in another portfolio', async () => {
   const { waits, engine, doc } = await morning();
   expect([waits(), waits(40 * SECOND)]).toEqual([true, true]);
@@ -67,6 +75,17 @@ it('at midnight itself a word of a moment before is good', async () => {
   vi.setSystemTime(new Date('2024-03-06T00:05'));
   const { waits } = await morning({ fxBest: { at: Date.now() - 15 * MINUTE, sell: { rate: 97 } } });
   expect(waits()).toBe(false);
+});
+
+it.each<[string, object, boolean[]]>([
+  ['the exchangers’ word of hours ago waits a moment for a newer one', {}, [true, true, false]],
+  ['what a bank has set holds on', { fxMode: 'cbr' }, [false, false, false]],
+])('in the afternoon %s', async (_, settings, expected) => {
+  const at = Date.now();
+  vi.setSystemTime(new Date('2024-03-06T18:00'));
+  const told = { fxBest: { at, sell: { rate: 96 } }, fxCbr: { value: 96, ts: at, src: 'cbr', date: '' } };
+  const { waits } = await morning({ ...told, ...settings });
+  expect([waits(), waits(10 * SECOND), waits(5 * SECOND)]).toEqual(expected);
 });
 
 it('a refusal by everybody ends it sooner', async () => {

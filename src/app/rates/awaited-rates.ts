@@ -4,7 +4,7 @@
  */
 import { isReport } from '../../diary/days/day-views';
 import { knownRate } from '../../diary/days/known';
-import { lastWord } from '../../diary/document/currencies';
+import { fxLive, lastWord } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import { isOnItsWay } from '../../diary/rates/heard';
 import type { Diary, Ms } from '../../diary/types';
@@ -12,6 +12,7 @@ import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { fxError } from './fx-errors';
+import { MARKET } from './rate-source';
 
 const PATIENCE = MINUTE;
 /** A device that wakes is refused everything until its line is back. */
@@ -20,6 +21,8 @@ const AFTER_REFUSAL = MINUTE / 6;
 const SLEPT = 5 * MINUTE;
 /** So old may a word be: its source is asked again sooner. */
 const GOOD_FOR = 30 * MINUTE;
+/** Without a newer one an old word of today is still about right. */
+const FOR_A_NEWER = MINUTE / 4;
 
 /** Since when each is waited for, and when somebody looked last. */
 const waits = new Map<string, { since: Ms; seen: Ms }>();
@@ -43,6 +46,13 @@ function isToldToday({ settings }: Diary, code: string): boolean {
   return !at || at >= dayStartMs(dayNow()) || !longAgo(at, GOOD_FOR);
 }
 
+/** From hours ago, as after a start in the afternoon. What a bank has set holds on. */
+function isOutdated({ settings }: Diary, code: string): boolean {
+  const { by, at } = lastWord(settings, code);
+  const isSet = by === 'cbr' && fxLive(settings, code).cb?.src !== MARKET;
+  return Boolean(at) && !isSet && longAgo(at, GOOD_FOR);
+}
+
 function isKnownAtMidnight({ settings, days }: Diary, code: string): boolean {
   const word = settings.heard?.[addDays(dayNow(), -1)]?.[code];
   const last = days.at(-1);
@@ -54,5 +64,9 @@ export function isRateAwaited(doc: Diary, code: string): boolean {
   const refused = (since: Ms): boolean =>
     [fxError(code, 'cb', since), engine.fiatCfg(code).src === 'cbr' || fxError(code, 'best', since)].every(Boolean);
   const isMissing = !isToldToday(doc, code) || !isKnownAtMidnight(doc, code);
-  return isWorthWaiting(code, isMissing, (since) => (refused(since) ? AFTER_REFUSAL : PATIENCE));
+  const patience = (most: Ms) => (since: Ms) => (refused(since) ? AFTER_REFUSAL : most);
+  return [
+    isWorthWaiting(code, isMissing, patience(PATIENCE)),
+    isWorthWaiting(`${code} now`, isOutdated(doc, code), patience(FOR_A_NEWER)),
+  ].includes(true);
 }
