@@ -171,6 +171,24 @@ describe('after a week away', () => {
     expect([app.catchingUp, engine.missingDays().length > 0]).toEqual([false, !reachable]);
   });
 
+  it('nor after a try that has closed only some of them, since the next one may close the others', async () => {
+    const doc = holding([deposit, bitcoin]);
+    const { app, engine, market } = await startApp(doc);
+    void app.tick(true);
+    await vi.advanceTimersByTimeAsync(15_000);
+    vi.setSystemTime(at('2024-03-09T09:00'));
+    market.reachable = false;
+    const tried = async (): Promise<[number, boolean]> => {
+      await app.closeMissing();
+      app.refreshLive();
+      return [engine.missingDays().length, app.catchingUp];
+    };
+    expect([await tried(), await tried()]).toEqual([
+      [3, true],
+      [3, false],
+    ]);
+  });
+
   it('gives every day the rate of the currency’s own bank, and the market’s only where the bank is silent', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit]);

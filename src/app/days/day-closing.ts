@@ -114,7 +114,9 @@ export async function closeMissing(): Promise<void> {
     await closeDays(doc, closed);
   } finally {
     state.closing = false;
-    if (engine.get() === doc) givenUp = engine.missingDays().length > 0 ? lastDayOf(doc) : '';
+    // What one try has left of several days may come with the next.
+    const isStuck = closed.length === 0 && engine.missingDays().length > 0;
+    if (engine.get() === doc) givenUp = isStuck ? lastDayOf(doc) : '';
     if (closed.length > 0) {
       save();
       QZ.emit('days:closed', closed);
