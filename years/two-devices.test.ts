@@ -1,3 +1,3 @@
 import { livesAreTrue } from './tested';
 
-livesAreTrue([7, 11, 17]);
+livesAreTrue([7, 8, 11, 17]);

@@ -20,14 +20,14 @@ const AFTER_REFUSAL = MINUTE / 6;
 /** Where nobody has looked for so long the device slept, and has waited for nothing. */
 const SLEPT = 5 * MINUTE;
 /** So old may a word be: its source is asked again sooner. */
-const GOOD_FOR = 30 * MINUTE;
+export const WORD_GOOD_FOR = 30 * MINUTE;
 /** Without a newer one an old word of today is still about right. */
 const FOR_A_NEWER = MINUTE / 4;
 
 /** Since when each is waited for, and when somebody looked last. */
 const waits = new Map<string, { since: Ms; seen: Ms }>();
 
-/** Whether something is missing that may still come in a moment. `patience`: how long it is waited for that has been since a moment. */
+/** Whether something is missing that may still come in a moment. `patience`: how long one waits for it, by when that began. */
 export function isWorthWaiting(
   name: string,
   isMissing: boolean,
@@ -43,14 +43,14 @@ export function isWorthWaiting(
 /** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
 function isToldToday({ settings }: Diary, code: string): boolean {
   const { at } = lastWord(settings, code);
-  return !at || at >= dayStartMs(dayNow()) || !longAgo(at, GOOD_FOR);
+  return !at || at >= dayStartMs(dayNow()) || !longAgo(at, WORD_GOOD_FOR);
 }
 
 /** From hours ago, as after a start in the afternoon. What a bank has set holds on. */
 function isOutdated({ settings }: Diary, code: string): boolean {
   const { by, at } = lastWord(settings, code);
   const isSet = by === 'cbr' && fxLive(settings, code).cb?.src !== MARKET;
-  return Boolean(at) && !isSet && longAgo(at, GOOD_FOR);
+  return Boolean(at) && !isSet && longAgo(at, WORD_GOOD_FOR);
 }
 
 function isKnownAtMidnight({ settings, days }: Diary, code: string): boolean {

@@ -12,6 +12,7 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
+import { WORD_GOOD_FOR } from './awaited-rates';
 import { noteFxError, type RateKind } from './fx-errors';
 import { keepHeard } from './heard-word';
 import { besideExchangers } from './past-rates';
@@ -20,8 +21,6 @@ import { askSource, MARKET, sourceOf } from './rate-source';
 /** A bank speaks once a day, the market and the exchangers all day long. */
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const MARKET_GOOD_FOR = 15 * MINUTE;
-/** By then the exchangers should have answered again. */
-const WORD_GOOD_FOR = 30 * MINUTE;
 const PATIENCE = MINUTE / 20;
 const TRY_AGAIN = 10 * MINUTE;
 /** While there is no rate at all, money in that currency can't be shown: each turn of the slow loop, every minute, tries. */
