@@ -124,6 +124,8 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   await deposit(phone, 'phone');
   await daysClosed(desk);
   await inStep(desk);
+  // No question opens behind the splash.
+  await phone.waitForSelector('#splash', { state: 'detached' });
   const asked = await phone.evaluate(
     async ({ token, user, key }) => {
       Object.assign(QZ.server.account(), { token, user, key });

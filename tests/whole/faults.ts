@@ -70,12 +70,23 @@ export function arrived(): boolean {
   return ![...document.querySelectorAll('.skeleton, .spinner')].some((one) => one.checkVisibility());
 }
 
+/**
+ * What one would see: a figure that has changed shrinks to its place in the next frame, before anything is painted.
+ * An observer of sizes is told after all that, and still before the painting.
+ */
+function seenSideways(page: Page): Promise<string[]> {
+  return page.evaluate(`new Promise((tell) => {
+    const painting = new ResizeObserver(() => (painting.disconnect(), tell((${String(sideways)})())));
+    painting.observe(document.body);
+  })`);
+}
+
 /** axe-core takes longer than all else, so it sees each shape once, in the round that meets it first. */
 const judged = new Set<string>();
 
 export async function faultsOf(page: Page): Promise<string[]> {
   await page.waitForFunction(arrived);
-  const wide = await page.evaluate(sideways);
+  const wide = await seenSideways(page);
   const all = await page.evaluateHandle(samples);
   const fresh = (await all.evaluate((found) => [...found.keys()])).filter((shape) => !judged.has(shape));
   for (const shape of fresh) judged.add(shape);
