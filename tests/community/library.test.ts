@@ -182,7 +182,7 @@ test('a save makes one article, replaces nobody’s text without a question and 
     { times: 1 },
   );
   await admin.click('[data-libsave]');
-  await admin.locator('.toast').first().waitFor();
+  await said(admin, 'Нет связи с сервером приложения');
   await text.fill('Больше текста');
   await admin.click('[data-libsave]');
   await admin.waitForSelector('.lib-article');

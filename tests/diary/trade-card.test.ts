@@ -7,6 +7,8 @@ import { type Look, open } from '../browser';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
+/** In the page: its toasts. */
+declare const told: string[];
 
 const bought = op('2024-03-01', 'buy', { asset: 'BTC', qty: 0.5, price: 50_000, fund: 'ext' });
 const sold = op('2024-03-05', 'sell', { asset: 'BTC', qty: 0.125, price: 60_000, time: '14:30', fund: 'ext' });
@@ -112,7 +114,7 @@ it('the Windows program copies a card and saves it where the person says', async
   await press(page, 'Копировать');
   await said(page, 'Карточка скопирована');
   await press(page, 'Сохранить');
-  expect(await page.getByText('Карточка сохранена').innerText()).toMatch(/: C:.*-1430\.png$/);
+  await expect.poll(() => page.evaluate(() => told.at(-1))).toMatch(/^Карточка сохранена: C:.*-1430\.png$/);
 });
 
 it('an empty logo gives way to the next source', async () => {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open as openApp } from '../browser';
 import { fileDialog } from '../file-dialog';
+import { said } from '../toasts';
 import { fill, onDisk, restart } from './disk';
 
 declare const QZ: Required<Namespace>;
@@ -85,15 +86,12 @@ test('on a full disk every entry is refused aloud, a restore changes nothing, an
   });
   await fillDatabase(page);
   for (let i = 0; i < 2; i++) {
-    await page.evaluate(() => document.querySelectorAll('.toast').forEach((toast) => toast.remove()));
+    await page.evaluate(() => told.splice(0));
     expect(await write(page)).toBe(false);
-    expect(new Set(await page.locator('.toast').allTextContents())).toEqual(new Set(['Не удалось сохранить портфель']));
+    expect(new Set(await page.evaluate(() => told.splice(0)))).toEqual(new Set(['Не удалось сохранить портфель']));
   }
-  await page.evaluate(() => {
-    document.querySelectorAll('.toast').forEach((toast) => toast.remove());
-    QZ.pf.open(QZ.pf.list()[1]?.id ?? '');
-  });
-  await page.getByText('Не удалось сохранить портфель').first().waitFor();
+  await page.evaluate(() => QZ.pf.open(QZ.pf.list()[1]?.id ?? ''));
+  await said(page, 'Не удалось сохранить портфель');
   await expect.poll(() => page.evaluate(() => [QZ.pf.current(), QZ.engine.get()?.ops.length])).toEqual(['main', 2]);
 
   const copy = await page.evaluate(() => JSON.stringify({ db: QZ.engine.newDb() }));
