@@ -1,5 +1,6 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
+import { heldMoney } from '../../diary/document/quote-money';
 import { isLoss } from '../../diary/ledger/operations';
 import type { Day, NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -52,14 +53,14 @@ export class OperationEditor {
     private readonly keepsExchange = false,
   ) {
     this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
-    if (stored) {
-      this.entry.ownPrice = false;
-      this.opened = deepCopy(stored);
-    }
     const edited = stored && { stored, opened: draft };
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
-    // A copy: what is typed later is written into the draft itself.
-    if (edited) edited.opened = { ...this.shown() };
+    if (edited) {
+      this.opened = deepCopy(edited.stored);
+      this.entry.ownPrice = this.hasRateOfDay(edited.stored);
+      // A copy: what is typed later is written into the draft itself.
+      edited.opened = { ...this.shown() };
+    }
     this.unheard = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
   }
 
@@ -76,7 +77,7 @@ export class OperationEditor {
     const ground = this.ground();
     const { entry, fresh, fields } = this;
     // A coin that isn't held yet gets its price a moment later.
-    if (entry.wantsPrice) entry.typed.price = this.ownPrice(ground);
+    if (entry.wantsPrice) entry.typed.price = this.priceThen(ground);
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     this.watched.show([draft.asset, draft.toAsset, draft.fund]);
@@ -89,9 +90,14 @@ export class OperationEditor {
     fields.write(this.element);
   }
 
-  private ownPrice(ground: Ground): number | null {
+  private priceThen(ground: Ground): number | null {
     const { asset, d } = this.shown(ground);
     return isToday(ground, d) ? livePrice(asset) : moneyPriceOn(d, engine.asset(asset));
+  }
+
+  /** Money that was stored at the very rate of its day: a form had found it, and nobody typed it. */
+  private hasRateOfDay({ asset, price }: Op): boolean {
+    return heldMoney(engine.asset(asset)) !== null && price === this.priceThen(this.ground());
   }
 
   private async findPastPrice(id: string | undefined, day: Day): Promise<void> {

@@ -4,7 +4,7 @@ import { beforeAll, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { costBasis } from '../../diary/figures/costs';
-import { bookOf, closed, diary, op } from '../../diary/fixture';
+import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/histories';
 import { flowItems } from '../../diary/ledger/flows';
 import { OP_TYPES } from '../../diary/ledger/operations';
@@ -15,6 +15,7 @@ import { storedDraft } from './stored-draft';
 
 beforeAll(() => {
   vi.spyOn(app, 'tick').mockResolvedValue();
+  vi.spyOn(app, 'tvTick').mockResolvedValue();
   vi.spyOn(ex, 'klinesRange').mockResolvedValue([]);
   vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`) });
   return () => vi.useRealTimers();
@@ -62,6 +63,27 @@ it.each(Object.keys(OP_TYPES) as OpType[])('a new comment and another day are st
   expect(editor.outcome().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
   editor.leave();
 });
+
+it.each([
+  ['buy', 1 / 500, 1 / 520],
+  ['deposit', 1 / 500, 1 / 520],
+  ['buy', 0.0021, 0.0021],
+] as const)(
+  'money that is moved to another day goes by its rate there, unless somebody typed a price: %s at %d',
+  (type, price, then) => {
+    const doc = diary({ days: [500, 520].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })) });
+    doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+    const stored = op('2024-03-04', type, { asset: 'KZT', qty: 5_000_000, price, fund: 'ext' });
+    doc.ops.push(stored);
+    engine.set(doc);
+    const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+    editor.draw();
+    editor.entry.chooseDay('2024-03-05');
+    editor.draw();
+    editor.leave();
+    expect(editor.outcome().op).toMatchObject({ d: '2024-03-05', qty: 5_000_000, price: then });
+  },
+);
 
 it.each([
   [undefined, 'false'],
