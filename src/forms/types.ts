@@ -11,6 +11,8 @@ export interface AssetFormOptions {
   cat?: string;
   /** Begin without the first purchase. */
   noPosition?: boolean;
+  /** The person has had it before the diary: nothing that stands there has paid for it. */
+  heldBefore?: boolean;
 }
 
 /** The category in which an asset was found: its sheet and its actions then work inside it. */

@@ -117,6 +117,28 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   expect(doc?.categories.map(({ name }) => alloc[name]?.a)).toEqual([{}, { BTC: 2 }, { USDT: 1010 }]);
 });
 
+it('what is entered as held already has cost nothing of the rest, and dollars stand in the list, too', async () => {
+  const page = await open({ width: 390, firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
+  const setup = page.locator('.setup');
+  await press(setup, 'Начать с нуля', /^Крипто/, 'Далее', 'Далее');
+  await setup.locator('.setup-cash input').fill('1000');
+  for (const [query, id, units] of [
+    ['доллар', 'USD', '50000'],
+    ['BTC', 'BTC', '0,1'],
+  ] as const) {
+    await press(setup, 'Добавить актив');
+    const form = sheet(page, 'Новый актив');
+    await form.getByLabel('Поиск инструмента').fill(query);
+    await form.locator('[data-pick]').first().click();
+    await form.getByLabel('Количество').fill(units);
+    await press(form, 'Добавить актив');
+    await setup.locator(`[data-of="${id}"]`).waitFor();
+  }
+  await press(setup, 'Готово');
+  await setup.getByText('Всё готово').waitFor();
+  expect(await page.evaluate(() => QZ.engine.qtyNow())).toEqual({ USD: 50_000, BTC: 0.1, USDT: 1000 });
+});
+
 it('a season that the server names after the set-up has opened is on offer there', async () => {
   const page = await open({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const seasonal = page.locator('.setup-skins [data-of=winter]');

@@ -221,9 +221,8 @@ export class AssetEditor {
       cat: (ground.catsOn && asset.cat) || undefined,
     };
     const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
-    // More money than the coins can pay for was the person's before.
-    if (!typed.fund && heldMoney(asset) && shortage(ground, draft))
-      Object.assign(draft, { fund: OUTSIDE, payCat: undefined });
+    // What the coins can't pay for was paid from outside, until the person says otherwise.
+    if (!typed.fund && shortage(ground, draft)) Object.assign(draft, { fund: OUTSIDE, payCat: undefined });
     return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
   }
 

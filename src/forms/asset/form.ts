@@ -16,7 +16,7 @@ function isRefused(isNew: boolean): boolean {
 }
 
 /** The sheet in which an asset is added, with or without its first purchase, or changed. */
-export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPosition } = {}) => {
+export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPosition, heldBefore } = {}) => {
   const stored = engine.asset(id);
   const isNew = stored === null;
   if (isRefused(isNew)) return;
@@ -49,6 +49,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
     created,
     close: () => sheet.close(),
   });
+  if (heldBefore) editor.entry.choosePay();
   answerAssetForm(editor);
   editor.draw();
   if (isNew) editor.fields.begin(sheet.body, ['query']);

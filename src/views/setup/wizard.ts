@@ -44,7 +44,8 @@ export class Wizard {
   closed = false;
   readonly cash: NumberField;
   private edited: Row[] | null = null;
-  private deposit: Op | null = null;
+  /** The money of its field, as it is written. */
+  deposit: Op | null = null;
   private readonly shares = new Map<Row, NumberField>();
 
   constructor(

@@ -1,6 +1,7 @@
 /** What the person holds already. */
 import { engine } from '../../../diary/engine';
-import type { Asset } from '../../../diary/types';
+import { DUST } from '../../../diary/ledger/allocation';
+import type { Asset, Op } from '../../../diary/types';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
@@ -9,30 +10,33 @@ import { backAndOn, button, heading } from '../pieces';
 import type { Screen } from '../wizard';
 import { num } from '../../../foundation/text/numbers';
 
-function line(asset: Asset): Markup {
-  const units = num(engine.qtyNow()[asset.id] ?? 0, 8, { trim: true });
+function line(asset: Asset, quantity: number): Markup {
+  const units = num(quantity, 8, { trim: true });
   return html`<button type="button" class="row as" data-do="asset" data-of="${asset.id}">${coin(asset)}
     <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
 }
 
-function held(): Markup {
-  const list = engine.activeAssets().filter(({ kind }) => kind !== 'cash');
+/** The money of the field below stands there. */
+function held(entered: Op | null): Markup {
+  const units = ({ id }: Asset): number =>
+    (engine.qtyNow()[id] ?? 0) - (entered?.asset === id ? (entered.qty ?? 0) : 0);
+  const list = engine.activeAssets().filter((asset) => asset.kind !== 'cash' || units(asset) > DUST);
   return list.length > 0
-    ? html`<div class="rows">${list.map(line)}</div>`
+    ? html`<div class="rows">${list.map((asset) => line(asset, units(asset)))}</div>`
     : html`<div class="setup-empty">${icon('assets')}${T('Пока пусто')}</div>`;
 }
 
 export const assets: Screen = {
-  body({ cash }) {
+  body({ cash, deposit }) {
     const label = T('Деньги для покупок в «{c}»', { c: T(engine.fundName()) });
     return html`${heading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}
-      ${held()}${button('add', html`${icon('plus')}${T('Добавить актив')}`)}
+      ${held(deposit)}${button('add', html`${icon('plus')}${T('Добавить актив')}`)}
       <div class="field setup-cash"><label class="field-l" for="${cash.id}">${label}</label>${cash.box({ label, unit: 'USDT' })}
       <p class="hint">${T('Внесётся как пополнение — это не доход. Покупки потом можно оплачивать из фонда.')}</p></div>`;
   },
   foot: () => backAndOn(T('Готово')),
   presses: {
     asset: (_, id) => forms.assetDetail(id),
-    add: ({ frame }) => forms.assetForm(null, frame.draw),
+    add: ({ frame }) => forms.assetForm(null, frame.draw, { heldBefore: true }),
   },
 };
