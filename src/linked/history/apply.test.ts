@@ -282,6 +282,7 @@ describe('corrections', () => {
   test.each([
     ['within the hour', 'okx', 1],
     ['overnight', 'okx', 20],
+    ['in a week without another one', 'okx', 7 * 24],
     ['overnight', 'binance', 20],
   ])('an answer that took the account for empty leaves nothing behind: %s, %s', (_, ex, hours) => {
     const held = { BTC: 1.1, ETH: 0.3, USDT: 500 };

@@ -32,9 +32,13 @@ function priceOf({ asset = '', qty: found = 0, price: now = 0 }: Op, held: numbe
   return gone > 0 && isTold ? (gone * then + (found - gone) * now) / found : now;
 }
 
-/** All of it was gone in the evening, and as much is there again: that answer had missed it. */
-function isBack(gone: Op, { t, qty: found = 0 }: Op): boolean {
-  return gone.value === 0 && t - gone.t < DAY && Math.abs(found + (gone.qty ?? 0)) <= found * INTEREST;
+/**
+ * All of it was gone in the evening, and as much is there again: that answer had missed it. So it had after a week in which
+ * nobody asked, unless coins may come and go without a word.
+ */
+function isBack(link: ApiLink, gone: Op, { t, qty: found = 0, asFlow }: Op): boolean {
+  const isNext = t - gone.t < DAY || (!asFlow && gone.t === link.last);
+  return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * INTEREST;
 }
 
 /** The last operation on each asset. */
@@ -72,7 +76,7 @@ export function reconcile(account: Account, ops: Op[]): Op[] {
     const earlier = last.get(asset);
     if (asFlow) fresh.price = priceOf(fresh, have[asset] ?? 0, earlier);
     if (earlier?.api !== 'adjust' || Boolean(earlier.asFlow) !== asFlow) return fresh;
-    if (earlier.d !== fresh.d && !isBack(earlier, fresh)) return fresh;
+    if (earlier.d !== fresh.d && !isBack(link, earlier, fresh)) return fresh;
     const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
     return stamp({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
   });
