@@ -99,6 +99,7 @@ async function start(): Promise<void> {
   vi.resetModules();
   ({ candles } = await import('./candles'));
   const { QZ } = await import('../foundation/qz');
+  delete QZ.paper;
   QZ.app = {
     quoteList: () => quotes,
     quotes: {},

@@ -6,6 +6,7 @@ const has = vi.spyOn(native, 'has');
 const call = vi.spyOn(native, 'call');
 
 test('only the Android app reads the exchangers by itself', async () => {
+  has.mockReturnValue(false);
   await expect(fx.bestchange()).rejects.toThrow('Курс BestChange доступен в приложении Android');
 
   has.mockReturnValue(true);

@@ -51,6 +51,7 @@ function trade(p: number, t = Date.now()): void {
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW * MINUTE + 10 * SECOND });
   engine.set(diary());
+  delete app.tvq[SAP.sym];
   [asked, streams] = [[], new Set()];
   const files = new Map<string, string>();
   vi.spyOn(store, 'loadAux').mockImplementation((name) => JSON.parse(files.get(name) ?? 'null'));
