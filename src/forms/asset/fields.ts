@@ -181,7 +181,8 @@ function categoryField({ asset, fields }: AssetView): Part {
 /** What comes from outside needs no price. */
 const NO_RATE = {
   paid: 'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.',
-  outside: 'Курс этой валюты сейчас никто не сообщает. Цену можно не указывать: она найдётся позже.',
+  outside:
+    'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица. Или оставьте её пустой: она найдётся позже.',
 };
 
 function firstPosition({ asset, search, position, fields }: AssetView): Part {

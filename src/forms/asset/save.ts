@@ -5,6 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import { inLettersOf } from '../../market/exchanges/exchanges';
 import type { Problem } from '../draft/check';
+import { keepNamedRate } from '../draft/national-money';
 import { NO_CAT } from '../category/guess';
 import { sameInstrument } from './same-instrument';
 
@@ -68,8 +69,11 @@ function make(asset: Asset, builtin?: string): Asset {
 export function storeAsset(asset: Asset, builtin: string | undefined, purchase: NewOp | undefined): Asset {
   const made = make(asset, builtin);
   const cat = purchase?.cat && engine.ensureCategory(purchase.cat).name;
-  if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(cat && { cat }) });
-  else engine.rebuild();
+  if (purchase) {
+    const op = { ...purchase, asset: made.id, ...(cat && { cat }) };
+    keepNamedRate(op);
+    engine.addOp(op);
+  } else engine.rebuild();
   if (engine.isTv(made)) {
     app.mapPrices();
     void app.tvTick();

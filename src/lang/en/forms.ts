@@ -205,8 +205,8 @@ export default {
   'Сразу добавить позицию': 'Add a position at once',
   'Актив появится в Обзоре и на графиках': 'The asset appears in the Overview and on the charts',
   'Цена покупки, $': 'Purchase price, $',
-  'Курс этой валюты сейчас никто не сообщает. Цену можно не указывать: она найдётся позже.':
-    'Nobody gives the rate of this currency right now. You can leave the price empty: it will be found later.',
+  'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица. Или оставьте её пустой: она найдётся позже.':
+    'Nobody gives the rate of this currency right now. Enter the price yourself: how many dollars one unit costs. Or leave it empty: it will be found later.',
   'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.':
     'Nobody gives the rate of this currency right now. Enter the price yourself: how many dollars one unit costs.',
   'день покупки': 'purchase date',
