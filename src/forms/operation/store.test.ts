@@ -4,13 +4,14 @@ import { closed, coin, diary, op } from '../../diary/fixture';
 import { dayNow, addDays } from '../../foundation/time/days';
 import { storeOperation } from './store';
 
+const worth = () => engine.allViews(engine.liveView({})).map((view) => engine.inCur(view, view.usd, 'KZT'));
+
 it('while nobody tells what a dollar costs, all money is worth what the person says', () => {
   const [before, today] = [addDays(dayNow(), -1), dayNow()];
   const doc = diary({ ops: [op(before, 'deposit', { asset: 'USDT', qty: 100 })], days: [closed(before, {})] });
   doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['KZT'];
   engine.set(doc);
-  const worth = () => engine.allViews(engine.liveView({})).map((view) => engine.inCur(view, view.usd, 'KZT'));
   expect(worth()).toEqual([null, null]);
 
   const bought = storeOperation(
