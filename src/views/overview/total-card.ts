@@ -47,8 +47,8 @@ function total(live: LiveView, cur: string): Markup {
 }
 
 function day(live: LiveView, cur: string): Markup {
-  if (app.catchingUp) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
-  const income = engine.pnlIn(live, cur);
+  const income = app.catchingUp ? null : engine.pnlIn(live, cur);
+  if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
   const sign = signOf(income, cur);
   return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${signedMoney(income, cur)} (${pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
 }
