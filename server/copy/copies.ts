@@ -3,7 +3,7 @@
  * that neither its coming nor its going holds everybody else up.
  */
 import type { Database } from '../database';
-import { pace } from '../database/pace';
+import { type Pace, pace } from '../database/pace';
 import { type Prepared, withoutWaiting } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
 import type { Parts } from './upload';
@@ -50,16 +50,22 @@ export class Copies {
     throw new Refusal(404, 'not_found', 'The account has no such copy');
   }
 
-  /** Fails when the copy is replaced meanwhile, so that nobody takes a piece of it for the whole. */
-  async *read({ parts, size }: Pick<Meta, 'size'> & { parts: number }): AsyncGenerator<Buffer> {
-    const partAt = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
+  /** Ends when its turn has come: before that it can still be refused. */
+  async read({ parts, size }: Pick<Meta, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
     const letOthersIn = pace();
+    await letOthersIn();
+    return this.partsOf(parts, size, letOthersIn);
+  }
+
+  /** Fails when the copy is replaced meanwhile, so that nobody takes a piece of it for the whole. */
+  private async *partsOf(parts: number, size: number, letOthersIn: Pace): AsyncGenerator<Buffer> {
+    const partAt = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
     for (let at = 0; at < size;) {
-      await letOthersIn();
       const bytes = partAt.get(parts, at)?.bytes;
       if (!bytes) throw new Error('The copy was replaced while it was read');
       yield bytes;
       at += bytes.length;
+      await letOthersIn();
     }
   }
 

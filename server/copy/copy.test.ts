@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -121,9 +122,25 @@ test('copies from before they lay in parts are read as they were', async () => {
   const { copies, upload } = copiesIn(db);
   await copies.clear();
   expect((await upload('BBBB')).size).toBe(4);
-  const found = await Promise.all([1, 2, undefined].map((rev) => text(copies.read(copies.find('a', rev)))));
+  const found = await Promise.all([1, 2, undefined].map((rev) => copies.read(copies.find('a', rev)).then(text)));
   expect(found).toEqual([...kept, 'BBBB']);
   db.close();
+});
+
+test('whoever has hundreds of copies read at once is refused what would wait too long, before it begins', async () => {
+  const server = await testServer();
+  const member = await server.newAccount();
+  await uploads(server.as(member), 'AAAA'.repeat(5e5));
+  const headers = { authorization: `Bearer ${member.token}` };
+  const ask = () =>
+    new Promise<number | undefined>((told) => {
+      get(`${server.address}/v1/sync/backup`, { agent: false, headers }, (answer) => {
+        told(answer.statusCode);
+        answer.destroy();
+      });
+    });
+  const statuses = await Promise.all(Array.from({ length: 300 }, ask));
+  expect([...new Set(statuses)].toSorted()).toEqual([200, 429]);
 });
 
 test('a full disk is told as such and costs no kept revision', async () => {
@@ -159,7 +176,7 @@ test('nothing stays of replaced revisions and of uploads that were turned down, 
   await expect(refused).rejects.toThrow('signed out');
   await copies.clear();
   expect(size()).toBe(3);
-  expect(await text(copies.read(copies.find('a')))).toBe('EEEE');
+  expect(await text(await copies.read(copies.find('a')))).toBe('EEEE');
 });
 
 test('a stream tells what was missed and what comes, until its session ends or the server closes', async () => {

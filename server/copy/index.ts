@@ -54,8 +54,9 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
     api.get('/sync/backup', asked({ rev: Type.Optional(Amount) }), async (request, reply) => {
       const { id } = people.signedIn(request).account;
       const { parts, ...meta } = copies.find(id, request.query.rev);
+      const data = await copies.read({ ...meta, parts });
       reply.type('application/json; charset=utf-8');
-      return reply.send(Readable.from(told(meta, copies.read({ ...meta, parts })), { objectMode: false }));
+      return reply.send(Readable.from(told(meta, data), { objectMode: false }));
     });
 
     api.get('/sync/versions', async (request) => copies.versions(people.signedIn(request).account.id));
