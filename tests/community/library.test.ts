@@ -130,6 +130,8 @@ test('what an admin writes outlasts a reload, the way back, other tabs and a los
   await text.fill('Первый текст');
   await admin.reload();
   expect([await admin.inputValue('[name=title]'), await text.inputValue()]).toEqual(['Комиссии', 'Первый текст']);
+  // Under it nothing takes the focus.
+  await admin.waitForSelector('#splash', { state: 'detached' });
 
   // A mark that replaces the whole text can be undone.
   await text.press('Control+a');
@@ -269,7 +271,8 @@ test('a restart of the server in the middle of a video only holds it up, and wha
 
   // Away for a moment: the same upload goes on.
   meanwhile = async () => {
-    if (offsets.length === 2) await goDown(() => admin.waitForEvent('requestfailed'));
+    if (offsets.length === 2)
+      await goDown(() => admin.waitForEvent('requestfailed', (request) => /video\/./.test(request.url())));
     else await restarted;
   };
   await pick(admin, 'libvideo', VIDEO);

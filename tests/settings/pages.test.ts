@@ -14,6 +14,19 @@ declare const QZ: Required<Namespace>;
 const go = (page: Page, view: string) => page.evaluate((view) => QZ.app.go(view), view);
 const settings = (page: Page) => page.evaluate(() => QZ.engine.get()?.settings);
 
+/** A row is lit for a moment only: the page notes itself which ones were, however late the test looks. */
+async function hearLit(page: Page): Promise<() => Promise<unknown>> {
+  const keys = await page.evaluateHandle(() => {
+    const keys = new Set<string | undefined>();
+    new MutationObserver((changes) => {
+      for (const { target } of changes)
+        if (target instanceof HTMLElement && target.matches('.found')) keys.add(target.dataset['key']);
+    }).observe(document, { subtree: true, attributeFilter: ['class'] });
+    return keys;
+  });
+  return () => keys.evaluate((lit) => [...lit]);
+}
+
 const deposit = (page: Page, note: string) =>
   page.evaluate((note) => {
     QZ.engine.ensureBuiltin('USDT');
@@ -24,8 +37,9 @@ const deposit = (page: Page, note: string) =>
 test('the search leads to a row; look, zone, scale and language change at once and outlive a restart', async () => {
   const page = await open({ width: 390, path: '#settings' });
   await page.locator('#set-q').fill('UTC');
-  // It is lit for a moment only.
-  await Promise.all([page.locator('[data-key="tz"].found').waitFor(), page.locator('[data-goto]').click()]);
+  const lit = await hearLit(page);
+  await page.locator('[data-goto]').click();
+  await expect.poll(lit).toEqual(['tz']);
   await page.locator('#tz-sel').selectOption('Asia/Tokyo');
   await said(page, 'Часовой пояс: UTC+09:00');
   await page.locator('[data-themeset="light"]').click();
@@ -79,9 +93,10 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
   const page = await open({ width: 390, height: 600, path: '#settings', reducedMotion: true, storage });
   await page.locator('#set-q').fill('чужой');
   const row = page.locator('[data-key="sessions"]');
+  const lit = await hearLit(page);
   await page.locator('[data-goto]').click();
   await page.evaluate(() => setTimeout(() => QZ.app.rerender(), 100));
-  await page.locator('[data-key="sessions"].found').waitFor();
+  await expect.poll(lit).toEqual(['sessions']);
   await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(500);
   await row.and(page.locator(':not(.found)')).waitFor();
 
@@ -89,7 +104,7 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
   await page.evaluate(() => QZ.app.go('settings'));
   await page.locator('#set-q').fill('палец');
   await page.locator('[data-goto]').click();
-  await page.locator('[data-key="pin"].found').waitFor();
+  await expect.poll(lit).toEqual(['sessions', 'pin']);
 });
 
 test('without a connection the check and the archive say so', async () => {
