@@ -6,8 +6,11 @@ import type { Asset, Ms } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
+import { lengthOf } from '../../market/bars/timeframes';
 import { yahoo, type YahooRows } from '../../market/shares/yahoo';
+import type { Timeframe } from '../../market/types';
 import { state } from '../state';
+import { straight } from './within-session';
 
 const FUTURES: Readonly<Record<string, string | undefined>> = {
   'TVC:GOLD': 'GC=F',
@@ -29,9 +32,15 @@ export function priceNow({ tv = '' }: Asset): number | null {
   return p && !longAgo(ts, HOUR) ? p : null;
 }
 
-export async function rowsAlong(metal: Asset, tf: string, from: Ms): Promise<YahooRows> {
+/** What the future cost when the metal's price was heard: whoever has just woken up still has that of before. */
+function priceThen(rows: YahooRows, tf: Timeframe, heard: Ms): number {
+  const [t = 0, opened = NaN, , , closed = NaN] = rows.findLast((row) => row[0] <= heard) ?? [];
+  return straight(opened, closed, (heard - t) / (Math.min(t + lengthOf(tf), Date.now()) - t));
+}
+
+export async function rowsAlong(metal: Asset, tf: Timeframe, from: Ms): Promise<YahooRows> {
   const rows = await yahoo.history(futureOf(metal) ?? '', tf, from);
-  const times = (priceNow(metal) ?? NaN) / (rows.at(-1)?.[4] ?? NaN);
+  const times = (priceNow(metal) ?? NaN) / priceThen(rows, tf, state.tvq[metal.tv ?? '']?.ts ?? 0);
   if (!(times > 0)) return [];
   const along: YahooRows = rows.map(([t, o, h, l, c]) => [t, o * times, h * times, l * times, c * times, null]);
   if (rows.partial) along.partial = true;

@@ -89,6 +89,22 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
 
+it('a metal’s price from before a sleep stands beside what its future cost then', async () => {
+  vi.setSystemTime(at('2024-03-06T00:20Z'));
+  const { app } = await startApp(holding([deposit]));
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  // It rises by 20 in a quarter of an hour.
+  const first = Date.parse('2024-03-05T23:00Z');
+  const rising = Array.from({ length: 6 }, (_, n) => [first + n * 900_000, 20 * n, 0, 0, 20 * (n + 1), null] as const);
+  vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
+  app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TvQuote;
+  await learnMidnights([{ share: gold, day: '2024-03-05' }]);
+  expect(midnightPrice(gold, '2024-03-05')?.p).toBeCloseTo(2040);
+});
+
 it('what has changed since midnight is told also of a share that nobody holds', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
