@@ -31,9 +31,11 @@ export async function readHistoryAnew(): Promise<void> {
 /** When the open portfolio's account was read, as its card says. */
 export const readAt = (): number => link()?.lastOk ?? 0;
 
-/** The moments at which something came or went for a price that nobody could tell: it counts for the close of its day. */
-export const unpricedMoves = (): number[] =>
-  engine.get()?.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])) ?? [];
+/** What came or went for a price that nobody could tell, and when: it counts for the close of its day. */
+export const unpricedMoves = (): { asset: string; at: number }[] =>
+  engine
+    .get()
+    ?.ops.flatMap(({ api, asset, price, t }) => (api === 'move' && asset && !price ? { asset, at: t } : [])) ?? [];
 
 /** What left without a record, at moments that the app has made up. */
 export const unrecorded = (): { asset: string; units: number; at: number }[] =>

@@ -5,7 +5,7 @@ import type { Life, Visit } from '../person/life';
 import { takeUpOldDiary } from '../person/old-diary';
 import { Person } from '../person/person';
 import type { Portfolios } from '../person/portfolios';
-import { putSplitsRight } from '../person/splits';
+import { awaitsSplit, putSplitsRight } from '../person/splits';
 import { Waits } from '../person/waits';
 import { dayOf } from '../truth/days';
 import { Market } from '../truth/market';
@@ -111,8 +111,10 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     let found: Difference | null = null;
     for (const ms of [1000, 4000, 5000]) {
       await clock.pass(ms);
-      const isClear = device?.online && !accounts && !exchange && isQuiet(life.troubles, clock.now - HOUR, clock.now);
-      if (!isClear) continue;
+      const isQuietNow =
+        dayOf(clock.now - NEW_DAY_MS) === dayOf(clock.now) && isQuiet(life.troubles, clock.now - HOUR, clock.now);
+      const isClear = device?.online && !accounts && !exchange && isQuietNow;
+      if (!isClear || portfolios.own.some((own) => awaitsSplit(own, clock.now))) continue;
       const days = portfolios.truth(portfolios.shown(device)).days(dayOf(clock.now), market);
       for (const cur of ['USD', 'RUB']) found ??= glance(device.app, days, cur);
     }

@@ -15,14 +15,27 @@ export function isSplitUntold({ entries }: Ledger, share: string, day: string): 
   return SPLITS.some(({ asset, at }) => asset === share && dayOfSplit(at) <= day && !entries.has(nameOf(asset)));
 }
 
+/** Whether there were such shares when theirs was split. */
+function hadThen({ truth, cats }: Portfolio, { asset, at }: (typeof SPLITS)[number]): boolean {
+  const day = dayAfter(dayOfSplit(at), -1);
+  return [undefined, ...cats].some((cat) => truth.unitsOn(asset, day, cat) > 1e-6);
+}
+
+/** Until a split is entered the new price stands beside the old units. */
+export function awaitsSplit(portfolio: Portfolio, now: number): boolean {
+  const isEntered = (asset: string): boolean => portfolio.truth.entries.has(nameOf(asset));
+  return SPLITS.some((split) => split.at <= now && !isEntered(split.asset) && hadThen(portfolio, split));
+}
+
 /** Answers which splits the app should have told of and didn't. */
-export async function putSplitsRight({ app, clock }: Device, { truth, cats }: Portfolio): Promise<string[]> {
+export async function putSplitsRight({ app, clock }: Device, portfolio: Portfolio): Promise<string[]> {
+  const { truth } = portfolio;
   const missed: string[] = [];
-  for (const { asset, at, ratio } of SPLITS.filter((split) => split.at < clock.now)) {
+  for (const split of SPLITS.filter(({ at }) => at < clock.now)) {
+    const { asset, at, ratio } = split;
     const day = dayOfSplit(at);
     const name = nameOf(asset);
-    const isHeld = [undefined, ...cats].some((cat) => truth.unitsOn(asset, dayAfter(day, -1), cat) > 1e-6);
-    if (!isHeld || !app.QZ.engine?.asset(asset)) continue;
+    if (!hadThen(portfolio, split) || !app.QZ.engine?.asset(asset)) continue;
     if (app.putSplitRight(asset)) {
       // All that is entered for the day itself counts in the new units already.
       truth.entries.set(name, { day, at: endOf(dayAfter(day, -1)), moves: [], money: 0, split: { asset, ratio } });

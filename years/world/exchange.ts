@@ -19,11 +19,17 @@ const DAY = 86_400_000;
 /** So far back it tells of. */
 const TELLS: Readonly<Record<Exchange, number>> = { okx: 90 * DAY, binance: 356 * DAY };
 
-interface Left {
+interface Moved {
   asset: string;
-  units: number;
   at: number;
 }
+
+interface Left extends Moved {
+  units: number;
+}
+
+/** Binance tells the second of a withdrawal. */
+const nameOf = ({ asset, at }: Moved): string => `${asset} ${Math.floor(at / 1000)}`;
 
 export class ExchangeAccount {
   readonly outages: Outages;
@@ -34,8 +40,8 @@ export class ExchangeAccount {
   private readonly days = new Map<number, string>();
   /** Dollars for a unit of what came or went: of that moment when the app heard of it on the same day, else of its day's end. */
   private readonly prices = new Map<number, number>();
-  /** Of those for which the app has no price: what they count for is known once their day's close is. */
-  private unpriced: ReadonlySet<number> = new Set();
+  /** Those for which the app has no price: what they count for is known once their day's close is. */
+  private unpriced: ReadonlySet<string> = new Set();
   /** What the app thinks that left without a record, and when. */
   private left: readonly Left[] = [];
   /** The app has read all that had happened by then. */
@@ -85,12 +91,12 @@ export class ExchangeAccount {
   }
 
   /** The app says that it has read the account at this moment, and of which events it can't tell the price or the moment. */
-  hear(at: number, unpriced: readonly number[], left: readonly Left[]): void {
+  hear(at: number, unpriced: readonly Moved[], left: readonly Left[]): void {
     const { account, owner, days, prices } = this;
     const to = at - TELLS[this.ex];
     if (to > this.read) this.untold.push({ from: this.read, to, at });
     this.read = at;
-    this.unpriced = new Set(unpriced);
+    this.unpriced = new Set(unpriced.map(nameOf));
     this.left = left;
     owner.hear(at);
     for (const { ts, code } of this.moves()) {
@@ -126,7 +132,8 @@ export class ExchangeAccount {
   private cameOrWent({ ts, kind, code, qty, fee }: Dated<AccountMove>): Entry {
     const units = kind === 'deposit' || kind === 'returned' ? qty : -qty;
     const moves = [this.moved(code, units - fee)];
-    if (this.unpriced.has(ts)) return { ...this.entry(ts, moves), unpriced: { [code]: units } };
+    if (this.unpriced.has(nameOf({ asset: code, at: ts })))
+      return { ...this.entry(ts, moves), unpriced: { [code]: units } };
     return this.entry(ts, moves, units * (this.prices.get(ts) ?? 1));
   }
 
