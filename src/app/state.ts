@@ -58,8 +58,8 @@ export interface State {
   tvSpark: Record<string, [Ms, number][] | undefined>;
   /** What TradingView and Yahoo Finance said before this start, by ticker. For rows of quotes only, with its age. */
   tvLast: Record<string, LastQuote | undefined>;
-  /** The market keys and tickers whose first turn has ended, with a price or without. */
-  asked: Set<string>;
+  /** By market key or ticker: when it was asked last, of those whose turn has ended with a price or without. */
+  asked: Map<string, Ms>;
   cbrq: OfficialDollar | null;
   /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
@@ -72,7 +72,7 @@ export interface State {
   paused: boolean;
   /** Finished days are being closed. */
   closing: boolean;
-  /** Today's income isn't known before they are. */
+  /** Today's income isn't known yet, and "—" stands there. */
   catchingUp: boolean;
   /** Where the period pickers begin. */
   period: { from: string | null; to: string | null };
@@ -100,7 +100,7 @@ export const state: State = {
   tvq: table(),
   tvSpark: table(),
   tvLast: table(),
-  asked: new Set(),
+  asked: new Map(),
   cbrq: null,
   watch: table(),
   online: null,

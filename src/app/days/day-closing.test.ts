@@ -185,8 +185,22 @@ describe('after a week away', () => {
     };
     expect([await tried(), await tried()]).toEqual([
       [3, true],
-      [3, false],
+      [3, true],
     ]);
+    // Then two in a row have closed none.
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await tried()).toEqual([3, false]);
+  });
+
+  it('waits for no rate for longer than a moment: the days close without it', async () => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const { app, closed } = await startApp(holding([deposit, bitcoin]));
+    const { cbr } = await import('../../market/rates/cbr');
+    vi.mocked(cbr.dynamic).mockImplementation(() => new Promise(() => {}));
+    app.refreshLive();
+    void app.tick(true);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect([closed, app.catchingUp]).toEqual([[week], false]);
   });
 
   it('gives every day the rate of the currency’s own bank, and the market’s only where the bank is silent', async () => {

@@ -3,15 +3,12 @@ import type { Known } from '../../diary/days/known';
 import { atRatesOfDay } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
 import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-money';
-import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
+import type { Amounts, Day, Diary, LiveRecord, Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
-import { isRateAwaited } from '../rates/awaited-rates';
-import { displayCur } from '../rates/display-currency';
 import { keepHeard } from '../rates/heard-word';
 import { save } from '../save';
 import { state } from '../state';
-import { arePricesAwaited } from './awaited-prices';
 import { closesOf, hourClose } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { showCorrected } from './day-repair';
@@ -71,34 +68,10 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;
 }
 
-/** Whose days couldn't be closed, and after which one: today's figures wait for them no longer. */
-let givenUp = '';
-QZ.on('net:online', () => void (givenUp = ''));
+/** When a try has closed nothing, though days were open. */
+let triedInVainAt: Ms = 0;
 
-const lastDayOf = (doc: Diary): string => `${doc.pfId}/${engine.lastClosed()?.d}`;
-
-/** Of money that figures are shown in, or that something held is quoted in. */
-function awaitsRate(doc: Diary): boolean {
-  const matters = (code: string): boolean =>
-    code === displayCur() || quotedIn(doc)(code).some((id) => engine.idsNow().has(id));
-  // Each is asked about, since each has its own wait.
-  const awaited = engine.fiatCodes().filter((code) => isRateAwaited(doc, code));
-  return awaited.some(matters);
-}
-
-/**
- * Days before today are still open and will soon be closed, or a price or rate of today isn't there yet: until then the income
- * since the last close is no day's.
- */
-export function isCatchingUp(): boolean {
-  const doc = engine.get();
-  if (!doc) return false;
-  // Each has its own wait.
-  const waits = [awaitsRate(doc), arePricesAwaited()].includes(true);
-  const last = engine.lastClosed();
-  if (last ? last.d >= addDays(dayNow(), -1) : engine.missingDays().length === 0) return waits;
-  return givenUp !== lastDayOf(doc);
-}
+export const hasClosedInVain = (since: Ms): boolean => triedInVainAt >= since;
 
 /** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
 export async function closeMissing(): Promise<void> {
@@ -114,9 +87,7 @@ export async function closeMissing(): Promise<void> {
     await closeDays(doc, closed);
   } finally {
     state.closing = false;
-    // What one try has left of several days may come with the next.
-    const isStuck = closed.length === 0 && engine.missingDays().length > 0;
-    if (engine.get() === doc) givenUp = isStuck ? lastDayOf(doc) : '';
+    if (closed.length === 0 && engine.get() === doc) triedInVainAt = Date.now();
     if (closed.length > 0) {
       save();
       QZ.emit('days:closed', closed);

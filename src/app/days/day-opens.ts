@@ -1,6 +1,10 @@
 /** Finds the price that each market's day counts from: in the device's candles, else at the source. */
-import type { Ms } from '../../diary/types';
+import { onExchange } from '../../diary/days/exchange-holdings';
+import { heldMoney } from '../../diary/document/quote-money';
+import { engine } from '../../diary/engine';
+import type { Asset, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
@@ -9,6 +13,7 @@ import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { Instrument, MarketKey } from '../../market/types';
 import { baseAt, dayOpen, isOutdated, keepDayOpen, lastMidnight } from './day-change';
+import { isUntold, learnMidnights } from './over-midnight';
 
 /** How soon a source is asked again for the same market, and the archive after midnight. */
 const ASK_AGAIN = 10 * MINUTE;
@@ -78,6 +83,31 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
   const found = answers.filter((answer) => answer === true).length;
   if (found > 0) QZ.emit('quotes:heard');
   return found;
+}
+
+function isOpenUnknown(asset: Asset): boolean {
+  if (engine.isTv(asset)) return !heldMoney(asset) && isUntold(asset, lastMidnight());
+  const key = onExchange(asset) ? engine.mk(asset) : null;
+  return key !== null && dayOpen(key) === null;
+}
+
+/** On a diary's first day no close tells what its change counts from. */
+export function unknownFirstOpens(): Asset[] {
+  if (engine.lastClosed()) return [];
+  const held = [...engine.idsNow()].flatMap((id) => engine.asset(id) ?? []);
+  return held.filter(isOpenUnknown);
+}
+
+export async function learnFirstOpens(): Promise<void> {
+  const unknown = unknownFirstOpens();
+  if (unknown.length === 0) return;
+  const [shares, coins] = [unknown.filter(engine.isTv), unknown.filter(onExchange)];
+  const day = addDays(dayNow(), -1);
+  await Promise.all([
+    pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
+    learnMidnights(shares.map((share) => ({ share, day }))),
+  ]);
+  if (unknownFirstOpens().length < unknown.length) QZ.emit('quotes:heard');
 }
 
 /** A new day: its bases are looked for at once, not with the next turn of the slow loop. */

@@ -2,6 +2,8 @@
 import type { KnownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
+import { SECOND } from '../../foundation/time/durations';
+import { atMost, withTimeLimit } from '../../foundation/time/waiting';
 import { bringToMidnight } from '../rates/heard-word';
 import { pastRates } from '../rates/past-rates';
 
@@ -18,9 +20,12 @@ function orNull(rates: Amounts): Amounts | null {
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
+/** The days close without what hasn't come by then. */
+const PATIENCE = 20 * SECOND;
+
 /** Asked for all days at once. A rate that can't be had yet stays open: that of now belongs to none of them. */
 export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => DayRates> {
-  await bringToMidnight();
+  await atMost(PATIENCE, bringToMidnight());
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
   const heard = engine.heardSoFar();
@@ -28,7 +33,8 @@ export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => D
     await Promise.all(
       codes.map(async (code) => {
         const silent = days.filter((day) => !heard[day]?.[code]);
-        return [code, await pastRates(code, silent)] as const;
+        const rates = withTimeLimit(pastRates(code, silent), PATIENCE);
+        return [code, await rates.catch(() => null)] as const;
       }),
     ),
   );

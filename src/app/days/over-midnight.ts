@@ -54,6 +54,10 @@ function isWanted(share: Asset, midnight: Ms): boolean {
   return !isTooOld(midnight) && isOpenAt(share.tv ?? '', midnight);
 }
 
+/** Only its source can tell what it cost then, and hasn't done so yet. */
+export const isUntold = (share: Asset, midnight: Ms): boolean =>
+  isWanted(share, midnight) && !told.has(nameOf(share, midnight));
+
 function isDue(share: Asset, midnight: Ms): boolean {
   if (!isWanted(share, midnight)) return false;
   const name = nameOf(share, midnight);

@@ -5,7 +5,7 @@ import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { attempt } from '../attempt';
-import { isCatchingUp } from '../days/day-closing';
+import { isCatchingUp } from '../days/catching-up';
 import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
 import { updateSideQuotes } from '../quotes/side-quotes';

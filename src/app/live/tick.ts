@@ -1,7 +1,9 @@
 /** The price loop: every few seconds the prices of now, the live view, the alerts. */
 import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { longAgo } from '../../foundation/time/age';
 import { atMost, quietly } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
@@ -9,10 +11,11 @@ import type { MarketKey } from '../../market/types';
 import { attempt, inOrder } from '../attempt';
 import { mayActByItself } from '../by-itself';
 import { closeMissing } from '../days/day-closing';
-import { renewDayOpens } from '../days/day-opens';
+import { learnFirstOpens, renewDayOpens } from '../days/day-opens';
 import { fillDayPrices } from '../days/day-repair';
 import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
+import { SLEPT } from '../worth-waiting';
 import { background } from './background';
 import { mapPrices, markLate } from './map-prices';
 import { symbolsToPoll } from './market-keys';
@@ -30,6 +33,7 @@ const QUOTES_MS = 15_000;
 const IN_TRAY_SEC = 15;
 
 let turn: Promise<void> | null = null;
+let endedAt: Ms | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function pauseMs(): number {
@@ -57,6 +61,7 @@ async function closeDays(): Promise<void> {
   if (!mayActByItself()) return;
   try {
     await closeMissing();
+    await learnFirstOpens();
     await fillDayPrices();
   } catch (error) {
     console.error('close', error);
@@ -64,12 +69,13 @@ async function closeDays(): Promise<void> {
 }
 
 interface Answers {
+  askedAt: Ms;
   prices: Map<MarketKey, number>;
   failures: Map<MarketKey, unknown>;
 }
 
 async function ask(keys: readonly MarketKey[]): Promise<Answers> {
-  const answers: Answers = { prices: new Map(), failures: new Map() };
+  const answers: Answers = { askedAt: Date.now(), prices: new Map(), failures: new Map() };
   const asking = async (): Promise<void> => {
     await ex.prefetch(keys);
     await pool(keys, AT_ONCE, async (key) => {
@@ -99,11 +105,12 @@ function keepAverage(key: MarketKey): void {
   );
 }
 
-function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
+function keep(keys: readonly MarketKey[], { askedAt, prices, failures }: Answers): void {
   const now = Date.now();
-  for (const key of keys) state.asked.add(key);
+  for (const key of keys) state.asked.set(key, askedAt);
   for (const [key, p] of prices) {
-    const quote = Object.assign(quoteEntry(key), { p, ts: now });
+    // A device may have slept before the answer was read.
+    const quote = Object.assign(quoteEntry(key), { p, ts: askedAt });
     keepAverage(key);
     fill24(key, quote);
   }
@@ -139,6 +146,7 @@ async function run(): Promise<void> {
     console.error('tick', error);
   }
   turn = null;
+  endedAt = Date.now();
   attempt('tick', refreshLive);
   // After a sleep it doesn't wait for the next turn of the slow loop.
   if (state.catchingUp) quietly(refreshFx());
@@ -153,6 +161,8 @@ async function run(): Promise<void> {
 /** One turn. Asked for while one runs it begins none, and answers when that one has ended; the loop goes on whatever fails. */
 export async function tick(force = false): Promise<void> {
   if (!turn && state.paused && !force) return;
+  // What was known before a sleep isn't shown as what is so now.
+  if (endedAt !== undefined && longAgo(endedAt, SLEPT)) attempt('tick', refreshLive);
   turn ??= run();
   await turn;
 }

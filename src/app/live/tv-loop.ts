@@ -121,7 +121,7 @@ async function run(): Promise<void> {
   running = null;
   silentTurns = sharesAnswer() ? 0 : silentTurns + 1;
   const first = [...asked].filter((ticker) => !state.asked.has(ticker));
-  for (const ticker of first) state.asked.add(ticker);
+  for (const ticker of asked) state.asked.set(ticker, ranAt);
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
   await askForNewShares();
 }

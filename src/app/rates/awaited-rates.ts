@@ -1,7 +1,4 @@
-/**
- * What a dollar costs, while it hasn't come yet. Today's change needs it twice, for midnight and for now, and in the morning both
- * come within seconds. What doesn't may never come: after a minute the figures go by the best that is known.
- */
+/** What a dollar costs, while it hasn't come yet: today's change needs it twice, for midnight and for now. */
 import { isReport } from '../../diary/days/day-views';
 import { knownRate } from '../../diary/days/known';
 import { fxLive, lastWord } from '../../diary/document/currencies';
@@ -11,34 +8,14 @@ import type { Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
+import { isWorthWaiting } from '../worth-waiting';
 import { fxError } from './fx-errors';
 import { MARKET } from './rate-source';
 
-const PATIENCE = MINUTE;
-/** A device that wakes is refused everything until its line is back. */
-const AFTER_REFUSAL = MINUTE / 6;
-/** Where nobody has looked for so long the device slept, and has waited for nothing. */
-const SLEPT = 5 * MINUTE;
 /** So old may a word be: its source is asked again sooner. */
 export const WORD_GOOD_FOR = 30 * MINUTE;
 /** Without a newer one an old word of today is still about right. */
 const FOR_A_NEWER = MINUTE / 4;
-
-/** Since when each is waited for, and when somebody looked last. */
-const waits = new Map<string, { since: Ms; seen: Ms }>();
-
-/** Whether something is missing that may still come in a moment. `patience`: how long one waits for it, by when that began. */
-export function isWorthWaiting(
-  name: string,
-  isMissing: boolean,
-  patience: (since: Ms) => Ms = () => PATIENCE,
-): boolean {
-  const last = waits.get(name);
-  const since = last && !longAgo(last.seen, SLEPT) ? last.since : Date.now();
-  if (isMissing) waits.set(name, { since, seen: Date.now() });
-  else waits.delete(name);
-  return isMissing && !longAgo(since, patience(since));
-}
 
 /** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
 function isToldToday({ settings }: Diary, code: string): boolean {
@@ -64,9 +41,8 @@ export function isRateAwaited(doc: Diary, code: string): boolean {
   const refused = (since: Ms): boolean =>
     [fxError(code, 'cb', since), engine.fiatCfg(code).src === 'cbr' || fxError(code, 'best', since)].every(Boolean);
   const isMissing = !isToldToday(doc, code) || !isKnownAtMidnight(doc, code);
-  const patience = (most: Ms) => (since: Ms) => (refused(since) ? AFTER_REFUSAL : most);
   return [
-    isWorthWaiting(code, isMissing, patience(PATIENCE)),
-    isWorthWaiting(`${code} now`, isOutdated(doc, code), patience(FOR_A_NEWER)),
+    isWorthWaiting(code, isMissing, { refused }),
+    isWorthWaiting(`${code} now`, isOutdated(doc, code), { most: FOR_A_NEWER, refused }),
   ].includes(true);
 }

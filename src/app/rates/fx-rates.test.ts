@@ -22,6 +22,7 @@ function offer(rate: number, fields: Partial<BankRate> = {}): BankRate {
   return { at: Date.now(), sell: { rate }, bank: { id: 42 }, ...fields };
 }
 
+const late = <Told>(answer: Told) => new Promise<Told>((done) => void setTimeout(() => done(answer), 4000));
 const told = (value: number, src: string) => async () => ({ value, date: '', ts: Date.now(), src });
 
 beforeEach(() => {
@@ -131,6 +132,35 @@ it('while the exchangers are silent the market goes on for them, and the bank on
   expect(await after(24)).toBeCloseTo((91 * 95) / 90);
   market.rates.push({ d: '2024-03-06', v: 86 });
   expect(await after(24)).toBeCloseTo((88 * 95) / 86);
+});
+
+it('goes on from what the market paid when they were heard, also where it was silent then', async () => {
+  const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
+  const { cb } = await import('../../market/rates/cb');
+  const { yahoo } = await import('../../market/shares/yahoo');
+  exchangers.mockImplementationOnce(async () => offer(95)).mockRejectedValue(new Error('silent'));
+  await app.refreshFx();
+  const noon = Date.now();
+  vi.advanceTimersByTime(5 * HOUR);
+  vi.mocked(cb.onMarket).mockImplementation(told(93, 'yahoo'));
+  vi.mocked(yahoo.history).mockImplementation(async () =>
+    [-1, 0, 1, 2, 3, 4].map((hour) => [noon + hour * HOUR, 0, 0, 0, hour < 0 ? 90 : 93, null]),
+  );
+  await app.refreshFx();
+  expect(engine.fxNow()).toBeCloseTo((93 * 95) / 90);
+});
+
+it('the exchangers’ own word stays, however late the market tells where they may be', async () => {
+  const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
+  const { cb } = await import('../../market/rates/cb');
+  exchangers.mockImplementationOnce(async () => offer(95, { market: 90 }));
+  await app.refreshFx();
+  vi.advanceTimersByTime(5 * HOUR);
+  exchangers.mockImplementation(() => late(offer(97)));
+  vi.mocked(cb.onMarket).mockImplementation(() => late({ value: 91, date: '', ts: Date.now(), src: 'yahoo' }));
+  const asked = app.refreshFx();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([await asked, engine.fxNow()]).toEqual([true, 97]);
 });
 
 it('counts by the bank while the exchangers have been silent since midnight, as far from it as they stood last', async () => {

@@ -42,6 +42,12 @@ function bankOf(rate: BankRate | null): number | null {
   return (typeof bank === 'object' ? bank?.id : bank) ?? null;
 }
 
+/** Lately: then nobody has to stand in for them. */
+function areExchangersHeard(code: string): boolean {
+  const { best } = engine.fxLive(code);
+  return Boolean(best?.sell) && !longAgo(heardAt(best), WORD_GOOD_FOR);
+}
+
 async function official(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
@@ -53,7 +59,10 @@ async function official(code: string, force: boolean): Promise<boolean> {
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
   const standsIn = isForExchangers && (await besideExchangers(code, known));
-  engine.setFxLive(code, 'cb', standsIn || (await askSource(code, known)));
+  const told = standsIn || (await askSource(code, known));
+  // They may have answered meanwhile.
+  if (isForExchangers && areExchangersHeard(code)) return false;
+  engine.setFxLive(code, 'cb', told);
   return true;
 }
 
@@ -65,7 +74,7 @@ function keepBest(code: string, best: BankRate): boolean {
 }
 
 /** With what the market pays at that moment: by how far they stood from it, days are reckoned on which nobody hears them. */
-async function besideMarket(code: string, asked: Promise<BankRate>): Promise<BankRate> {
+async function withMarketNow(code: string, asked: Promise<BankRate>): Promise<BankRate> {
   const market = withTimeLimit(cb.onMarket(code), PATIENCE).catch(() => null);
   const best = await asked;
   const { value } = (await market) ?? {};
@@ -88,7 +97,7 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   // The person may pick another bank while the answer is on its way.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
-    const best = await besideMarket(code, currency.bestRate(bank));
+    const best = await withMarketNow(code, currency.bestRate(bank));
     if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
     if (best.sell || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
@@ -98,7 +107,7 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   } catch (error) {
     if (!stillChosen()) return false;
     if (code !== 'RUB' || bank !== OWN_BANK.id || !native.available) throw error;
-    const read = await besideMarket(code, fromHost());
+    const read = await withMarketNow(code, fromHost());
     return stillChosen() && keepBest(code, read);
   }
 }
@@ -124,9 +133,7 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   if (src === 'cbr') return ask('cb', code, force);
   const offered = ask('best', code, force);
   await atMost(PATIENCE, offered);
-  const { best } = engine.fxLive(code);
-  const isHeard = Boolean(best?.sell) && !longAgo(heardAt(best), WORD_GOOD_FOR);
-  const stoodIn = !isHeard && (await ask('cb', code, force));
+  const stoodIn = !areExchangersHeard(code) && (await ask('cb', code, force));
   return (await offered) || stoodIn;
 }
 

@@ -3,17 +3,16 @@
  * midnight: so their word goes there, as the market has gone since. It does so once, in the one record that all portfolios and
  * devices follow.
  */
-import type { KnownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import { isOnItsWay } from '../../diary/rates/heard';
-import type { Day, Diary, Heard, HeardRate, Ms } from '../../diary/types';
+import type { Day, Diary, Heard, HeardRate } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { backOff } from '../../foundation/time/waiting';
 import { save } from '../save';
-import { marketAt, marketRates } from './market-rates';
+import { withMarketThen, marketRates } from './market-rates';
 
 /** Mostly that day is closed by then, and both go up to the account in one copy. */
 const CLOSED_BY = 15_000;
@@ -41,22 +40,14 @@ function wordsOnTheirWay(heard: Heard = {}): Word[] {
   );
 }
 
-/** Of these moments the market's hours are asked for. */
-const toHour = (moment: Ms): Ms => Math.round(moment / HOUR) * HOUR;
-
 /** The words of one currency as they are at midnight; those of which the market doesn't tell enough yet are missing. */
 async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]> {
   const days = words.map(({ day }) => day).toSorted();
-  const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : toHour(at)));
-  const [ends, then] = await Promise.all([
-    marketRates(code, days, false),
-    marketAt(code, unnoted).catch(() => new Map<Ms, KnownRate>()),
-  ]);
-  return words.flatMap(({ day, rate, buy, market, at = 0 }): Word[] => {
+  const [ends, heard] = await Promise.all([marketRates(code, days, false), withMarketThen(code, words)]);
+  return heard.flatMap(({ day, rate, buy, market }): Word[] => {
     const end = ends.get(day);
-    const before = market ?? then.get(toHour(at))?.rate;
-    if (!end || end.away || !before) return [];
-    const moves = end.rate / before;
+    if (!end || end.away || !market) return [];
+    const moves = end.rate / market;
     return [{ day, code, rate: rate * moves, ...(buy && { buy: buy * moves }), market: end.rate, over: true }];
   });
 }

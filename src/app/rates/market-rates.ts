@@ -1,6 +1,6 @@
 /** What the market paid for a dollar at the end of past days. */
 import { type KnownRate, NOT_OVER } from '../../diary/days/known';
-import type { Day, Ms } from '../../diary/types';
+import type { Day, HeardRate, Ms } from '../../diary/types';
 import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { lengthOf } from '../../market/bars/timeframes';
@@ -18,7 +18,7 @@ const CLOSURE = 5 * DAY;
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
 /** What it paid at certain moments, in whichever order. One that it doesn't tell is missing. */
-export async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, KnownRate>> {
+async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, KnownRate>> {
   const rates = new Map<Ms, KnownRate>();
   if (moments.length === 0) return rates;
   // In some places midnight lies within an hour.
@@ -38,6 +38,19 @@ export async function marketAt(code: string, moments: readonly Ms[]): Promise<Ma
     rates.set(moment, { rate, away: isSettled ? 0 : NOT_OVER });
   }
   return rates;
+}
+
+/** Of these moments the market's hours are asked for. */
+const toHour = (moment: Ms): Ms => Math.round(moment / HOUR) * HOUR;
+
+/** With what it paid when the exchangers were heard, also where it was silent then. */
+export async function withMarketThen<Word extends HeardRate>(code: string, words: readonly Word[]): Promise<Word[]> {
+  const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : toHour(at)));
+  const then = await marketAt(code, unnoted).catch(() => null);
+  return words.map((word) => {
+    const market = word.market ?? (word.at && then?.get(toHour(word.at))?.rate);
+    return market ? { ...word, market } : word;
+  });
 }
 
 async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {

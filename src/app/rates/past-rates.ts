@@ -12,10 +12,10 @@ import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { withTimeLimit } from '../../foundation/time/waiting';
 import type { OfficialRate } from '../../market/rates/cb';
-import { isWorthWaiting } from './awaited-rates';
+import { isWorthWaiting } from '../worth-waiting';
 import { bankRates, FEW } from './bank-rates';
 import { fxError } from './fx-errors';
-import { marketRates } from './market-rates';
+import { withMarketThen, marketRates } from './market-rates';
 import { askSource, type Known, MARKET, PATIENCE, sourceOf } from './rate-source';
 
 interface HeardDay extends HeardRate {
@@ -114,7 +114,7 @@ export async function besideExchangers(
   code: string,
   known: Known | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
-  const last = heardDays(code).at(-1);
+  const [last] = await withMarketThen(code, heardDays(code).slice(-1));
   if (!last) return null;
   const now = await askSource(code, known, MARKET);
   const course = now.src === MARKET ? marketRates : byBank;
@@ -158,7 +158,7 @@ export async function pastRates(code: string, days: readonly Day[]): Promise<Rat
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
   if (days.length === 0 || isUnanswered(code)) return new Map();
   const heard = src === 'bestchange' ? heardDays(code) : [];
-  if (heard.length > 0) return exchangersRates(code, days, heard);
+  if (heard.length > 0) return exchangersRates(code, days, await withMarketThen(code, heard));
   const official = await officialRates(code, days);
   if (src !== 'bestchange') return official;
   return new Map([...official].map(([day, { rate }]) => [day, { rate, away: NEVER_HEARD }]));

@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import { SECOND } from '../../foundation/time/durations';
+import { startApp } from '../fixture';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+/** Yesterday is closed, and nobody has been asked for a price since the start. */
+async function noon() {
+  const doc = diary({
+    ops: ['BTC', 'AAPL'].map((asset) => op('2024-03-04', 'deposit', { asset, qty: 1, price: 150 })),
+    days: [closed('2024-03-05', { BTC: 50_000, AAPL: 190 })],
+  });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD'] });
+  const started = await startApp(doc);
+  started.app.refreshLive();
+  return started;
+}
+
+it('today’s change waits until everything that was held at midnight has a price of now', async () => {
+  const { app } = await noon();
+  expect(app.catchingUp).toBe(true);
+  const { tv } = await import('../../market/shares/tv');
+  const late = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockImplementationOnce(async () => {
+    await new Promise((done) => {
+      setTimeout(done, 8 * SECOND);
+    });
+    return late;
+  });
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(6 * SECOND);
+  expect([app.prices['BTC']?.p, app.prices['AAPL']?.p, app.catchingUp]).toEqual([50_000, undefined, true]);
+  await vi.advanceTimersByTimeAsync(3 * SECOND);
+  expect([app.prices['AAPL']?.p, app.catchingUp]).toEqual([200, false]);
+});
+
+it('so it does after a sleep, when all prices are those of the last look', async () => {
+  const { app, market } = await noon();
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  expect(app.catchingUp).toBe(false);
+  app.paused = true;
+  await vi.advanceTimersByTimeAsync(20 * SECOND);
+  vi.setSystemTime(new Date('2024-03-06T19:00'));
+  app.paused = false;
+  market.prices['BTC'] = 51_000;
+  const seen: unknown[] = [];
+  const { QZ } = await import('../../foundation/qz');
+  QZ.on('live', (live) => seen.push(app.catchingUp ? null : live?.pnl));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect([seen[0], new Set(seen)]).toEqual([null, new Set([null, 1010])]);
+});
+
+it('on a diary’s first day it counts from the prices of midnight, and waits for these', async () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata');
+  vi.setSystemTime(new Date('2024-03-06T01:00'));
+  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 200 })], days: [] });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const { app } = await startApp(doc);
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { tv } = await import('../../market/shares/tv');
+  // It opened at 150: on a straight way it would have cost 190 at midnight.
+  const quotes = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockImplementation(async () => {
+    const quote = Object.assign({}, quotes['NASDAQ:AAPL'], { open: 150, ts: Date.now() });
+    return { 'NASDAQ:AAPL': quote };
+  });
+  vi.mocked(yahoo.history).mockImplementation(async () => {
+    await new Promise((done) => {
+      setTimeout(done, 6 * SECOND);
+    });
+    return [[Date.parse('2024-03-05T18:15Z'), 198, 198, 198, 198, null]];
+  });
+  app.refreshLive();
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  expect(app.catchingUp).toBe(true);
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(2)]);
+});
+
+it('but not for a silent market', async () => {
+  const { app, market } = await noon();
+  market.reachable = false;
+  const { tv } = await import('../../market/shares/tv');
+  vi.mocked(tv.quotes).mockImplementation(() => new Promise(() => {}));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(20 * SECOND);
+  expect(app.catchingUp).toBe(false);
+});

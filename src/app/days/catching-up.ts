@@ -1,0 +1,59 @@
+/** What today's change still waits for: that the days before are closed, and that rates and prices of midnight and of now have come. */
+import { onExchange } from '../../diary/days/exchange-holdings';
+import { heldMoney, quotedIn } from '../../diary/document/quote-money';
+import { engine } from '../../diary/engine';
+import type { Asset, Diary } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { SECOND } from '../../foundation/time/durations';
+import { isRateAwaited } from '../rates/awaited-rates';
+import { displayCur } from '../rates/display-currency';
+import { state } from '../state';
+import { isWorthWaiting, SLEPT } from '../worth-waiting';
+import { hasClosedInVain } from './day-closing';
+import { unknownFirstOpens } from './day-opens';
+
+/** Until then the income since the last close is no day's. */
+function areDaysAwaited({ pfId }: Diary): boolean {
+  const last = engine.lastClosed()?.d;
+  const isMissing = last ? last < addDays(dayNow(), -1) : engine.missingDays().length > 0;
+  // What one try has left of several days may come with the next.
+  return isWorthWaiting(`${pfId} since ${last}`, isMissing, { refused: hasClosedInVain });
+}
+
+/** Of money that figures are shown in, or that something held is quoted in. */
+function isAnyRateAwaited(doc: Diary): boolean {
+  const matters = (code: string): boolean =>
+    code === displayCur() || quotedIn(doc)(code).some((id) => engine.idsNow().has(id));
+  // Each is asked about, since each has its own wait.
+  const awaited = engine.fiatCodes().filter((code) => isRateAwaited(doc, code));
+  return awaited.some(matters);
+}
+
+function marketOf(asset: Asset): string | null | undefined {
+  if (engine.isTv(asset)) return heldMoney(asset) ? null : asset.tv;
+  return onExchange(asset) ? engine.mk(asset) : null;
+}
+
+/** After a start or a sleep what is held stands at the price of its last close or look, until its market was asked. */
+function isUnasked(id: string, market: string): boolean {
+  return longAgo(state.prices[id]?.ts, SLEPT) && longAgo(state.asked.get(market), SLEPT);
+}
+
+function arePricesAwaited(): boolean {
+  const closed = engine.lastClosed()?.a;
+  const isMissing = (id: string): boolean => {
+    const asset = engine.asset(id);
+    const market = asset && marketOf(asset);
+    // What has come since the last close is worth what was paid for it until then.
+    return market && (!closed || id in closed) ? isUnasked(id, market) : false;
+  };
+  const areMissing = [...engine.idsNow()].some(isMissing) || unknownFirstOpens().length > 0;
+  return isWorthWaiting('prices', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
+}
+
+export function isCatchingUp(): boolean {
+  const doc = engine.get();
+  // Each has its own wait.
+  return doc !== null && [areDaysAwaited(doc), isAnyRateAwaited(doc), arePricesAwaited()].includes(true);
+}

@@ -1,0 +1,32 @@
+/**
+ * Today's change needs what something cost at midnight and what it costs now. While either is missing "—" stands there: mostly for
+ * a second. What doesn't come in time may never come, and then the figures go by the best that is known.
+ */
+import type { Ms } from '../diary/types';
+import { longAgo } from '../foundation/time/age';
+import { QZ } from '../foundation/qz';
+import { MINUTE } from '../foundation/time/durations';
+
+/** Where nobody has looked for so long the device slept: it has waited for nothing, and what it knows is old. */
+export const SLEPT = 5 * MINUTE;
+/** A device that wakes is refused everything until its line is back. */
+const AFTER_REFUSAL = MINUTE / 6;
+
+/** Since when each is waited for, and when somebody looked last. */
+const waits = new Map<string, { since: Ms; seen: Ms }>();
+QZ.on('net:online', () => waits.clear());
+
+interface Patience {
+  most?: Ms;
+  /** Whether everybody who could tell has been asked in vain since then. */
+  refused?: (since: Ms) => boolean;
+}
+
+/** Whether something is missing that may still come in a moment. */
+export function isWorthWaiting(name: string, isMissing: boolean, { most = MINUTE, refused }: Patience = {}): boolean {
+  const last = waits.get(name);
+  const since = last && !longAgo(last.seen, SLEPT) ? last.since : Date.now();
+  if (isMissing) waits.set(name, { since, seen: Date.now() });
+  else waits.delete(name);
+  return isMissing && !longAgo(since, refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most);
+}
