@@ -126,9 +126,15 @@ test('one hostile text in every field stays text, and an address that is no web 
   await anna.ask('/voice/community', { title: '', text: `Столб${'\n.'.repeat(2900)}`, symbols: [] });
   const page = await visit(place, anna);
   expect((await card(page, 'Столб').boundingBox())?.height).toBeLessThan(5000);
-  await page.click('[data-vcompose]');
-  // The sheet gives the focus to its text once it stands, and would take what is filled in meanwhile.
-  await page.waitForSelector('[name=text]:focus');
+  // Whoever is quicker than the sheet stays in the field of his choice.
+  const stays = await page.locator('[data-vcompose]').evaluate(async (button: HTMLElement) => {
+    button.click();
+    const title = document.querySelector<HTMLElement>('[name=title]');
+    title?.focus();
+    await new Promise((opened) => setTimeout(opened, 100));
+    return document.activeElement === title;
+  });
+  expect(stays).toBe(true);
   for (const name of ['title', 'text', 'tickers']) await page.fill(`[name=${name}]`, HOSTILE);
   await press(page, 'Опубликовать');
   await card(page, HOSTILE).locator('[data-vthread]').click();

@@ -10,6 +10,7 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html } from '../../foundation/text/markup';
+import { offerFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -80,7 +81,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     title: article ? T('Новая статья') : T(TITLES[feed]),
     body: composerHtml(form, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
-    onOpen: () => field(sheet, feed === 'ideas' ? 'title' : 'text')?.focus({ preventScroll: true }),
+    onOpen: () => offerFocus(field(sheet, feed === 'ideas' ? 'title' : 'text')),
   });
   const pictures = pictureStrip(sheet, article?.shot);
   /** However often it is sent, it is one post. */

@@ -9,6 +9,11 @@ export function takeFocus(dialog: HTMLElement): void {
   dialog.focus({ preventScroll: true });
 }
 
+/** For a sheet that has opened: never out of a field in which the person types already. */
+export function offerFocus(field: HTMLElement | null): void {
+  if (!document.activeElement?.matches('input, textarea')) field?.focus({ preventScroll: true });
+}
+
 /** Long text with no control in it becomes a stop of its own, or keys could not scroll it. */
 export function scrollByKeys(part: HTMLElement): void {
   if (part.scrollHeight > part.clientHeight && !part.querySelector(FOCUSABLE)) part.tabIndex = 0;

@@ -7,6 +7,7 @@ import { rerender } from '../../../app/pages/go';
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
+import { offerFocus } from '../../../foundation/ui/focus';
 import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ratingOf } from '../../rules/ranks';
@@ -120,9 +121,8 @@ class Editor {
     return $(`[data-f="${name}"]`, this.sheet.body);
   }
 
-  /** Never out of a field in which the person types already. */
   private focus(name: string): void {
-    setTimeout(() => document.activeElement?.matches('input, textarea') || this.field(name)?.focus(), FOCUS_MS);
+    setTimeout(() => offerFocus(this.field(name)), FOCUS_MS);
   }
 
   private tell(error: string): void {
