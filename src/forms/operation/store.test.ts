@@ -12,6 +12,8 @@ it('while nobody tells what a dollar costs, all money is worth what the person s
   doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['KZT'];
   engine.set(doc);
+  // What it cost years ago says nothing of now.
+  storeOperation({ d: '2014-03-01', type: 'deposit', asset: 'KZT', qty: 0, price: 1 / 180 }, []);
   expect(worth()).toEqual([null, null]);
 
   const bought = storeOperation(
