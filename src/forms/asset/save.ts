@@ -5,7 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import { inLettersOf } from '../../market/exchanges/exchanges';
 import type { Problem } from '../draft/check';
-import { keepNamedRate } from '../draft/national-money';
+import { keepNamedRate } from '../draft/named-rate';
 import { NO_CAT } from '../category/guess';
 import { sameInstrument } from './same-instrument';
 

@@ -2,8 +2,8 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { heldMoney } from '../../diary/document/quote-money';
-import type { Asset, Day, NewOp } from '../../diary/types';
-import { addDays, dayNow } from '../../foundation/time/days';
+import type { Asset, Day } from '../../diary/types';
+import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
@@ -73,15 +73,4 @@ export async function marketRate(id: string | undefined, code: string, day: Day)
   const [perDollar] = await Promise.all([perDollarOn(code, day), pastCloseAnswered(id, day)]);
   const dollars = engine.isStable(engine.asset(id)) ? 1 : priceOn(day, id ?? '');
   return perDollar && dollars ? perDollar * dollars : null;
-}
-
-/** A dollar costs about as much as it did then. */
-const SAME_RATE_DAYS = 30;
-
-/** While nobody tells what a dollar costs in some money, it costs what the person has just paid: so the portfolio has a worth. */
-export function keepNamedRate({ asset, price, d }: NewOp): void {
-  const money = heldMoney(engine.asset(asset));
-  if (!money || !above(price) || engine.rate(money) !== null || d < addDays(dayNow(), -SAME_RATE_DAYS)) return;
-  engine.setFiatCfg(money, { manual: 1 / price });
-  engine.rebuild();
 }

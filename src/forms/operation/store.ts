@@ -5,7 +5,7 @@ import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { realize } from '../draft/built-in';
 import { isTrade } from '../draft/draft';
-import { keepNamedRate } from '../draft/national-money';
+import { keepNamedRate } from '../draft/named-rate';
 import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
 import { toast } from '../../foundation/ui/toasts';
