@@ -11,16 +11,12 @@ import { worthOn } from './worth';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
 
-/** 0 when the day has no price of the asset. `rates`: its own, else those of the day before. */
-function ownPrice({ assets }: DayRecord, rates: Rates, id: string, cash = false, money: string | null = null): number {
+/** `close`: what the day itself says, 0 when nothing. `rates`: its own, else those of the day before. */
+function ownPrice(close: number, rates: Rates, cash = false, money: string | null = null): number {
   if (cash) return 1;
-  if (money) {
-    const rate = rateIn(rates, money);
-    return rate && 1 / rate;
-  }
-  // Not one chain of `?.`: a number that may be undefined is boxed, once for every asset of every day.
-  const asset = assets?.[id];
-  return asset ? Number(asset.p) || 0 : 0;
+  if (!money) return close;
+  const rate = rateIn(rates, money);
+  return rate && 1 / rate;
 }
 
 function guessPrice(book: Book, { d }: DayRecord, id: string): number {
@@ -32,13 +28,20 @@ function pricesOn(
   book: Book,
   day: DayRecord,
   rates: Rates,
-  { ids, units, cash, money, prices, cats }: Sweep,
+  { ids, places, units, cash, money, prices, cats }: Sweep,
 ): readonly number[] {
+  prices.fill(0);
+  // Going through the record is quicker than looking for each asset in it, fifty times for every day.
+  const { assets } = day;
+  for (const id in assets) {
+    const place = places.get(id);
+    if (place !== undefined) prices[place] = Number(assets[id]?.p) || 0;
+  }
   for (let place = 0; place < ids.length; place++) {
-    const id = ids[place] ?? '';
-    const own = ownPrice(day, rates, id, cash[place], money[place]);
+    const own = ownPrice(prices[place] ?? 0, rates, cash[place], money[place]);
     prices[place] = own;
     if (own) continue;
+    const id = ids[place] ?? '';
     // What nobody holds any more needs no price.
     if (!units[place] && !cats.some((cat) => cat.units[place])) continue;
     book.guessed.push({ d: day.d, id });
@@ -144,7 +147,8 @@ export class ClosedView implements DayView {
     for (const [id, q] of Object.entries(unitsHeldAt(this.#book.walk, this.d))) {
       if (!q) continue;
       const { index } = this.#book;
-      const own = ownPrice(this.#day, this, id, index.isCash(id), index.money(id));
+      const close = Number(this.#day.assets?.[id]?.p) || 0;
+      const own = ownPrice(close, this, index.isCash(id), index.money(id));
       const p = own || guessPrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };
     }

@@ -13,6 +13,7 @@ function add(units: number[], place: number, change: number): void {
  */
 export class Sweep {
   readonly ids: string[] = [];
+  readonly places = new Map<string, number>();
   readonly units: number[] = [];
   /** Whether each is always worth a dollar. */
   readonly cash: boolean[] = [];
@@ -21,7 +22,6 @@ export class Sweep {
   /** Room for the prices of the day that the sweep has reached: one list serves all days. */
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
-  private readonly places = new Map<string, number>();
   /** It also notes which assets were looked for in vain. */
   index: DocIndex;
   private readonly steps: readonly LedgerStep[];
