@@ -52,8 +52,11 @@ const KINDS = {
   assetDay: {
     fields: (chance) => ({ dir: chance.of(['up', 'down']), value: chance.of([0.5, 1, 2, 4]) }),
     // Of what isn't held the market says how far it has come within a day.
-    levels: ({ coin, fields }, at, { closes }) =>
-      [...closes(coin, dayAfter(dayOf(at), -1)), coinAt(coin, at - DAY)].map((close) => changed(close, fields)),
+    levels: ({ coin, fields }, at, { closes, travels }) => {
+      // Where it was told, the date may have been another one.
+      const before = (travels ? [-2, -1, 0] : [-1]).flatMap((days) => closes(coin, dayAfter(dayOf(at), days)));
+      return [...before, coinAt(coin, at - DAY)].map((close) => changed(close, fields));
+    },
   },
   jump: {
     fields: (chance) => ({

@@ -2,7 +2,7 @@
 import type { Device } from '../device/device';
 import { timesAsMuch } from '../truth/ledger';
 import { dayAfter, dayOf, endOf } from '../truth/days';
-import { digits, one as oneOf, type Scene, type Typed } from './deeds';
+import { atPrice, digits, one as oneOf, type Scene, type Typed } from './deeds';
 import type { Act } from './acts';
 import type { Portfolio } from './portfolios';
 import { SPLITS } from '../world/shares';
@@ -38,7 +38,7 @@ export const CHANGES = {
     return `is refused "${stored}": ${wordsOf(typed)}`;
   },
   /** It happened on another day. */
-  redate: ({ which, back }, { app }, { truth, done, cats }, { now }) => {
+  redate: ({ which, back }, { app }, { truth, done, cats }, { market, now }) => {
     const one = done[Math.floor(which * done.length)];
     const before = one && truth.entries.get(one.id);
     if (!one || !before || !app.shows(one.id) || one.typed.type === 'compose') return 'has no day to correct';
@@ -52,10 +52,19 @@ export const CHANGES = {
       return [one.typed.asset, one.typed.toAsset].includes(asset) && (ends[0] ?? '') < day && day <= (ends[1] ?? '');
     });
     if (crosses) return 'leaves what was before a split on its side of it';
-    if (!truth.takes(one.id, { ...before, day: d, at: endOf(d) })) return 'has no other day for it';
+    const moved = { ...before, day: d, at: endOf(d) };
+    if (!truth.takes(one.id, moved)) return 'has no other day for it';
     const from = one.typed.d;
+    const cost = app.priceOf(one.id);
     const stored = app.change(one.id, { d, time: '23:59' });
     if (typeof stored !== 'string') {
+      const { asset = '', price = 0 } = stored;
+      // Money whose price nobody has typed goes by its rate of that day.
+      if (cost && price !== cost) {
+        const then = market.seen(asset, d, price);
+        const prices = before.prices && { prices: { [asset]: then } };
+        truth.entries.set(one.id, { ...atPrice(moved, asset, then / cost), ...prices });
+      }
       one.typed = { ...one.typed, d };
       return `puts what was on ${from} on its day: ${wordsOf(one.typed)}`;
     }

@@ -76,3 +76,9 @@ export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entr
 export function typedPrice({ market, day }: Scene, asset: string, { priced }: Act): number | null {
   return priced && !isDollar(asset) ? digits(market.price(asset, day), 6) : null;
 }
+
+/** Whoever leaves a price to the form pays so many times as much as they thought. */
+export function atPrice<Told extends Pick<Entry, 'moves' | 'money'>>(entry: Told, traded: string, times: number): Told {
+  const moves = entry.moves.map((move) => (move.asset === traded ? move : { ...move, units: move.units * times }));
+  return { ...entry, moves, money: entry.money * times };
+}

@@ -8,7 +8,7 @@ import type { ExchangeAccount } from '../world/exchange';
 import { isQuiet, misleads } from '../world/troubles';
 import { CATEGORIES } from './categories';
 import { CHANGES } from './changes';
-import { isDollar, isStable, MONEY, type Scene, type Told, TYPING_MS } from './deeds';
+import { atPrice, isDollar, isStable, MONEY, type Scene, type Told, TYPING_MS } from './deeds';
 import type { Act } from './acts';
 import type { Life } from './life';
 import { MOVES } from './money';
@@ -35,12 +35,6 @@ function isIn<Table extends object>(table: Table, does: PropertyKey): does is ke
 function withPrice(act: Act): Act {
   const { does } = act;
   return { ...act, priced: true, ...(does === 'count' && { other: 1 }), ...(does === 'payCoin' && { does: 'pay' }) };
-}
-
-/** Whoever leaves a price to the form pays so many times as much as they thought. */
-function atPrice(entry: Told['true'], traded: string, times: number): Told['true'] {
-  const moves = entry.moves.map((move) => (move.asset === traded ? move : { ...move, units: move.units * times }));
-  return { ...entry, moves, money: entry.money * times };
 }
 
 /** Everything that an operation names is there before it. */
