@@ -12,7 +12,8 @@ import { sendNoBodyToHead } from './requests/heads';
 import { passOverHungUp } from './requests/hung-up';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
-import { Lines } from './requests/lines';
+import { Connections } from './requests/connections';
+import { MOST_FIELDS, withFewFields } from './requests/fields';
 import { tellOfStrangeProxy } from './requests/proxies';
 import { wantLengths } from './requests/lengths';
 import { knowWhoWaits } from './requests/work';
@@ -112,7 +113,7 @@ export async function createServer(
 /** `end` closes the database. */
 async function serverOver(db: Database, end: () => void, settings: Settings, market: Source): Promise<FastifyInstance> {
   const isProxy = compile(settings.trustProxy?.split(',').map((one) => one.trim()) ?? []);
-  const lines = new Lines(
+  const connections = new Connections(
     (request) => addressOf(request, isProxy),
     (address) => isProxy(address, 0),
   );
@@ -120,7 +121,8 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
     bodyLimit: USUAL_BODY,
     trustProxy: settings.trustProxy ?? false,
     serverFactory(answer) {
-      const http = lines.serve(answer);
+      const http = connections.serve(withFewFields(answer));
+      http.maxHeadersCount = MOST_FIELDS + 1;
       http.requestTimeout = 0;
       http.keepAliveTimeout = KEPT_ALIVE_MS;
       return http.setTimeout(SILENT_MS);
@@ -142,7 +144,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   answerFailures(server);
   sendNoBodyToHead(server);
   compressAnswers(server);
-  lines.countAnswers(server);
+  connections.countAnswers(server);
   wantLengths(server);
   readJsonWithCare(server);
   knowWhoWaits(server);

@@ -25,7 +25,7 @@ function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boole
 export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
-    // From now on what comes of its body counts for nothing (`lines.ts`).
+    // From now on what comes of its body counts for nothing (`connection.ts`).
     reply.code(status);
     // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
     const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;

@@ -1,18 +1,19 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { RequestListener } from 'node:http';
 import { said } from './refusal';
 
 /** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
 export const MOST_FIELDS = 100;
 
-export function hasTooManyFields({ url = '', rawHeaders }: IncomingMessage): boolean {
-  return rawHeaders.length > 2 * MOST_FIELDS || url.split('&', MOST_FIELDS + 1).length > MOST_FIELDS;
-}
-
-/** Before anything is made of it. */
-export function refuseFields(response: ServerResponse): void {
-  const headers = { 'Content-Type': 'application/json; charset=utf-8', Connection: 'close' };
-  response
-    .writeHead(400, headers)
-    .end(JSON.stringify(said('bad_request', 'The request has more fields than any real one')));
-  response.once('finish', () => response.req.destroy());
+/** Refuses a request with more before anything is made of it. */
+export function withFewFields(answer: RequestListener): RequestListener {
+  return (request, response) => {
+    const { url = '', rawHeaders } = request;
+    if (rawHeaders.length <= 2 * MOST_FIELDS && url.split('&', MOST_FIELDS + 1).length <= MOST_FIELDS)
+      return answer(request, response);
+    const headers = { 'Content-Type': 'application/json; charset=utf-8', Connection: 'close' };
+    response
+      .writeHead(400, headers)
+      .end(JSON.stringify(said('bad_request', 'The request has more fields than any real one')));
+    response.once('finish', () => request.destroy());
+  };
 }

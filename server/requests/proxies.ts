@@ -6,9 +6,9 @@ export function tellOfStrangeProxy(server: FastifyInstance): void {
   let told = false;
   server.addHook('onRequest', async (request) => {
     if (told || !request.headers['x-forwarded-for']) return;
-    const { ip, socket } = request;
+    const { ip, ips = [] } = request;
     // A stranger may send the header too, but not from nearby; who has hung up has no address any more.
-    if (!ip || ip !== socket.remoteAddress || isPublic(ip)) return;
+    if (!ip || ips.length > 1 || isPublic(ip)) return;
     told = true;
     console.warn(
       `Requests come through a proxy at ${ip}: until TRUST_PROXY names it, all people share the limits of one`,

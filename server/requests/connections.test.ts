@@ -6,21 +6,21 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { answerFailures } from './failures';
-import { Lines } from './lines';
+import { Connections } from './connections';
 
 const MEGABYTE = 1024 * 1024;
 
 /** Holds whatever it is asked for. `files` are what it has begun to read. */
 async function holdingServer(most?: number, isProxy = true) {
-  const lines = new Lines(
+  const connections = new Connections(
     ({ headers, socket }) => String(isProxy ? headers['x-forwarded-for'] : socket.remoteAddress),
     () => isProxy,
     most,
   );
-  const server = Fastify({ serverFactory: (answer) => lines.serve(answer), forceCloseConnections: true });
+  const server = Fastify({ serverFactory: (answer) => connections.serve(answer), forceCloseConnections: true });
   onTestFinished(() => server.close());
   answerFailures(server);
-  lines.countAnswers(server);
+  connections.countAnswers(server);
   const files: Readable[] = [];
   let heard = 0;
   server.get('/', async () => `${++heard}.`);
@@ -56,7 +56,7 @@ test.each([
   ['a body that waits for a word', 'POST /', `Expect: 100-continue\r\n${BODY}: 1000\r\n\r\n`],
   ['a question that waits', 'GET /never', 'Expect: more\r\n\r\n'],
   ['a stream of events', 'GET /events', '\r\n'],
-])('whoever holds most loses his oldest lines, whatever is on them: %s', async (_, first, more) => {
+])('whoever holds most loses his oldest connections, whatever is on them: %s', async (_, first, more) => {
   const { open } = await holdingServer(MEGABYTE);
   const others = Array.from({ length: 20 }, (__, i) => open(`10.0.0.${i}`, 'GET /events').resume());
   await Promise.all(others.map((socket) => once(socket, 'data')));
@@ -88,7 +88,7 @@ test.each([
   },
 );
 
-test('a line that is used again and again doesn’t grow, and uploads that are refused hold nothing', async () => {
+test('a connection that is used again and again doesn’t grow, and uploads that are refused hold nothing', async () => {
   const { open } = await holdingServer(MEGABYTE);
   const patient = open('10.0.0.1', 'GET /');
   for (let turn = 0; turn < 100; turn++) {
@@ -99,6 +99,16 @@ test('a line that is used again and again doesn’t grow, and uploads that are r
   for (const upload of uploads) upload.write(Buffer.alloc(5 * MEGABYTE));
   await sleep(1500);
   expect([patient, ...uploads].map((socket) => socket.closed)).toEqual(Array(11).fill(false));
+});
+
+test('what came of an upload after its answer counts no longer for whoever asks next on the connection', async () => {
+  const { open } = await holdingServer(MEGABYTE);
+  const patient = open('10.0.0.1', 'GET /', `${BODY}: 9000000\r\n\r\n`);
+  await once(patient, 'data');
+  patient.write(Buffer.alloc(9_000_000));
+  patient.write('GET /never HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.1\r\n\r\n');
+  await sleep(1500);
+  expect(patient.closed).toBe(false);
 });
 
 test('of many guests who each have one thing under way the last to come lose it, and not all of them', async () => {
@@ -137,7 +147,7 @@ test('of the answers that a guest doesn’t read the oldest are given up, and no
   expect(await Promise.all([others, ...greedy].map(whole))).toEqual([true, false, false, false, true]);
 });
 
-test('questions on one line are answered one after the other, and nothing stays open when it closes', async () => {
+test('questions on one connection are answered one after the other, and nothing stays open when it closes', async () => {
   const { open, files } = await holdingServer();
   const patient = open('10.0.0.1', 'GET /');
   const others = 'GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2);
@@ -150,9 +160,17 @@ test('questions on one line are answered one after the other, and nothing stays 
   hasty.destroy();
   await sleep(100);
   expect(files.map(({ destroyed }) => destroyed)).toEqual([true]);
+
+  // It is refused, and that answer is the last one here.
+  const long = open('10.0.0.1', 'POST /', `${BODY}: ${2 * MEGABYTE}\r\n\r\n`);
+  long.write(Buffer.alloc(2 * MEGABYTE));
+  long.write('GET /file HTTP/1.1\r\nHost: x\r\n\r\n');
+  expect(await text(long)).toMatch(/^HTTP\/1.1 413/);
+  await sleep(100);
+  expect(files.every(({ destroyed }) => destroyed)).toBe(true);
 });
 
-test('a line that asks a thousand things at once is cut', async () => {
+test('a connection that asks a thousand things at once is cut', async () => {
   const { open, heard } = await holdingServer();
   const hasty = open('10.0.0.1', 'GET /');
   hasty.write('GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000));

@@ -1,0 +1,90 @@
+/** One connection of a guest or of a proxy: it answers question after question, and knows how much the server holds for it. */
+import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import { USUAL_BODY } from './large-bodies';
+
+/** Of an answer that is written in parts, what the next ones are made of. */
+const NEXT_PARTS = 128 * 1024;
+/** No browser or proxy asks again on a connection before it was answered there. */
+const MOST_WAITING = 4;
+
+interface Question {
+  request: IncomingMessage;
+  response: ServerResponse;
+}
+
+/** Node's manual doesn't name it, so it may be gone one day. The last packet of a connection that is cut then costs more. */
+type Parsed = Socket & { parser?: { onIncoming: () => number } | null };
+
+export class Connection {
+  /** What the server held for it when that was last asked. */
+  weight = 0;
+  private now: Question | undefined;
+  private readonly waiting: Question[] = [];
+  /** What had come on it before. */
+  private past = 0;
+
+  /** `least`: what it weighs with nothing on it. */
+  constructor(
+    readonly socket: Socket,
+    private readonly answer: RequestListener,
+    private readonly least: number,
+  ) {}
+
+  /** Who asks on it. Between two questions nobody does, and a proxy's connection is its own. */
+  get asking(): IncomingMessage | undefined {
+    return this.now?.request;
+  }
+
+  get wasAsked(): boolean {
+    return this.now !== undefined || this.past > 0;
+  }
+
+  /** Whatever its state: a head or a body still arrives, a question waits for its turn, or nobody reads the answer. */
+  weigh(): number {
+    const came = this.socket.bytesRead - this.past;
+    this.weight = this.least + Math.min(came, maxHeaderSize);
+    if (!this.now) return this.weight;
+    const { request, response } = this.now;
+    // What still comes after a refusal or an answer is thrown away.
+    const isKept = response.statusCode < 400 && !response.writableFinished;
+    // A fast line brings thousands of usual bodies in no time.
+    const announced = Math.min(Number(request.headers['content-length'] ?? 0), USUAL_BODY);
+    if (isKept) this.weight = this.least + Math.max(came, announced);
+    const unread = response.writableLength;
+    this.weight += unread + (unread > 0 && !response.writableEnded ? NEXT_PARTS : 0);
+    return this.weight;
+  }
+
+  /**
+   * One after the other: of several answers on a connection only the first hears that it has closed, and the others would
+   * keep their files open for good.
+   */
+  ask(question: Question): void {
+    if (!this.now || this.now.response.closed) this.begin(question);
+    else if (this.waiting.push(question) === MOST_WAITING) this.cut();
+  }
+
+  cut(): void {
+    // One packet may hold a thousand more questions.
+    const { parser } = this.socket as Parsed;
+    if (parser) parser.onIncoming = () => 0;
+    this.socket.destroy();
+  }
+
+  private begin(question: Question): void {
+    const { request, response } = question;
+    this.now = question;
+    const end = (): void => {
+      this.past = this.socket.bytesRead;
+      // After its last answer a connection closes, and nobody would hear of that.
+      if (this.now !== question || !this.socket.writable) return;
+      this.now = undefined;
+      const next = this.waiting.shift();
+      if (next) this.begin(next);
+    };
+    // Of a body that was refused the rest may come after the answer.
+    response.once('close', () => (request.complete ? end() : request.once('close', end)));
+    this.answer(request, response);
+  }
+}

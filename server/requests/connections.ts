@@ -1,0 +1,142 @@
+/**
+ * What somebody has the server hold. All of it hangs on a connection, whatever its state. So it is connections that count,
+ * from their opening to their closing, and neither a path nor a state can be forgotten: beyond what all together may hold,
+ * whoever holds most loses his oldest.
+ */
+import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
+import type { Socket } from 'node:net';
+import { getHeapStatistics } from 'node:v8';
+import type { FastifyInstance } from 'fastify';
+import { SECOND } from '../../src/foundation/time/durations';
+import { siteOf } from './caller';
+import { Connection } from './connection';
+import { Tally } from './tally';
+
+/** What all connections together may hold. */
+const MOST = getHeapStatistics().heap_size_limit / 6;
+/** What one costs with a short question. */
+const LEAST = 10 * 1024;
+/** Whoever has just lost connections may open so many in a second. */
+const [OPENED, LOST_MS] = [200, 10 * SECOND];
+
+/** Each connection takes one, and without any left nobody gets in. Some are the server's own. */
+function filesForConnections(): number {
+  const { userLimits } = process.report.getReport() as { userLimits?: { open_files?: { soft: unknown } } };
+  return (3 / 4) * (Number(userLimits?.open_files?.soft) || Infinity);
+}
+
+/** How much each may hold when all together may hold so much: whoever holds less leaves the rest to the others. */
+function fairShare(most: number, held: readonly number[]): number {
+  let left = most;
+  for (const [place, one] of held.toSorted((a, b) => a - b).entries()) {
+    const share = left / (held.length - place);
+    if (one > share) return share;
+    left -= one;
+  }
+  return Infinity;
+}
+
+export class Connections {
+  /** The one that was asked on last is the last. */
+  private readonly open = new Map<Socket, Connection>();
+  private readonly least: number;
+  private readonly lost = new Tally(1, LOST_MS);
+  private readonly opened = new Tally(OPENED, SECOND);
+  private begun = 0;
+  private isDue = false;
+
+  constructor(
+    private readonly addressOf: (request: IncomingMessage) => string,
+    private readonly isProxy: (address: string) => boolean,
+    private readonly most = MOST,
+  ) {
+    this.least = Math.max(LEAST, most / filesForConnections());
+  }
+
+  serve(answer: RequestListener): Server {
+    const ask: RequestListener = (request, response) => {
+      const connection = this.open.get(request.socket);
+      // It may have closed by now.
+      if (!connection) return;
+      // Behind a proxy only the first question tells whose it is.
+      const isNew = !connection.wasAsked && this.isProxy(request.socket.remoteAddress ?? '');
+      if (isNew && this.opensTooMany(this.addressOf(request))) return connection.cut();
+      this.open.delete(request.socket);
+      this.open.set(request.socket, connection);
+      connection.ask({ request, response });
+      this.begin(connection.weigh());
+    };
+    const server = createServer(ask).on('checkExpectation', ask);
+    server.on('connection', (socket) => {
+      const { remoteAddress = '' } = socket;
+      if (!this.isProxy(remoteAddress) && this.opensTooMany(remoteAddress)) return void socket.destroy();
+      const connection = new Connection(socket, answer, this.least);
+      this.open.set(socket, connection);
+      socket.once('close', () => this.open.delete(socket));
+      this.begin(connection.weigh());
+    });
+    const timer = setInterval(() => this.look(), SECOND).unref();
+    return server.once('close', () => clearInterval(timer));
+  }
+
+  /**
+   * He opens anew at once what was cut, and everybody else's new connections stand behind his. So most of them are closed
+   * unheard. His neighbours keep those that they use: fewer of them are cut for new ones.
+   */
+  private opensTooMany(address: string): boolean {
+    const site = siteOf(address);
+    if (!this.lost.isFull(site)) return false;
+    if (this.opened.isFull(site)) return true;
+    this.opened.add(site);
+    return false;
+  }
+
+  /** What is sent in one piece is there at once. */
+  countAnswers(server: FastifyInstance): void {
+    server.addHook('onSend', async (_request, _reply, payload) => {
+      if (typeof payload === 'string' || Buffer.isBuffer(payload)) this.begin(payload.length);
+    });
+  }
+
+  /** There may be thousands of connections, so they are looked at once a second, and whenever much has newly begun. */
+  private begin(bytes: number): void {
+    this.begun += bytes;
+    if (this.isDue || this.begun < this.most / 8) return;
+    this.isDue = true;
+    setImmediate(() => this.look());
+  }
+
+  /** Whoever holds most loses his oldest connections, so that a neighbour behind the same address still gets a new one. */
+  private look(): void {
+    this.begun = 0;
+    this.isDue = false;
+    let sum = 0;
+    for (const connection of this.open.values()) sum += connection.weigh();
+    if (sum <= this.most) return;
+
+    const guests = new Map<string, { site: string; own: Connection[]; sum: number }>();
+    for (const connection of this.open.values()) {
+      const { asking, socket, weight } = connection;
+      const site = siteOf(asking ? this.addressOf(asking) : socket.remoteAddress);
+      const guest = guests.get(site) ?? { site, own: [], sum: 0 };
+      guests.set(site, guest);
+      guest.own.push(connection);
+      guest.sum += weight;
+    }
+    const left = (7 / 8) * this.most;
+    const all = [...guests.values()];
+    const sums = all.map((guest) => guest.sum);
+    const share = fairShare(left, sums);
+    // A single connection may be somebody's whole upload, which goes last. The oldest of these are nearly done.
+    for (const guest of all.toReversed().toSorted((a, b) => b.own.length - a.own.length)) {
+      if (guest.sum <= share || sum <= left) continue;
+      this.lost.add(guest.site);
+      for (const connection of guest.own) {
+        if (guest.sum <= share || sum <= left) break;
+        guest.sum -= connection.weight;
+        sum -= connection.weight;
+        connection.cut();
+      }
+    }
+  }
+}
