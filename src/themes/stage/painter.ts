@@ -60,7 +60,7 @@ export interface Cue<Settings> {
   readonly mood: Mood;
   /** The day's change that the strengths follow. */
   readonly change: number | null;
-  /** The portfolio's own change for the day, whatever mood is played. */
+  /** The portfolio's own change for the day as it stands under the total, whatever mood is played: that follows dollars. */
   readonly ret: number | null;
   /** The factor of the setting `power`: 0 with motion switched off. */
   readonly power: number;

@@ -3,6 +3,8 @@
  * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
  */
 import { skin } from '../../app/look/skins';
+import { displayCur } from '../../app/rates/display-currency';
+import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -52,13 +54,14 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
   const cfg = (): Own & MoodSettings => themeSettings(script.key, defaults);
   const showsMood = (): boolean => script.showsMood?.(cfg()) ?? true;
   let fastUntil = 0;
+  let day: LiveView | null = null;
 
   const cue = {
     cfg,
     mood: 'clouds' as Mood,
     change: null as number | null,
     get ret(): number | null {
-      return director.state.ret;
+      return engine.retIn(day, displayCur());
     },
     power: 1,
     get fast() {
@@ -121,6 +124,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
   }
 
   function onLive(live: LiveView | null | undefined): void {
+    day = live ?? null;
     director.hear(live?.ret);
     recompute();
   }
