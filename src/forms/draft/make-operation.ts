@@ -59,7 +59,7 @@ function trade(ground: Ground, draft: Draft): Keys {
 /** The dollars that a coin counts for when it was paid for in a country's money. */
 export function nationalPrice(ground: Ground, draft: Draft): number | null {
   const stored = ground.edited?.stored;
-  if (stored?.asset === draft.asset && above(stored?.price)) return stored.price;
+  if (stored?.asset === draft.asset && above(stored?.price)) return above(draft.price) ? draft.price : stored.price;
   return engine.isStable(assetOf(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
 }
 

@@ -8,7 +8,7 @@ import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/histories';
 import { flowItems } from '../../diary/ledger/flows';
 import { OP_TYPES } from '../../diary/ledger/operations';
-import type { Diary, OpType } from '../../diary/types';
+import type { Diary, Op, OpType } from '../../diary/types';
 import { ex } from '../../market/ex';
 import { OperationEditor } from './editor';
 import { storedDraft } from './stored-draft';
@@ -64,16 +64,17 @@ it.each(Object.keys(OP_TYPES) as OpType[])('a new comment and another day are st
   editor.leave();
 });
 
-it.each([
+it.each<[type: OpType, price: number, then: number, more?: Partial<Op>]>([
   ['buy', 1 / 500, 1 / 520],
   ['deposit', 1 / 500, 1 / 520],
+  ['deposit', 1 / 500, 1 / 520, { cur: 'KZT', rub: 5_000_000, rubRate: 1 }],
   ['buy', 0.0021, 0.0021],
-] as const)(
+])(
   'money that is moved to another day goes by its rate there, unless somebody typed a price: %s at %d',
-  (type, price, then) => {
+  (type, price, then, more) => {
     const doc = diary({ days: [500, 520].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })) });
-    doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
-    const stored = op('2024-03-04', type, { asset: 'KZT', qty: 5_000_000, price, fund: 'ext' });
+    doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null, logo: 'KZ' }));
+    const stored = op('2024-03-04', type, { asset: 'KZT', qty: 5_000_000, price, fund: 'ext', ...more });
     doc.ops.push(stored);
     engine.set(doc);
     const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
