@@ -119,22 +119,26 @@ it('the Windows program copies a card and saves it where the person says', async
 
 it('an empty logo gives way to the next source', async () => {
   const page = await holding({});
-  const logos = ['', '<path d="M0 0h9v9H0z"/>'];
+  let first: string | undefined;
   await page.route(
-    (url) => !url.href.startsWith(new URL(page.url()).origin),
-    (route) =>
-      route.request().resourceType() === 'fetch'
-        ? route.fulfill({
-            contentType: 'image/svg+xml',
-            headers: { 'access-control-allow-origin': '*' },
-            body: `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${logos.shift()}</svg>`,
-          })
-        : route.fallback(),
+    (url) => !url.href.startsWith(new URL(page.url()).origin) && /\.(?:png|svg)$/.test(url.pathname),
+    (route) => {
+      if (route.request().resourceType() !== 'fetch') return route.fallback();
+      const url = route.request().url();
+      const picture = url === (first ??= url) ? '' : '<path d="M0 0h9v9H0z"/>';
+      return route.fulfill({
+        contentType: 'image/svg+xml',
+        headers: { 'access-control-allow-origin': '*' },
+        body: `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${picture}</svg>`,
+      });
+    },
   );
-  const logo = await page.evaluate(async (id) => {
-    const data = QZ.forms.tradeCardData?.(id);
-    const coin = data && (await QZ.forms.tradeCardCoin?.(data));
-    return coin instanceof HTMLImageElement ? coin.src.split(',')[1] : '';
-  }, sold.id);
-  expect(atob(logo ?? '')).toContain('<path');
+  const logo = () =>
+    page.evaluate(async (id) => {
+      const data = QZ.forms.tradeCardData?.(id);
+      const coin = data && (await QZ.forms.tradeCardCoin?.(data));
+      return coin instanceof HTMLImageElement ? atob(coin.src.split(',')[1] ?? '') : '';
+    }, sold.id);
+  // One that came too late for a card is there for the next.
+  await expect.poll(logo).toContain('<path');
 });
