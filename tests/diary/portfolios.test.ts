@@ -118,7 +118,7 @@ test('the sum’s card refreshes it, changes its members, in every tab, and open
   await deposit(page, 5);
   await choose(page, 'Вместе');
   await expect.poll(() => worth(page)).toBe(125);
-  await page.evaluate(() => document.querySelector('#view')?.after(QZ.ui.el(QZ.sumpf.cardHtml())));
+  await page.evaluate(() => QZ.app.go('operations'));
   await page.locator('[data-sumsync]').click();
   await said(page, 'Общий портфель обновлён');
   await page.locator('[data-summembers]').click();
