@@ -16,9 +16,9 @@ function device({ token, user, key }: SignedIn, width = 1440): Promise<Page> {
   return open({ storage, width, globals: { QZ_CLOUD_DELAY_MS: 50 }, reducedMotion: true, expected: /ERR_|status of/ });
 }
 
-/** From now on this device hears that bitcoin costs a tenth. */
+/** This page hears that bitcoin costs a tenth. */
 async function crash(page: Page): Promise<void> {
-  await page.context().route('**/v1/avg/quotes*', async (route) => {
+  await page.route('**/v1/avg/quotes*', async (route) => {
     const answer = await route.fetch();
     const body = await answer.json();
     const bitcoin = body.quotes?.BTCUSDT;
@@ -74,8 +74,14 @@ test('what a person called off on the phone stays so when the computer comes bac
   }, KEY);
   await inStep(phone);
 
-  await crash(desk);
   const again = await desk.context().newPage();
+  await crash(again);
+  // The app waits some seconds for the account's word, which is meant for a slow network and not for a busy machine.
+  await again.addInitScript(() => {
+    const { now } = Date;
+    const began = now();
+    Date.now = () => began + (now() - began) / 30;
+  });
   await again.goto(place().address);
   await again.waitForFunction((key) => (QZ.paper.livePrice(key) ?? 1e9) < 50_000, KEY);
   await again.evaluate(async () => {

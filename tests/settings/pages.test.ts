@@ -114,7 +114,7 @@ test('without a connection the check and the archive say so', async () => {
   await expect.poll(() => calls).toContain('keepScreenOn true');
   await page.locator('[data-s="ping"]').click();
   await page.getByText(/Котировки доступны · \d+ мс · BTC/).waitFor();
-  await page.context().route('**/v1/**', (route) => route.abort());
+  await page.route('**/v1/**', (route) => route.abort());
   await page.locator('[data-s="ping"]').click();
   await page.locator('#ping-res', { hasText: 'Ошибка: ' }).waitFor();
   await page.locator('[data-s="archsync"]').click();
