@@ -162,7 +162,7 @@ export async function open(
     // Frosted glass, drawn without a graphics chip, costs more than all the rest of a test.
     // The living theme draws a frame a second, and no turn of the market puts its toast among those of a test.
     globals: {
-      QZ_SPLASH_MS: 1,
+      QZ_SPLASH_MS: process.env['SLOW'] ? 2500 : 1,
       QZ_LOW_GPU: true,
       QZ_LOW_GPU_FPS: 1,
       QZ_NO_MOOD_TOAST: true,

@@ -1,6 +1,7 @@
 /**
  * Runs in the page: frames and answers come late, and not in their order. `SLOW=1 npm run browser` does that to every
- * test, and so finds what a test or the app takes for granted and a busy machine breaks one time in a hundred.
+ * test, under a splash that stands on over the first screen, and so finds what a test or the app takes for granted and a
+ * busy machine breaks one time in a hundred.
  */
 export function holdUp(): void {
   const frame = window.requestAnimationFrame.bind(window);
