@@ -62,6 +62,14 @@ describe('renaming a category', () => {
   });
 });
 
+it('a new category has a colour that none beside it has', () => {
+  const doc = withCategories();
+  doc.categories = [PALETTE[1], PALETTE[2], PALETTE[3]].map((color, place) => ({ name: `${place}`, plan: 0, color }));
+  const colors = PALETTE.map((_, place) => ensureCategory(doc, `new ${place}`).color);
+  expect(new Set(colors.slice(0, -3)).size).toBe(PALETTE.length - 3);
+  expect(colors.slice(0, -3)).not.toContain(PALETTE[3]);
+});
+
 describe('names of categories', () => {
   it('lead to the current one, but never past a category that exists', () => {
     const doc = withCategories('Альта', 'Крипта');

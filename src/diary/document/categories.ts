@@ -46,6 +46,12 @@ export function colorAt(place: number): string {
   return PALETTE[place % PALETTE.length] ?? PALETTE[0];
 }
 
+/** Of one that joins these: two of one colour can't be told apart in the ring. */
+export function colorBeside(others: readonly Pick<Category, 'color'>[]): string {
+  const free = PALETTE.map((_, step) => colorAt(others.length + step));
+  return free.find((one) => others.every(({ color }) => color !== one)) ?? colorAt(others.length);
+}
+
 export function fundCat(): Category {
   return { name: FUND, plan: 0, color: '#26A17B', fund: true };
 }
@@ -69,7 +75,7 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
   const current = catAlias(doc, name || OTHER);
   const known = category(doc, current);
   if (known) return known;
-  const made: Category = { name: current, plan: 0, color: colorAt(doc.categories.length) };
+  const made: Category = { name: current, plan: 0, color: colorBeside(doc.categories) };
   doc.categories.push(made);
   return made;
 }

@@ -1,6 +1,6 @@
 /** All categories with their names, colours and shares of the portfolio, saved at once. */
 import { app } from '../../app/app';
-import { colorAt } from '../../diary/document/categories';
+import { colorBeside } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import { pressedIn } from '../../foundation/ui/presses';
@@ -92,7 +92,7 @@ export function categoriesEditor(): void {
   async function add(): Promise<void> {
     const label = (await askText(T('Новая категория'), T('Название')))?.trim();
     if (!label || sheet.closed) return;
-    const row = rowOf(null, label, colorAt(rows.length), 0);
+    const row = rowOf(null, label, colorBeside(rows), 0);
     rows.push(row);
     draw();
     numbers.focus(row.plan);
