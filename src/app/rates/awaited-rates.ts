@@ -1,7 +1,7 @@
 /** What a dollar costs, while it hasn't come yet: today's change needs it twice, for midnight and for now. */
 import { isReport } from '../../diary/days/day-views';
 import { knownRate } from '../../diary/days/known';
-import { fxLive, lastWord } from '../../diary/document/currencies';
+import { fxLive, lastWord, WORD_GOOD_FOR } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import { isOnItsWay } from '../../diary/rates/heard';
 import type { Diary, Ms } from '../../diary/types';
@@ -12,8 +12,6 @@ import { isWorthWaiting } from '../worth-waiting';
 import { fxError } from './fx-errors';
 import { MARKET } from './rate-source';
 
-/** So old may a word be: its source is asked again sooner. */
-export const WORD_GOOD_FOR = 30 * MINUTE;
 /** Without a newer one an old word of today is still about right. */
 const FOR_A_NEWER = MINUTE / 4;
 

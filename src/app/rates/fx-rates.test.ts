@@ -104,6 +104,19 @@ it('keeps an exchanger’s rate while the next one is being asked for, and looks
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 96]);
 });
 
+it('at a start, where several ask at once, the exchangers’ word counts from the moment at which they gave it', async () => {
+  const { app, engine, exchangers, official } = await start({ fxMode: 'bestchange' });
+  const { cb } = await import('../../market/rates/cb');
+  const { pause } = await import('../../foundation/time/waiting');
+  exchangers.mockImplementation(() => pause(100).then(() => offer(95)));
+  official.mockImplementation(() => pause(200).then(told(91, 'cbr')));
+  // Their word waits for this one.
+  vi.mocked(cb.onMarket).mockImplementation(() => pause(300).then(told(90, 'yahoo')));
+  for (const _ of ['the loop', 'today’s change']) void app.refreshFx();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([official.mock.calls.length, engine.fxNow()]).toEqual([1, 95]);
+});
+
 it('an offer that tells only what exchangers take for a dollar changes nothing', async () => {
   const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
   exchangers.mockImplementationOnce(async () => offer(95)).mockImplementation(async () => offer(0, { sell: null }));

@@ -1,5 +1,5 @@
 /** What a dollar costs now in each currency that money is shown in. */
-import { heardAt } from '../../diary/document/currencies';
+import { heardAt, WORD_GOOD_FOR } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -12,7 +12,6 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
-import { WORD_GOOD_FOR } from './awaited-rates';
 import { noteFxError, type RateKind } from './fx-errors';
 import { keepHeard } from './heard-word';
 import { besideExchangers } from './past-rates';
@@ -42,12 +41,6 @@ function bankOf(rate: BankRate | null): number | null {
   return (typeof bank === 'object' ? bank?.id : bank) ?? null;
 }
 
-/** Lately: then nobody has to stand in for them. */
-function areExchangersHeard(code: string): boolean {
-  const { best } = engine.fxLive(code);
-  return Boolean(best?.sell) && !longAgo(heardAt(best), WORD_GOOD_FOR);
-}
-
 async function official(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
@@ -59,10 +52,7 @@ async function official(code: string, force: boolean): Promise<boolean> {
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
   const standsIn = isForExchangers && (await besideExchangers(code, known));
-  const told = standsIn || (await askSource(code, known));
-  // They may have answered meanwhile.
-  if (isForExchangers && areExchangersHeard(code)) return false;
-  engine.setFxLive(code, 'cb', told);
+  engine.setFxLive(code, 'cb', standsIn || (await askSource(code, known)));
   return true;
 }
 
@@ -133,7 +123,9 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   if (src === 'cbr') return ask('cb', code, force);
   const offered = ask('best', code, force);
   await atMost(PATIENCE, offered);
-  const stoodIn = !areExchangersHeard(code) && (await ask('cb', code, force));
+  const { best } = engine.fxLive(code);
+  const isHeard = Boolean(best?.sell) && !longAgo(heardAt(best), WORD_GOOD_FOR);
+  const stoodIn = !isHeard && (await ask('cb', code, force));
   return (await offered) || stoodIn;
 }
 

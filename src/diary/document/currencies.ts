@@ -1,3 +1,4 @@
+import { MINUTE } from '../../foundation/time/durations';
 import type { Settings } from '../settings';
 import type { BankRate, FiatConfig, Ms, OfficialRate } from '../types';
 
@@ -107,6 +108,9 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
 
 export const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
+/** So old may a word of the exchangers be: they are asked again sooner. */
+export const WORD_GOOD_FOR = 30 * MINUTE;
+
 /** What a dollar cost when that was told last, and who told it. */
 export interface LastWord {
   by: RateSource;
@@ -125,7 +129,8 @@ export function lastWord(settings: Settings, code: string): LastWord {
   const { cb, best } = fxLive(settings, code);
   const official: LastWord = { by: 'cbr', rate: cb?.value, at: heardAt(cb) };
   if (src === 'cbr') return official;
-  if (best?.sell?.rate && heardAt(best) >= official.at)
+  // Who was asked in case they are silent may have answered a moment after them.
+  if (best?.sell?.rate && heardAt(best) + WORD_GOOD_FOR >= official.at)
     return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: heardAt(best) };
   return cb?.beside ? { by: src, rate: cb.beside, at: official.at } : official;
 }
