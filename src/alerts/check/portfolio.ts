@@ -1,9 +1,10 @@
 /** Whether the portfolio's value can be taken at its word, and when it is the value of something else than before. */
+import { areDaysOpen } from '../../app/days/catching-up';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
@@ -38,8 +39,7 @@ export function isSettled(live: LiveView): boolean {
  * the change since the last one.
  */
 export function awaitsClose({ d }: LiveView): boolean {
-  const last = engine.lastClosed();
-  const isOpen = last ? last.d < addDays(d, -1) : engine.missingDays().length > 0;
+  const isOpen = areDaysOpen(d);
   const of = isOpen ? `${openPortfolio()}:${d}` : '';
   if (unclosed.of !== of) unclosed = { of, since: Date.now() };
   // Made a moment before midnight, a view tells of yesterday, and would be told as today's.

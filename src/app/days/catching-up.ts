@@ -2,7 +2,7 @@
 import { onExchange } from '../../diary/days/exchange-holdings';
 import { heldMoney, quotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import type { Asset, Diary } from '../../diary/types';
+import type { Asset, Day, Diary } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
@@ -13,12 +13,15 @@ import { isWorthWaiting, SLEPT } from '../worth-waiting';
 import { hasClosedInVain } from './day-closing';
 import { unknownFirstOpens } from './day-opens';
 
-/** Until then the income since the last close is no day's. */
+/** Days before this one aren't closed yet: the income since the last close is no day's. */
+export function areDaysOpen(today: Day): boolean {
+  const last = engine.lastClosed();
+  return last ? last.d < addDays(today, -1) : engine.missingDays().length > 0;
+}
+
+/** What one try has left of several days may come with the next. */
 function areDaysAwaited({ pfId }: Diary): boolean {
-  const last = engine.lastClosed()?.d;
-  const isMissing = last ? last < addDays(dayNow(), -1) : engine.missingDays().length > 0;
-  // What one try has left of several days may come with the next.
-  return isWorthWaiting(`${pfId} since ${last}`, isMissing, { refused: hasClosedInVain });
+  return isWorthWaiting(`${pfId} since ${engine.lastClosed()?.d}`, areDaysOpen(dayNow()), { refused: hasClosedInVain });
 }
 
 /** Of money that figures are shown in, or that something held is quoted in. */

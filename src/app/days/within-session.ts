@@ -1,3 +1,4 @@
+/** What something cost within an exchange's day of which only a few prices are known. */
 import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import type { StoredRow } from '../../market/bars/rows';
