@@ -27,9 +27,9 @@ function tvQuoteOf(item: QuoteItem): TvQuote | undefined {
   return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
 }
 
-export function priceText(item: QuoteItem, p: number | null): string {
+export function priceText(item: QuoteItem, p: number | null, like?: number): string {
   const quote = tvQuoteOf(item);
-  return tv.fmt({ p, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type);
+  return tv.fmt({ p, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, like);
 }
 
 function source(item: QuoteItem, sub: string | null | undefined): string {
@@ -84,7 +84,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
           title,
           tall: true,
           tf: item.tf && Object.hasOwn(candles.TF, item.tf) ? item.tf : '4h',
-          ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
+          ...(item.src === 'tv' && { fmt: (p: number, like?: number) => priceText(item, p, like) }),
         })
       : null;
   if (chart) sheet.close = (silent) => chart.beforeClosing(() => close(silent));

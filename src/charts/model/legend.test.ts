@@ -44,8 +44,9 @@ function change(...closes: number[]): string {
 }
 
 it('a change has the decimals of the prices beside it, and a tiny price four digits', () => {
-  expect([change(82_050, 82_050.5), change(0.000_003_754, 0.000_003_75)]).toEqual([
+  expect([change(82_050, 82_050.5), change(223.45, 223.4513), change(0.000_003_754, 0.000_003_75)]).toEqual([
     '82 050,50 $ +0,50 $ (0,00%)',
+    '223,45 $ 0,00 $ (0,00%)',
     '0,000003750 $ −0,000000004000 $ (−0,11%)',
   ]);
 });

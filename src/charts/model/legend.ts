@@ -6,7 +6,7 @@ import { markIndex, SIDES } from './marks';
 import { isKnown, type Plotted } from './points';
 import type { Candle, Format, MarkSide, Series } from './types';
 import { priceDec } from './value-scale';
-import { pct, num } from '../../foundation/text/numbers';
+import { num, pct, shownSign } from '../../foundation/text/numbers';
 
 const MOST_SERIES = 6;
 const MOST_MARKS = 3;
@@ -36,7 +36,8 @@ function priceLegend(
   // Money taken out was at work until then.
   const before = prev ? prev.c + Math.max(0, flow) : o;
   const tone = change >= 0 ? 'pos' : 'neg';
-  const amount = change === 0 ? '0' : `${change > 0 ? '+' : ''}${fmt(change, c)}`;
+  const written = fmt(change, c);
+  const amount = change === 0 ? '0' : `${shownSign(written) > 0 ? '+' : ''}${written}`;
   const names = PRICE_NAMES[i18n.base()];
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)

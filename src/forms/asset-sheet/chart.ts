@@ -23,7 +23,7 @@ export function assetChart(host: HTMLElement, asset: Asset): AssetChart {
   return new AssetChart(host, {
     ...common,
     inst: candles.instrument('tv', asset.tv ?? ''),
-    fmt: (p) => tv.fmt({ p, cur }, asset.tvType),
+    fmt: (p, like) => tv.fmt({ p, cur }, asset.tvType, like),
     // The average is in dollars: it has no place among prices in other money.
     avg: cur === 'USD' ? avg : () => null,
   });

@@ -207,10 +207,12 @@ it('turns a price into dollars and into words', async () => {
       tv.fmt({ p: 12, cur: 'usdt' }),
       tv.fmt({ p: 12, cur: 'RUB' }),
       tv.fmt({ p: 12, cur: 'eur' }),
+      // A change has the decimals of the price beside it.
+      tv.fmt({ p: 0.0015, cur: 'USD' }, 'stock', 223.45),
       tv.fmt({ p: null, cur: '' }),
       tv.fmt(null),
     ].map((text) => text.replaceAll(nbsp, ' ')),
-  ).toEqual(['9,5000', '12,00', '12,00 $', '12,00 ₽', '12,00 EUR', '—', '—']);
+  ).toEqual(['9,5000', '12,00', '12,00 $', '12,00 ₽', '12,00 EUR', '0,00 $', '—', '—']);
 });
 
 describe('in a native host', () => {

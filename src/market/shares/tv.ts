@@ -28,15 +28,15 @@ function toUsd(quote: Priced | null | undefined): number | null {
   return units ? p / units : null;
 }
 
-/** A price in the instrument's own currency; an index has none. */
-function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quote?.type): string {
+/** A price in the instrument's own currency; an index has none. With `like`, a difference has the decimals of that price. */
+function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quote?.type, like = quote?.p ?? 0): string {
   if (quote?.p == null) return '—';
   const { p } = quote;
-  if (kind === 'index' || kind === 'economic') return num(p, Math.abs(p) >= 10 ? 2 : 4);
+  if (kind === 'index' || kind === 'economic') return num(p, Math.abs(like) >= 10 ? 2 : 4);
   const currency = currencyOf(quote);
-  if (currency === 'USD' || currency === 'USDT') return usdText(p);
+  if (currency === 'USD' || currency === 'USDT') return usdText(p, false, like);
   if (currency === 'RUB') return moneyText(p, 'RUB', { dec: 2 });
-  return `${fmtPrice(p)} ${currency}`;
+  return `${fmtPrice(p, like)} ${currency}`;
 }
 
 export const tv = {

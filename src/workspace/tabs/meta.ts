@@ -80,7 +80,7 @@ function ofAsset(asset: Asset, { src, sym }: Market): Described {
     name: asset.name === asset.ticker ? '' : (asset.name ?? ''),
     coin: (size = 'sm') => coin(asset, size),
     inst: candles.instrument(src, sym),
-    fmt: src === 'tv' ? (p) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType) : dollars,
+    fmt: src === 'tv' ? (p, like) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType, like) : dollars,
     avg: quotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null,
   };
 }
@@ -93,7 +93,7 @@ function ofQuote(quote: QuoteItem): Described {
     name: quote.sub2 ?? '',
     coin: (size) => logos.badge(quote, size),
     inst,
-    fmt: quote.src === 'tv' ? (p) => priceText(quote, p) : dollars,
+    fmt: quote.src === 'tv' ? (p, like) => priceText(quote, p, like) : dollars,
     avg: avgForInst(inst),
   };
 }
