@@ -38,6 +38,11 @@ export interface Look {
   workspace?: boolean;
   /** With the living Petersburg; without it that skin keeps its painted ground, and decodes no pictures for each tab. */
   city?: boolean;
+  /**
+   * The test turns the page's clock, which else follows that of the machine. Taken over in a running page, it would stand
+   * in 1970 for a moment, and the app would ask for that day's rates.
+   */
+  clock?: boolean;
   /** After the address: "#assets" opens a screen. */
   path?: string;
   /** Of a server of the test's own. */
@@ -152,6 +157,7 @@ export async function open(
     isMobile: phone,
   });
   context.setDefaultTimeout(PATIENCE);
+  if (look.clock) await context.clock.install();
   await shutIn(context, address);
 
   const storage = Object.entries({ 'qz-skin': skin, ...STARTED_BEFORE, ...look.storage });

@@ -25,7 +25,6 @@ const setPower = (page: Page, power: string): Promise<void> =>
     QZ.fb.apply();
   }, power);
 
-/** The clock was installed before the stadium came: else a frame that it has asked for comes when time stands. */
 const stopTime = (page: Page): Promise<void> => page.clock.pauseAt(Date.now() + 60_000);
 
 test('the score stands under the total until it is switched off on the themes page', async () => {
@@ -55,8 +54,7 @@ test('the score stands under the total until it is switched off on the themes pa
 });
 
 test('a new figure is no bake, a resize wakes the stadium for one, and a goal is not frozen', async () => {
-  const page = await open({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 } });
-  await page.clock.install();
+  const page = await open({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 }, clock: true });
   await wear(page, FOOTBALL);
   await tune(page, { fixed: 'clouds', time: 'night' });
   // No tick of the market writes its own figure on the big screen.
@@ -92,8 +90,7 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
 });
 
 test('with every picture refused the match is played on grass, and nothing is baked again for them', async () => {
-  const page = await open({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/ });
-  await page.clock.install();
+  const page = await open({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/, clock: true });
   const refused: string[] = [];
   await page.route('**/img/fb3d/**', (route) => route.abort());
   page.on('requestfailed', (request) => {

@@ -48,8 +48,8 @@ let page: Page;
 let close: () => Promise<void>;
 
 beforeAll(async () => {
-  page = await open({ width: 390, height: 600, city: true, globals: { QZ_LOW_GPU_FPS: 5 } }, (end) => (close = end));
-  await page.clock.install();
+  const look = { width: 390, height: 600, city: true, globals: { QZ_LOW_GPU_FPS: 5 }, clock: true };
+  page = await open(look, (end) => (close = end));
   await page.evaluate(watch);
 });
 afterAll(() => close());

@@ -38,14 +38,13 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     width: 1000,
     height: 500,
     skin: 'standard',
+    clock: true,
   });
   await moveIn(page);
   await page.evaluate((pollSec) => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec });
     return QZ.app.saveChange();
   }, POLL_SEC);
-  // The loops of the next start run by the fast clock.
-  await page.clock.install();
   await page.addInitScript(countTimers);
   await page.reload();
   await page.waitForSelector('#splash', { state: 'detached' });

@@ -82,8 +82,7 @@ function settled(page: Page, name: string, says = /^/): Promise<string> {
 test('every page says what it lacks, none waits for ever, and nothing is made up or stored', async () => {
   const { address } = await ownServer(CONDITIONS, { simulated: false });
   const expected = /Failed to load resource|^tv /;
-  const page = await open({ address, width: 390, skin: 'standard', reducedMotion: true, expected });
-  await page.clock.install();
+  const page = await open({ address, width: 390, skin: 'standard', reducedMotion: true, expected, clock: true });
   await comeBack(page);
   const before = await page.evaluate(kept);
   await page.reload();

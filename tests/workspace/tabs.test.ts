@@ -142,10 +142,9 @@ test('the bell leads from an alert to its chart, and a picture that fails is tol
 
 test('a living theme rests under a tab, nothing of it falls over the charts, and it goes on with the diary', async () => {
   const globals = { QZ_LOW_GPU_FPS: 5 };
-  const page = await atDesk({ width: 500, height: 600, skin: 'autumn', reducedMotion: false, globals });
+  const page = await atDesk({ width: 500, height: 600, skin: 'autumn', reducedMotion: false, globals, clock: true });
   const frames = (): Promise<number> => page.evaluate(() => (QZ.app.mood() as ThemeFace).state().frames);
   await expect.poll(frames).toBeGreaterThan(0);
-  await page.clock.install();
   async function framesInASecond(): Promise<number> {
     const before = await frames();
     await page.clock.runFor(1000);
