@@ -20,14 +20,17 @@ const SAME = 0.005;
 /** The app doesn't ask the exchangers more often: right after midnight their word of the evening is as good as new. */
 const GOOD_FOR = 1_500_000;
 
-/** Of earlier days no source tells more than the hours: where an exchange traded at midnight, the price of that hour is as good. */
-const TOLD_BY_QUARTERS = 55 * 86_400_000;
-const around = (end: number): number[] => Array.from({ length: 31 }, (_, i) => end + (i - 15) * 120_000);
+const HOUR = 3_600_000;
+/** Of earlier days no source tells more than the hours, which begin as their exchange's day does. */
+const TOLD_BY_QUARTERS = 55 * 24 * HOUR;
+const HOURS_BEGIN = [0, HOUR / 2];
 
 export class Market {
   private readonly zones = new Set<string>();
   private readonly sources: { since: string; by: Life['roubles'] }[];
   private readonly heard = new Map<string, (Heard & { by: Looker })[]>();
+  /** Days that ended by another source: what the exchangers had said by then is forgotten, but earlier days may stand by it. */
+  private readonly unused = new Set<string>();
   /** The day on which each device was online last. */
   private readonly online = new Map<Looker, string>();
   /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
@@ -52,7 +55,7 @@ export class Market {
   countRoublesBy(by: Life['roubles']): void {
     const today = dayOf(this.now());
     this.sources.push({ since: today, by });
-    if (by !== 'exchangers') this.heard.delete(today);
+    if (by !== 'exchangers') this.unused.add(today);
     this.forget();
   }
 
@@ -61,9 +64,10 @@ export class Market {
     this.knownBy.clear();
   }
 
-  /** The exchangers answer a device. What they say on a day that ends by another source is forgotten. */
+  /** The exchangers answer a device. */
   hear(by: Looker): void {
     if (this.sources.at(-1)?.by !== 'exchangers') return;
+    this.unused.delete(dayOf(this.now()));
     const [at, day] = [this.now(), dayOf(this.now())];
     this.last = { at, rate: roublesAt(at) };
     this.forget();
@@ -130,7 +134,11 @@ export class Market {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
       this.knownBy.set(device, rates);
       const told = day === this.today ? rates.get(day)?.map(({ rate }) => rate) : undefined;
-      return told ?? (rates.size > 0 ? roublesOn(day, rates, known) : [setOn('RUB', day)]);
+      if (told) return told;
+      const used = new Map([...rates].filter(([on]) => !this.unused.has(on)));
+      const by = (words: typeof rates): number[] =>
+        words.size > 0 ? roublesOn(day, words, known) : [setOn('RUB', day)];
+      return used.size < rates.size ? [...by(used), ...by(rates)] : by(rates);
     };
     return [...new Set([...this.online.keys()].flatMap(ratesBy))];
   }
@@ -141,11 +149,20 @@ export class Market {
     const rates = this.rates(quotedIn(asset), day);
     if (day === dayOf(now))
       return HEARD_SECONDS.flatMap((ago) => rates.map((units) => priceAt(asset, now - ago * 1000, units)));
-    const isListed = SHARES[asset] && !isMoney(asset);
-    const ends = endsOf(day, this.zones).flatMap((end) =>
-      isListed && now - end > TOLD_BY_QUARTERS ? around(end) : end,
-    );
-    return rates.flatMap((units) => ends.map((end) => closeOn(asset, day, end, units)));
+    const ends = endsOf(day, this.zones);
+    return rates.flatMap((units) => ends.flatMap((end) => this.closes(asset, day, end, units)));
+  }
+
+  /** Where something was traded at a midnight long ago, it may have come a straight way through that hour. */
+  private closes(asset: string, day: string, end: number, units: number): number[] {
+    const close = closeOn(asset, day, end, units);
+    if (!SHARES[asset] || isMoney(asset) || this.now() - end <= TOLD_BY_QUARTERS) return [close];
+    const straight = HOURS_BEGIN.map((begins) => {
+      const part = ((end - begins) % HOUR) / HOUR;
+      const [opened, closed] = [-part, 1 - part].map((hours) => closeOn(asset, day, end + hours * HOUR, units));
+      return (opened ?? NaN) * (1 - part) + (closed ?? NaN) * part;
+    });
+    return [close, ...straight];
   }
 
   price(asset: string, day: string): number {

@@ -1,7 +1,7 @@
 /** Each day has its true holdings, prices, worth, money brought in and income. */
 import { SHARES } from '../../world/shares';
 import type { Told } from '../told';
-import type { Findings } from './findings';
+import { EXACT, type Findings } from './findings';
 
 function holdings(found: Findings, { view, day: { units, prices }, same }: Told): void {
   for (const [asset, held] of Object.entries(units)) {
@@ -16,17 +16,18 @@ function holdings(found: Findings, { view, day: { units, prices }, same }: Told)
 }
 
 export function days(found: Findings, told: readonly Told[]): void {
-  for (const one of told) {
-    const { view, day, before, money, same, scale } = one;
+  for (const [place, one] of told.entries()) {
+    const { view, day, money, same, scale } = one;
+    const last = told[place - 1];
     found.day = day.day;
     holdings(found, one);
     found.figure('worth', view.usd, day.worth, same, scale);
     found.figure(one === told.at(-1) ? 'roubles now' : 'roubles for a dollar', view.fx, day.roubles, same);
     for (const [code, units] of Object.entries(day.others))
       found.figure(`${code} for a dollar`, view.fxs?.[code], units, same);
-    if (!before) continue;
+    if (!last) continue;
     found.figure('money brought in', view.flow, money, same, scale);
-    // Between two worths that may both be a little off.
-    found.figure('income', view.pnl, day.worth - before.worth - money, 2 * same, scale);
+    // Of what the app itself says: all three may be a little off.
+    found.figure('income', view.pnl, view.usd - last.view.usd - view.flow, EXACT, scale);
   }
 }
