@@ -1,6 +1,6 @@
 /** Figures that follow a change of the journal are those of a rebuild, to the last digit and in the same order. */
 import { array, assert, boolean, constantFrom, integer, option, property, record, tuple } from 'fast-check';
-import { expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 import { addAsset } from '../document/assets';
 import type { Book } from '../document/book';
@@ -68,7 +68,7 @@ const journal = record({
   report: option(constantFrom('2024-01-11', '2024-03-05')),
   gone: boolean(),
   unquoted: boolean(),
-  money: boolean(),
+  money: option(constantFrom('RUB', 'PLN')),
 }).map(({ doc, long, report, gone, unquoted, money }) => {
   if (long) longAgo(doc);
   if (report) reported(doc, report);
@@ -77,7 +77,10 @@ const journal = record({
     doc.formerCats = [{ name: 'Трейдинг', d, t: dayStartMs(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
   }
   const [, , ether] = doc.assets;
-  if (money && ether) Object.assign(ether, { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null });
+  if (money && ether) {
+    Object.assign(ether, { source: 'tv', tv: `FX_IDC:${money}USD`, cur: 'USD', sym: null });
+    doc.settings.curList = [money];
+  }
   // Then days lie on the way between others, and what operations paid, perhaps later ones.
   if (unquoted) {
     doc.days = doc.days.map(({ assets, ...day }, place) => {
@@ -137,6 +140,12 @@ const changes = {
     return d < TODAY ? appendDay(book, { ...day, ...closes, d }, NO_MARKET, TODAY) : book;
   }),
 } as const;
+
+beforeAll(() => {
+  // What was paid for money lately tells what it costs now.
+  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`), toFake: ['Date'] });
+  return () => vi.useRealTimers();
+});
 
 it('is the same as made anew, after any changes of any journal', () => {
   const change = constantFrom(...Object.values(changes)).chain((one) => one);

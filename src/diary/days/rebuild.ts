@@ -108,7 +108,8 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
   if (index.days !== book.index.days) return rebuildBook(doc, market, today);
   const walk = walkLedger(index, today, book.walk);
   const before = { ...book };
-  const revalued = firstRevalued(before, { ...book, index, walk, memo: new Map() });
+  const next = { ...book, index, walk, memo: new Map() };
+  const revalued = firstRevalued(before, next);
   const since = revalued && revalued < walk.since ? revalued : walk.since;
   const views = book.views.slice(0, countBefore(book.views, since));
   const last = views.at(-1);
@@ -117,7 +118,7 @@ export function followJournal(book: Book, market: MarketNow, today: Day = dayNow
     !last ||
     last.fxGuess ||
     String(book.codes) !== String(curCodes(doc.settings)) ||
-    bringsFirstRate(book, last, market)
+    bringsFirstRate(next, last, market)
   ) {
     return newBook(doc, index, walk, market, today);
   }

@@ -1,13 +1,13 @@
 import { longAgo } from '../../foundation/time/age';
-import { dayEndMs } from '../../foundation/time/days';
+import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fxLive, isDollar, lastWord } from '../document/currencies';
 import { kept } from '../document/per-revision';
-import { countedMoney } from '../document/quote-money';
+import { countedMoney, heldMoney } from '../document/quote-money';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
-import type { Amounts, DayView } from '../types';
+import type { Amounts, DayView, Op } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index' | 'memo'>;
@@ -33,6 +33,21 @@ function lastDayRate({ views }: RateBook, code: string, after = -Infinity, until
   return null;
 }
 
+/** For so many days a dollar costs about the same. */
+const GOOD_FOR = 30;
+
+function lastPaid({ doc }: RateBook, code: string): Op | undefined {
+  const money = new Set(doc.assets.filter((asset) => heldMoney(asset) === code).map(({ id }) => id));
+  const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
+  return paid.toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1)).at(-1);
+}
+
+/** What the person has just paid for a dollar: asked for anew each time, so that a wrong price is gone once it is corrected. */
+function paidRate(book: RateBook, code: string): number | null {
+  const last = kept(book, `last paid ${code}`, () => lastPaid(book, code));
+  return last && last.d >= addDays(dayNow(), -GOOD_FOR) ? 1 / Number(last.price) : null;
+}
+
 /** Units of a currency for one dollar now, null when unknown. */
 export function rate(book: RateBook, code: string | null | undefined, market: MarketNow): number | null {
   if (isDollar(code) || !code) return 1;
@@ -51,6 +66,7 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
     () => lastDayRate(book, code),
     fiatCfg(settings, code).manual,
     fxLive(settings, code).cb?.value,
+    () => paidRate(book, code),
   );
 }
 

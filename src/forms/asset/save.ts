@@ -5,7 +5,6 @@ import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import { inLettersOf } from '../../market/exchanges/exchanges';
 import type { Problem } from '../draft/check';
-import { keepNamedRate } from '../draft/named-rate';
 import { NO_CAT } from '../category/guess';
 import { sameInstrument } from './same-instrument';
 
@@ -71,7 +70,6 @@ export function storeAsset(asset: Asset, builtin: string | undefined, purchase: 
   const cat = purchase?.cat && engine.ensureCategory(purchase.cat).name;
   if (purchase) {
     const op = { ...purchase, asset: made.id, ...(cat && { cat }) };
-    keepNamedRate(op);
     engine.addOp(op);
   } else engine.rebuild();
   if (engine.isTv(made)) {

@@ -5,7 +5,6 @@ import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { realize } from '../draft/built-in';
 import { isTrade } from '../draft/draft';
-import { keepNamedRate } from '../draft/named-rate';
 import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
 import { toast } from '../../foundation/ui/toasts';
@@ -16,7 +15,6 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
   for (const name of CATEGORY_FIELDS.map((field) => op[field])) {
     if (name && fresh.includes(name)) engine.ensureCategory(name);
   }
-  keepNamedRate(op);
   // One that another tab has deleted meanwhile is written anew.
   const there = engine.get()?.ops.find(({ id }) => id === op.id);
   if (!there) return engine.addOp(op);

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { engine } from '../engine';
+import { closed, coin, diary, op } from '../fixture';
+
+const worth = () => engine.allViews(engine.liveView({})).map((view) => engine.inCur(view, view.usd, 'KZT'));
+
+it('while nobody tells what a dollar costs, it costs what the person has just paid, also once that is corrected', () => {
+  const [before, today] = [addDays(dayNow(), -1), dayNow()];
+  const doc = diary({ ops: [op(before, 'deposit', { asset: 'USDT', qty: 100 })], days: [closed(before, {})] });
+  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  doc.settings.curList = ['KZT'];
+  engine.set(doc);
+  // What it cost years ago says nothing of now.
+  engine.addOp({ d: '2014-03-01', type: 'deposit', asset: 'KZT', qty: 0, price: 1 / 180 });
+  expect(worth()).toEqual([null, null]);
+
+  const bought = engine.addOp({ d: today, type: 'buy', asset: 'KZT', qty: 5_000_000, price: 500, fund: 'ext' });
+  expect(worth()).toEqual([0.2, 5_000_000.2]);
+  engine.updateOp({ ...bought, price: 1 / 500 });
+  expect(worth()).toEqual([50_000, 5_050_000]);
+  engine.removeOp(bought.id);
+  expect(worth()).toEqual([null, null]);
+});
