@@ -106,6 +106,26 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
 });
 
+it.each([
+  ['answers for no pair', ['okx'], true],
+  ['answers for others: it has closed that market', ['mexc', 'okx'], false],
+])('a coin of the average stays among the holdings while the job’s exchange %s', async (_, others, stays) => {
+  const doc = holding();
+  Object.assign(doc.assets[1] ?? {}, { source: 'aggregate' });
+  Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
+  const { alerts, asked, ex, tick } = await startAlerts(doc, android());
+  const quote = { p: 1, open: null, ch24: null, excluded: [], count: 1, currency: 'USDT' as const, at: NOON };
+  const last = { BTCUSDT: { venues: ['okx'], failures: ['mexc'] }, ETHUSDT: { venues: others, failures: [] } };
+  vi.spyOn(ex, 'aggregateInfo').mockImplementation((symbol) => {
+    const known = last[symbol as keyof typeof last];
+    return known ? { ...quote, ...known, symbol, listings: [] } : null;
+  });
+  await tick();
+  alerts.sync();
+  const { holdings } = JSON.parse(String(asked('syncAlerts').at(-1)));
+  expect(holdings.some(({ id }: { id: string }) => id === 'BTC')).toBe(stays);
+});
+
 const today = (type: OpType, fields: Partial<NewOp>) => op('2024-03-06', type, { price: 1, ...fields });
 
 it.each([

@@ -1,9 +1,11 @@
 /** What the job's exchange quotes. The job takes all the rest for worthless. */
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { listOr } from '../../foundation/untrusted';
-import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { ex } from '../../market/ex';
+import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 
 const RECORD = 'qz-job-unquoted';
 
@@ -25,10 +27,19 @@ function isClosed(late: boolean | undefined): boolean {
   return Boolean(late) && Object.values(state.prices).some((price) => price?.src !== 'api' && !price?.late);
 }
 
+/** At that moment it answered for no pair at all, and will quote again what it quoted before. */
+function isSilent(sym: string, ts: Ms | undefined): boolean {
+  const hasAnswered = Object.values(state.quotes).some(
+    (quote) => quote?.ts === ts && quote?.venues?.includes(DEFAULT_EXCHANGE),
+  );
+  return !hasAnswered && Boolean(ex.aggregateInfo(sym)?.failures.includes(DEFAULT_EXCHANGE));
+}
+
 /** Before a start's first prices the closed days tell. */
 export function isQuoted(id: string, sym: string): boolean {
   if (Object.keys(state.prices).length === 0) return Boolean(engine.lastPrice(id)) && !unquotedBefore().has(sym);
-  const { p, src, late, venues = [] } = state.prices[id] ?? {};
+  const { p, src, late, ts, venues = [] } = state.prices[id] ?? {};
+  if (src === AVERAGE && isSilent(sym, ts)) return !unquotedBefore().has(sym);
   const here = venues.length === 0 || venues.includes(DEFAULT_EXCHANGE);
   const quotes = Boolean(p) && src !== 'api' && here && !isClosed(late);
   note(sym, quotes);
