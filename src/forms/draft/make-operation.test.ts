@@ -355,6 +355,12 @@ describe('an edit', () => {
     expect(edit(moved, { fromCat: 'ETH' })).toMatchObject({ prices: { ETH: 2000, USDT: 1 } });
   });
 
+  it('moves money that came with a correction to the price of another day', () => {
+    const counted = op(TODAY, 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 2000, cat: 'ETH' });
+    expect(edit(counted, { value: 2 })).toMatchObject({ price: 2000 });
+    expect(edit(counted, { d: '2026-03-05' })).not.toHaveProperty('price');
+  });
+
   it('moves as many more units as the sum grew', () => {
     const moved = op('2026-03-05', 'realloc', {
       fromCat: 'ETH',

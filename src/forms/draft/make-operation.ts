@@ -71,9 +71,10 @@ function deposit(ground: Ground, draft: Draft): Keys {
 }
 
 function adjust(ground: Ground, draft: Draft): Keys {
-  const { asset, value, cat, asFlow } = draft;
+  const { asset, value, cat, asFlow, d } = draft;
   const stored = ground.edited?.stored;
-  const price = stored?.asset === asset ? stored?.price : null;
+  // Money that came or went counts at the price of its day.
+  const price = stored?.asset === asset && (stored?.d === d || !asFlow) ? stored?.price : null;
   // Whoever says a quantity of their own has counted.
   const times = stored?.asset === asset && ground.edited?.opened.value === value ? stored?.times : null;
   const counted = { asset, value, times, cat, asFlow: asFlow || null };

@@ -12,12 +12,25 @@ import { dayNow } from '../../foundation/time/days';
 export class Entry {
   /** The price is the form's own: it follows the asset, and is none of an earlier day's. */
   ownPrice: boolean;
+  /** Of an edit: a price belongs to its asset and its day. */
+  private stored?: Pick<Draft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
 
   constructor(
     public typed: Draft,
     private typedLast: Order,
   ) {
     this.ownPrice = (isTrade(typed) || isLoss(typed)) && typed.price == null;
+  }
+
+  /** What stands there is stored; `ownPrice`: with a price that a form had found. */
+  beginEdit(ownPrice: boolean): void {
+    const { asset, d, price } = this.typed;
+    this.ownPrice = ownPrice;
+    this.stored = { asset, d, price, ownPrice };
+  }
+
+  get hasStoredPrice(): boolean {
+    return this.stored?.price != null && this.stored.price === this.typed.price;
   }
 
   get order(): Order {
@@ -59,6 +72,15 @@ export class Entry {
     this.ownPrice = true;
   }
 
+  /** For another asset or day. Back at what is stored, its price stands there again. */
+  priceAnew(price: number | null): void {
+    const { stored, typed } = this;
+    this.setMarketPrice(price);
+    if (!stored || stored.asset !== typed.asset || stored.d !== typed.d) return;
+    typed.price = stored.price;
+    this.ownPrice = stored.ownPrice;
+  }
+
   /** A price that the form looks for by itself, and hasn't found yet. */
   get wantsPrice(): boolean {
     return this.ownPrice && this.typed.price == null;
@@ -91,7 +113,7 @@ export class Entry {
   chooseDay(day: Day): void {
     this.typed.d = day;
     // The price of one day says nothing of another.
-    if (this.ownPrice && isDay(day)) this.setMarketPrice(null);
+    if (this.ownPrice && isDay(day)) this.priceAnew(null);
   }
 
   chooseNow(): void {

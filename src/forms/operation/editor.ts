@@ -57,7 +57,7 @@ export class OperationEditor {
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
     if (edited) {
       this.opened = deepCopy(edited.stored);
-      this.entry.ownPrice = this.hasRateOfDay(edited.stored);
+      this.entry.beginEdit(this.hasRateOfDay(edited.stored));
       // A copy: what is typed later is written into the draft itself.
       edited.opened = { ...this.shown() };
     }
@@ -109,12 +109,15 @@ export class OperationEditor {
     intoMiddle(this.element.querySelector('.chip.active'));
   }
 
-  /** Another asset: a price that the form found itself doesn't belong to it. */
+  /** Another asset: a price that the form found itself doesn't belong to it, nor does one that was stored with the other. */
   priceAnother(): void {
     const { entry } = this;
-    const { asset, d } = entry.typed;
-    const price = isToday(this.ground(), d) ? livePrice(asset) : null;
-    if (entry.ownPrice || (price && isTrade(entry.typed)) || isLoss(entry.typed)) entry.setMarketPrice(price);
+    const { typed, ownPrice, hasStoredPrice } = entry;
+    const ground = this.ground();
+    const price = isToday(ground, typed.d) || hasStoredPrice ? this.priceThen(ground) : null;
+    // A trade has to have one: what it was stored with stays until another is known.
+    const isAnothers = isTrade(typed) ? price !== null : hasStoredPrice;
+    if (ownPrice || isAnothers || isLoss(typed)) entry.priceAnew(price);
   }
 
   /** What a press on "save" would store. Of an edit only what was changed: nothing that the form merely filled in. */

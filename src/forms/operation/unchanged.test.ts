@@ -8,7 +8,7 @@ import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/histories';
 import { flowItems } from '../../diary/ledger/flows';
 import { OP_TYPES } from '../../diary/ledger/operations';
-import type { Diary, Op, OpType } from '../../diary/types';
+import type { Day, Diary, Op, OpType } from '../../diary/types';
 import { ex } from '../../market/ex';
 import { OperationEditor } from './editor';
 import { storedDraft } from './stored-draft';
@@ -85,6 +85,37 @@ it.each<[type: OpType, price: number, then: number, more?: Partial<Op>]>([
     expect(editor.outcome().op).toMatchObject({ d: '2024-03-05', qty: 5_000_000, price: then });
   },
 );
+
+it.each<[type: OpType, d: Day, asset: string, price: number, another: string, its: number | undefined]>([
+  ['deposit', TODAY, 'USDT', 1, 'BTC', 60_000],
+  ['deposit', '2024-03-04', 'USDT', 1, 'BTC', undefined],
+  ['income', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
+  ['buy', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
+  ['buy', TODAY, 'KZT', 1 / 530, 'BTC', 60_000],
+])('%s of %s: the price of %s, %d, goes with it, and comes back with it', (type, d, asset, price, another, its) => {
+  const days = ['2024-03-04', '2024-03-05'].map((day) => closed(day, { BTC: 55_000 }, { fxs: { KZT: 500 } }));
+  const doc = diary({ days });
+  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  const stored = op(d, type, { asset, qty: 2, price, fund: 'ext' });
+  doc.ops.push(stored);
+  engine.set(doc);
+  // They have moved on since it was entered.
+  app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
+  const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+  const choose = (id: string) => {
+    editor.entry.typed.asset = id;
+    editor.priceAnother();
+    editor.draw();
+    return editor.outcome().op?.price;
+  };
+  expect([choose(another), choose(asset)]).toEqual([its, price]);
+  editor.entry.chooseDay('2024-03-05');
+  editor.draw();
+  editor.entry.chooseDay(d);
+  editor.draw();
+  editor.leave();
+  expect(editor.outcome().op?.price).toBe(price);
+});
 
 it.each([
   [undefined, 'false'],
