@@ -156,6 +156,23 @@ describe('keeping the archive up to date', () => {
     expect(asked('1h')).toEqual([]);
   });
 
+  it('waits for others where one exchange alone means another coin by the name, and has the right one when they are back', async () => {
+    const stored: number[][] = [];
+    for (const [hours, p, sources] of [
+      [0, 220, 3],
+      [50, 573, 1],
+      [50, 573, 1],
+      [1, 220, 3],
+    ] as const) {
+      later(hours * 3_600_000);
+      market.answer = (call) => trade(call).map(({ t, v }) => ({ t, o: p, h: p, l: p, c: p, v, sources }));
+      await candles.sync();
+      const rows = candles.BASE.flatMap((tf) => candles.rows('aggregate:BTCUSDT', tf));
+      stored.push([...new Set(rows.map(([, open]) => open))]);
+    }
+    expect(stored).toEqual([[220], [220], [573], [220]]);
+  });
+
   it('asks for a hole once, unless its answer was partial', async () => {
     const gap = [at('2024-03-05T09:00'), at('2024-03-05T09:05')] as const;
     const askedHole = async (): Promise<boolean> => {

@@ -13,8 +13,11 @@ import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument, Split } from '../types';
 import { yahoo } from '../shares/yahoo';
 
-/** `partial`: a part of the range failed, so a gap says nothing. `splits`: those of a share, where its source tells them. */
-export type Rows = CandleRow[] & { partial?: true; splits?: Split[] };
+/**
+ * `partial`: a part of the range failed, so a gap says nothing. `alone`: one exchange told all of it, and may mean another
+ * coin by the name. `splits`: those of a share, where its source tells them.
+ */
+export type Rows = CandleRow[] & { partial?: true; alone?: true; splits?: Split[] };
 
 export interface DirectOptions {
   /** Keep every bar that a TradingView feed gives, also those before the range. */
@@ -65,7 +68,9 @@ export async function exRows(
   const onFirst = firstVenue(options.onFirst, from, to);
   if (onFirst) asked.onFirst = onFirst;
   const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, asked);
-  return partialAs<Rows>(candles.map(toRow), candles);
+  const rows = partialAs<Rows>(candles.map(toRow), candles);
+  if (candles.length > 0 && candles.every(({ sources }) => sources === 1)) rows.alone = true;
+  return rows;
 }
 
 /** The average stands in for an exchange that refuses this place. */

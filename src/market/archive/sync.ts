@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import { longAgo, resting } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { Series } from './archive';
 import { exRows, splitsOf, tvRows, type Rows } from './sources';
@@ -121,7 +122,8 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
       const { first, full, backAt } = archive.series(inst.key, tf);
       if (isTradingView(inst) || first == null || full || resting(backAt, REST) || first <= keepFrom + 2 * candle)
         continue;
-      jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first, back: true });
+      // With the first one that is known, to see that both are of the same coin.
+      jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first + 1, back: true });
     }
   }
   return jobs;
@@ -129,12 +131,15 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
 
 /** Since the last day in old units, over a weekend too. */
 const SPLIT_TOLD_WITHIN = 4 * DAY;
+/** An exchange that nobody joins for so long is believed alone. */
+const OTHERS_BACK_WITHIN = 3 * DAY;
 
-/** A candle's open never changes, unless its share was split since: then all that is stored counts in old units. */
-function isSplitSince(inst: Instrument, tf: BaseTimeframe, rows: Rows): boolean {
-  const { last } = archive.series(inst.key, tf);
-  const [stored] = last == null ? [] : archive.rows(inst.key, tf, last);
-  const again = rows.find(([t]) => t === last);
+/** A candle's open never changes, unless its share was split since, or one of the two means another coin by the name. */
+function isToldOtherwise({ inst, tf, back }: Job, rows: Rows): boolean {
+  const { first, last } = archive.series(inst.key, tf);
+  const known = back ? first : last;
+  const [stored] = known == null ? [] : archive.rows(inst.key, tf, known, known + 1);
+  const again = rows.find(([t]) => t === known);
   return stored !== undefined && again !== undefined && isInOtherUnits(stored[1], again[1]);
 }
 
@@ -150,11 +155,12 @@ function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): 
  * A series in old units is loaded anew, and dropped once the new one is there. Its splits come at the same moment: without
  * them, new units would say that the price has fallen.
  */
-async function pullShare({ inst, tf, from, to, back }: Job): Promise<Rows> {
+async function pullShare(job: Job): Promise<Rows> {
+  const { inst, tf, from, to, back } = job;
   let rows = await tvRows(inst, tf, from, to);
   const { last, splits } = archive.series(inst.key, tf);
   const isToldLate = !back && splits !== undefined && hasNews(splits, rows.splits);
-  const isOld = isToldLate || isSplitSince(inst, tf, rows);
+  const isOld = isToldLate || isToldOtherwise(job, rows);
   if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
   const told = tf !== '1D' || known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
@@ -164,6 +170,18 @@ async function pullShare({ inst, tf, from, to, back }: Job): Promise<Rows> {
   if (isOld) archive.drop(inst.key, tf);
   archive.merge(inst.key, tf, rows);
   if (tf === '1D' && (known || told)) archive.series(inst.key, tf).splits = joinSplits(known, told);
+  return rows;
+}
+
+/**
+ * One exchange alone may mean another coin by the name: others are waited for. When they are the ones who tell otherwise, that
+ * other coin is what was stored, and the series is loaded anew.
+ */
+async function pullAnew({ inst, tf, to, back }: Job, { alone }: Rows): Promise<Rows> {
+  if (alone && (back || !longAgo(archive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
+    throw new Error(T('Нет доступных сопоставимых котировок'));
+  const rows = await exRows(inst, tf, to - KEEP[tf], to, { bg: true });
+  archive.drop(inst.key, tf);
   return rows;
 }
 
@@ -177,20 +195,22 @@ async function pull(job: Job): Promise<Rows> {
   const candle = TF[tf].ms;
   const all: Rows = [];
   let failure: unknown = null;
-  for (let start = from; start < to;) {
-    const end = to - start < (PIECE + 1) * candle ? to : start + PIECE * candle;
+  for (let start = from, end = from; start < to; start = end) {
+    end = to - start < (PIECE + 1) * candle ? to : start + PIECE * candle;
     await calm();
+    let rows: Rows;
     try {
-      const rows = await exRows(inst, tf, start, end, { bg: true });
-      archive.merge(inst.key, tf, rows);
-      for (const row of rows) all.push(row);
-      if (rows.partial) all.partial = true;
+      rows = await exRows(inst, tf, start, end, { bg: true });
     } catch (error) {
       if (end === to && !back) throw error;
       failure = error;
       all.partial = true;
+      continue;
     }
-    start = end;
+    if (isToldOtherwise(job, rows)) rows = await pullAnew(job, rows);
+    archive.merge(inst.key, tf, rows);
+    for (const row of rows) all.push(row);
+    if (rows.partial) all.partial = true;
   }
   if (failure && all.length === 0) throw failure;
   return all;
