@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary, Op } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
+import type { TvQuote } from '../../market/types';
 import { startApp } from '../fixture';
 
 const at = (text: string): number => new Date(text).getTime();
@@ -682,6 +683,17 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const { archive } = await import('../../market/archive/device-archive');
     archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     expect(await closes()).toEqual(expected);
+  });
+
+  it('but not today’s price of a share whose split the diary knows before the archive does', async () => {
+    vi.setSystemTime(at('2024-03-06T22:00'));
+    const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
+    const doc = holding([deposit, share, putIn]);
+    const { app } = await startApp(doc);
+    app.tvq['NASDAQ:AAPL'] = { p: 19, ch: 0, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
+    await app.closeMissing();
+    await app.fillDayPrices();
+    expect(pricesOf(doc)).toEqual({ '2024-03-05': {} });
   });
 
   it('in the units of a purchase from before the archive, once it is known what the share cost then', async () => {

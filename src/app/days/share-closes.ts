@@ -23,10 +23,17 @@ const ASK_AGAIN = 10 * MINUTE;
 
 const ratesFailedAt = new Map<string, Ms>();
 
+/** A quote of today counts in the units of a split that the diary may know before the device's candles do: then it has to wait. */
+function midnightClose(share: Asset, day: Day): Known | null {
+  const known = midnightPrice(share, day);
+  const isUntold = isSplitPutIn(share.id, day) && splitSince(share.id, day) === 1;
+  return known?.final || !isUntold ? known : null;
+}
+
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
 export function closeInDollars(share: Asset, day: Day, rates: Rates): Known | null {
   // It is in today's units; what was seen is in those of its day.
-  const known = splitSince(share.id, day) === 1 ? midnightPrice(share, day) : null;
+  const known = splitSince(share.id, day) === 1 ? midnightClose(share, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
@@ -76,7 +83,7 @@ interface Close extends KnownClose {
 
 function closeOn(id: string, d: Day): Close[] {
   const share = engine.asset(id);
-  const known = share && midnightPrice(share, d);
+  const known = share && midnightClose(share, d);
   return known ? [{ d, id, final: known.final, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
