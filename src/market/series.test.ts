@@ -489,6 +489,16 @@ describe('hourly prices', () => {
     expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([124, true]);
   });
 
+  it('goes on with a coin that no other exchange has, also after it has tripled within an hour', async () => {
+    const jump = at('2024-03-05T22:00');
+    market.answer = (call) => trade(call).map((one) => ({ ...one, c: one.t < jump ? one.c : 3 * one.c, sources: 1 }));
+    vi.setSystemTime(jump - HOUR);
+    await series.ensureHourly();
+    vi.setSystemTime(at('2024-03-07T09:00'));
+    await series.ensureHourly();
+    expect(['2024-03-05', '2024-03-06'].map((day) => series.dayClose(ETH, day))).toEqual([3 * 124, 3 * 148]);
+  });
+
   it('asks again for a history that one exchange alone has told, until others answer or have long been silent', async () => {
     market.answer = (call) => trade(call).map((one) => ({ ...one, c: 3 * one.c, sources: 1 }));
     const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];

@@ -116,18 +116,20 @@ function isStrange({ c }: Candle, beside: number | null | undefined): boolean {
 }
 
 /**
- * One exchange alone may mean another coin by the name. An hour that nobody else knows, far from the one before it, waits
- * until others answer; so does a whole history that ends far from the price of now.
+ * One exchange alone may mean another coin by the name. An hour that nobody else knows, far from the last one that others
+ * have told, waits until they answer; so does a whole history that ends far from the price of now. A coin that no other
+ * exchange has may really jump.
  */
 function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourly.rows(key);
-  let last = rows[firstAt(rows, candles[0]?.t ?? 0) - 1]?.[4];
+  const before = rows[firstAt(rows, candles[0]?.t ?? 0) - 1];
+  let last = before && !hourly.isToldAlone(key, before[0]) ? before[4] : null;
   const newest = candles.at(-1);
   const told = newest && !last && !longAgo(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
   if (newest && isAlone(newest) && isStrange(newest, told)) return candles.filter((one) => !isAlone(one));
   return candles.filter((one) => {
     if (isAlone(one) && isStrange(one, last)) return false;
-    last = one.c;
+    last = isAlone(one) ? null : one.c;
     return true;
   });
 }

@@ -141,6 +141,10 @@ export class HourlyPrices {
     return alone && alone.asked - alone.at < ASKED_FOR ? alone.from : null;
   }
 
+  isToldAlone(key: MarketKey, hour: number): boolean {
+    return hour >= (this.open().alone?.[key]?.from ?? Infinity);
+  }
+
   /** `first`: of the hours from `from` on, the first that one exchange alone has told. */
   noteAlone(key: MarketKey, from: number, first: number | undefined): void {
     const all = (this.open().alone ??= table());
