@@ -11,7 +11,7 @@ it('while nobody tells what a dollar costs, it costs what the person has just pa
   doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['KZT'];
   engine.set(doc);
-  // What it cost years ago says nothing of now.
+  // What it cost years before the diary began says nothing of now.
   engine.addOp({ d: '2014-03-01', type: 'deposit', asset: 'KZT', qty: 0, price: 1 / 180 });
   expect(worth()).toEqual([null, null]);
 
@@ -21,4 +21,8 @@ it('while nobody tells what a dollar costs, it costs what the person has just pa
   expect(worth()).toEqual([50_000, 5_050_000]);
   engine.removeOp(bought.id);
   expect(worth()).toEqual([null, null]);
+  // But who stays without a source for long goes on reading what it is worth.
+  doc.createdAt = Date.parse('2014-03-20');
+  engine.rebuild();
+  expect(worth()).toEqual([18_000, 18_000]);
 });

@@ -1,5 +1,5 @@
 import { longAgo } from '../../foundation/time/age';
-import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
+import { dayEndMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fxLive, isDollar, lastWord } from '../document/currencies';
@@ -33,19 +33,19 @@ function lastDayRate({ views }: RateBook, code: string, after = -Infinity, until
   return null;
 }
 
-/** For so many days a dollar costs about the same. */
-const GOOD_FOR = 30;
-
 function lastPaid({ doc }: RateBook, code: string): Op | undefined {
   const money = new Set(doc.assets.filter((asset) => heldMoney(asset) === code).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
   return paid.toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1)).at(-1);
 }
 
-/** What the person has just paid for a dollar: asked for anew each time, so that a wrong price is gone once it is corrected. */
+/** So long before a diary began its first prices may have been paid: those of years ago say nothing of now. */
+const EARLIER = 30 * DAY;
+
+/** What the person has paid for a dollar last: looked up each time, so that a wrong price is gone once it is corrected. */
 function paidRate(book: RateBook, code: string): number | null {
   const last = kept(book, `last paid ${code}`, () => lastPaid(book, code));
-  return last && last.d >= addDays(dayNow(), -GOOD_FOR) ? 1 / Number(last.price) : null;
+  return last && dayEndMs(last.d) >= (book.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
 }
 
 /** Units of a currency for one dollar now, null when unknown. */
