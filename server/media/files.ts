@@ -95,15 +95,22 @@ export class Files {
     });
   }
 
-  /** The bytes from `from` up to `to`, one part at a time. It ends early when the file is deleted meanwhile. */
+  /** What one part holds of the bytes from `from` up to `to`. Null when the file was deleted meanwhile. */
+  part(id: string, from: number, to: number): Buffer | null {
+    const part = this.store
+      .sql<{ start: number; bytes: Buffer }>(
+        'SELECT start, bytes FROM file_parts WHERE file = ? AND start <= ? ORDER BY start DESC LIMIT 1',
+      )
+      .get(id, from);
+    const bytes = part?.bytes.subarray(from - part.start, to - part.start);
+    return bytes?.length ? bytes : null;
+  }
+
+  /** Ends early when the file is deleted meanwhile. */
   *read(id: string, from: number, to: number): Generator<Buffer> {
-    const partAt = this.store.sql<{ start: number; bytes: Buffer }>(
-      'SELECT start, bytes FROM file_parts WHERE file = ? AND start <= ? ORDER BY start DESC LIMIT 1',
-    );
     for (let at = from; at < to;) {
-      const part = partAt.get(id, at);
-      const bytes = part?.bytes.subarray(at - part.start, to - part.start);
-      if (!bytes?.length) return;
+      const bytes = this.part(id, at, to);
+      if (!bytes) return;
       yield bytes;
       at += bytes.length;
     }

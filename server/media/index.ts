@@ -1,9 +1,8 @@
 /** Gives pictures and videos to the elements that show them, which send no session. */
-import { Readable } from 'node:stream';
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { every } from '../chores';
-import { pace } from '../database/pace';
+import { inTurns } from '../requests/parts';
 import { gone, Refusal } from '../requests/refusal';
 import type { Files, StoredFile } from './files';
 
@@ -23,15 +22,6 @@ function rangeOf(header: string | undefined, size: number): [number, number] | n
   return [Number(first), last ? Math.min(size, Number(last) + 1) : size];
 }
 
-/** A hundred megabytes are read for somebody who only asks for the headers too. */
-async function* inTurns(parts: Iterable<Buffer>): AsyncGenerator<Buffer> {
-  const letOthersIn = pace();
-  for (const part of parts) {
-    yield part;
-    await letOthersIn();
-  }
-}
-
 export function sendFile(files: Files, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
   if (!file?.type) throw gone();
   const range = rangeOf(reply.request.headers.range, file.size);
@@ -42,7 +32,13 @@ export function sendFile(files: Files, file: StoredFile | undefined, reply: Fast
   }
   if (range) reply.code(206).header('Content-Range', `bytes ${from}-${to - 1}/${file.size}`);
   reply.headers({ ...HEADERS, 'Content-Type': file.type, 'Content-Length': to - from });
-  return reply.send(Readable.from(inTurns(files.read(file.id, from, to)), { objectMode: false }));
+  let at = from;
+  const next = (): Buffer | null => {
+    const part = at < to ? files.part(file.id, at, to) : null;
+    at += part?.length ?? 0;
+    return part;
+  };
+  return reply.send(inTurns(next));
 }
 
 export function media(files: Files): FastifyPluginAsync {

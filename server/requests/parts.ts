@@ -1,0 +1,19 @@
+import { Readable } from 'node:stream';
+import { pace } from '../database/pace';
+
+/**
+ * An answer of many parts, each read in its turn and none ahead. While it waits it holds none, as one from a generator does
+ * its last: of the thousands that a stranger may ask for at once those fill the memory.
+ */
+export function inTurns(next: () => Buffer | null): Readable {
+  const letOthersIn = pace();
+  let isBegun = false;
+  return new Readable({
+    highWaterMark: 0,
+    read() {
+      const turn = isBegun ? letOthersIn() : Promise.resolve();
+      isBegun = true;
+      turn.then(() => this.push(next())).catch((error: Error) => this.destroy(error));
+    },
+  });
+}
