@@ -58,7 +58,7 @@ export interface State {
   tvSpark: Record<string, [Ms, number][] | undefined>;
   /** What TradingView and Yahoo Finance said before this start, by ticker. For rows of quotes only, with its age. */
   tvLast: Record<string, LastQuote | undefined>;
-  /** By market key or ticker: when it was asked last, of those whose turn has ended with a price or without. */
+  /** By market key or ticker: when it was asked last, of those whose turn has ended with a price or without; 0: on a dead line only. */
   asked: Map<string, Ms>;
   cbrq: OfficialDollar | null;
   /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */

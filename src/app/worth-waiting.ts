@@ -12,9 +12,15 @@ export const SLEPT = 5 * MINUTE;
 /** A device that wakes is refused everything until its line is back. */
 const AFTER_REFUSAL = MINUTE / 6;
 
-/** Since when each is waited for, and when somebody looked last. */
-const waits = new Map<string, { since: Ms; seen: Ms }>();
+/** A line that comes and goes prolongs no wait beyond this. */
+const LONGEST = MINUTE;
+
+/** Since when each is waited for, since when there has been a line for it, and when somebody looked last. */
+const waits = new Map<string, { began: Ms; since: Ms; seen: Ms }>();
 QZ.on('net:online', () => waits.clear());
+QZ.on('server:conn', (answers) => {
+  if (answers) for (const wait of waits.values()) wait.since = Date.now();
+});
 
 interface Patience {
   most?: Ms;
@@ -23,10 +29,12 @@ interface Patience {
 }
 
 /** Whether something is missing that may still come in a moment. */
-export function isWorthWaiting(name: string, isMissing: boolean, { most = MINUTE, refused }: Patience = {}): boolean {
+export function isWorthWaiting(name: string, isMissing: boolean, { most = LONGEST, refused }: Patience = {}): boolean {
+  const now = Date.now();
   const last = waits.get(name);
-  const since = last && !longAgo(last.seen, SLEPT) ? last.since : Date.now();
-  if (isMissing) waits.set(name, { since, seen: Date.now() });
+  const { began, since } = last && !longAgo(last.seen, SLEPT) ? last : { began: now, since: now };
+  if (isMissing) waits.set(name, { began, since, seen: now });
   else waits.delete(name);
-  return isMissing && !longAgo(since, refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most);
+  const patience = refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most;
+  return isMissing && !longAgo(began, LONGEST) && !longAgo(since, patience);
 }

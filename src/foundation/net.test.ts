@@ -42,14 +42,15 @@ async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN,
   });
   vi.stubGlobal('fetch', fetched);
   const baseFailed = vi.fn<(address: string) => void>();
+  const ping = vi.fn<() => Promise<boolean>>().mockResolvedValue(true);
   vi.stubGlobal('QZ', {
-    server: { base: () => servers[0] ?? null, tryBases: () => servers, baseOk: () => {}, baseFailed },
+    server: { base: () => servers[0] ?? null, tryBases: () => servers, baseOk: () => {}, baseFailed, ping },
     engine: { get: () => ({ settings: { netRoute: mode } }) },
   } as unknown as Namespace);
   const { net } = await import('./net');
   const { QZ } = await import('./qz');
   const asked = () => sent.splice(0).map((line) => line.split(' ')[0]);
-  return { net, QZ, sent, asked, baseFailed, fetched };
+  return { net, QZ, sent, asked, baseFailed, fetched, ping };
 }
 
 /** How it ended, once a minute has passed. */
@@ -131,6 +132,16 @@ test('a broken relay costs one try and then rests; the direct way answers meanwh
   net.route.directDown.set(HOSTS.okx, Date.now() + 1000);
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['main', 'mirror', 'direct']);
+});
+
+test('a relay that answers again has the server looked at, once', async () => {
+  let answer: Answer | Error = DOWN;
+  const { net, ping } = await page({ answer: () => answer });
+  await settle(net.get(SOURCE));
+  expect(ping).not.toHaveBeenCalled();
+  answer = ok;
+  for (const path of ['/a', '/b']) await settle(net.get(`${SOURCE}${path}`));
+  expect(ping.mock.calls).toEqual([[true]]);
 });
 
 test('each further failure in a row doubles a way’s rest', async () => {

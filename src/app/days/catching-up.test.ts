@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import { SECOND } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import { startApp } from '../fixture';
 
 beforeEach(() => {
@@ -42,6 +43,40 @@ it('today’s change waits until everything that was held at midnight has a pric
   expect([app.prices['BTC']?.p, app.prices['AAPL']?.p, app.catchingUp]).toEqual([50_000, undefined, true]);
   await vi.advanceTimersByTimeAsync(3 * SECOND);
   expect([app.prices['AAPL']?.p, app.catchingUp]).toEqual([200, false]);
+});
+
+it('so it does while the line is dead, and begins anew when it is back', async () => {
+  const { app, market, QZ } = await noon();
+  const { tv } = await import('../../market/shares/tv');
+  const late = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockRejectedValue(new Error('no line'));
+  market.reachable = false;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(9 * SECOND);
+  expect(app.catchingUp).toBe(true);
+  QZ.emit('server:conn', true);
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  expect(app.catchingUp).toBe(true);
+  market.reachable = true;
+  vi.mocked(tv.quotes).mockResolvedValue(late);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(10)]);
+});
+
+it('a share that is quoted late tells at once what it cost at midnight, too', async () => {
+  const { app, engine } = await noon();
+  Object.assign(engine.get() ?? {}, { days: [], live: { d: '2024-03-04', prices: { BTC: 50_000, AAPL: 150 } } });
+  engine.rebuild();
+  const { tv } = await import('../../market/shares/tv');
+  const late = await tv.quotes([]);
+  vi.mocked(tv.quotes)
+    .mockRejectedValueOnce(new Error('no line'))
+    .mockImplementation(() => pause(300).then(() => late));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(4 * SECOND);
+  expect([engine.lastClosed()?.d, app.live?.a['AAPL']?.p]).toEqual(['2024-03-05', 150]);
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  expect([app.live?.a['AAPL']?.p, app.live?.pnl]).toEqual([200, 0]);
 });
 
 it('so it does after a sleep, when all prices are those of the last look', async () => {
@@ -88,6 +123,21 @@ it('on a diary’s first day it counts from the prices of midnight, and waits fo
   expect(app.catchingUp).toBe(true);
   await vi.advanceTimersByTimeAsync(2 * SECOND);
   expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(2)]);
+});
+
+it('days that are closed one by one after it was given up don’t begin it anew', async () => {
+  const { app, engine, market } = await noon();
+  Object.assign(engine.get() ?? {}, { days: [closed('2024-03-03', { BTC: 50_000, AAPL: 190 })] });
+  engine.rebuild();
+  market.reachable = false;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(app.catchingUp).toBe(true);
+  await vi.advanceTimersByTimeAsync(70 * SECOND);
+  expect(app.catchingUp).toBe(false);
+  engine.closeDay('2024-03-04', { BTC: 50_000, AAPL: 190 });
+  app.refreshLive();
+  expect(app.catchingUp).toBe(false);
 });
 
 it('but not for a silent market', async () => {

@@ -19,9 +19,9 @@ export function areDaysOpen(today: Day): boolean {
   return last ? last.d < addDays(today, -1) : engine.missingDays().length > 0;
 }
 
-/** What one try has left of several days may come with the next. */
+/** What one try has left of several days may come with the next: all of them are one wait. */
 function areDaysAwaited({ pfId }: Diary): boolean {
-  return isWorthWaiting(`${pfId} since ${engine.lastClosed()?.d}`, areDaysOpen(dayNow()), { refused: hasClosedInVain });
+  return isWorthWaiting(`days of ${pfId}`, areDaysOpen(dayNow()), { refused: hasClosedInVain });
 }
 
 /** Of money that figures are shown in, or that something held is quoted in. */

@@ -16,6 +16,7 @@ import { fillDayPrices } from '../days/day-repair';
 import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
 import { SLEPT } from '../worth-waiting';
+import { noteAsked } from './asked';
 import { background } from './background';
 import { mapPrices, markLate } from './map-prices';
 import { symbolsToPoll } from './market-keys';
@@ -107,7 +108,6 @@ function keepAverage(key: MarketKey): void {
 
 function keep(keys: readonly MarketKey[], { askedAt, prices, failures }: Answers): void {
   const now = Date.now();
-  for (const key of keys) state.asked.set(key, askedAt);
   for (const [key, p] of prices) {
     // A device may have slept before the answer was read.
     const quote = Object.assign(quoteEntry(key), { p, ts: askedAt });
@@ -116,6 +116,7 @@ function keep(keys: readonly MarketKey[], { askedAt, prices, failures }: Answers
   }
   // Where no exchange is asked, the shares tell whether there is a connection.
   const answered = keys.length > 0 ? prices.size > 0 : sharesAnswer();
+  noteAsked(keys, askedAt, answered);
   if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
   else if (keys.length > 0 || state.online) {
     const error = failures.get(keys[0] ?? '');

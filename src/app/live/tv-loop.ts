@@ -9,6 +9,7 @@ import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
+import { noteAsked } from './asked';
 import { background } from './background';
 import { mapPrices } from './map-prices';
 import { alertAssets } from './market-keys';
@@ -121,7 +122,7 @@ async function run(): Promise<void> {
   running = null;
   silentTurns = sharesAnswer() ? 0 : silentTurns + 1;
   const first = [...asked].filter((ticker) => !state.asked.has(ticker));
-  for (const ticker of asked) state.asked.set(ticker, ranAt);
+  noteAsked(asked, ranAt, sharesAnswer());
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
   await askForNewShares();
 }
@@ -146,5 +147,5 @@ export function sharesAnswer(): boolean {
 /** At the start and back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
 export async function catchUpShares(): Promise<void> {
   if (running || longAgo(ranAt, AWAY)) await tvTick();
-  else if (silentTurns > 0 && longAgo(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) void tvTick();
+  else if (silentTurns > 0 && longAgo(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();
 }

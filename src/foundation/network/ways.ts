@@ -3,7 +3,7 @@ import { reasonOf } from '../helpers';
 import { T, withReason } from '../i18n';
 import { native, nativeTimed, type BridgeResult } from '../native';
 import { isMadeUp, relayable } from './hosts';
-import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
+import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, route, sourceFailed } from './route';
 import { QZ } from '../qz';
 import { askInTurn, isCounted } from './server-turns';
 import { at } from '../untrusted';
@@ -151,6 +151,8 @@ export async function relay(out: Outgoing, ms: number): Promise<NetResult> {
     try {
       const last = i === addresses.length - 1;
       const answer = await viaRelay(out, last ? ms : Math.min(ms, ADDRESS_MS), address);
+      // What else has found the server silent doesn't wait for the next look at it.
+      if (route.relayFails > 0) void QZ.server?.ping(true);
       relayAnswered(host, performance.now() - began);
       QZ.server?.baseOk(address);
       return answer;
