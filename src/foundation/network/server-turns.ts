@@ -69,8 +69,9 @@ export async function askInTurn(
     const askedAt = Date.now();
     const answer = await ask();
     const said = answer.status === 429 ? parsed(answer.text) : null;
-    const code = at(said, 'code');
-    const refusing = code === 'too_many' ? ofAddress : code === 'busy' && source !== undefined && crowdAt(source);
+    // A proxy in front of the server has a limit of its own, and says no code.
+    const isBusy = at(said, 'code') === 'busy';
+    const refusing = answer.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
     if (!refusing) {
       for (const crowd of crowds) crowd.answered();
       return answer;
