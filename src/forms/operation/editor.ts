@@ -16,7 +16,7 @@ import { Fields } from '../fields/fields';
 import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
-import { livePrice, moneyPriceOn } from '../draft/market-price';
+import { lacksQuote, livePrice, moneyPriceOn } from '../draft/market-price';
 import { findPastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
@@ -45,6 +45,8 @@ export class OperationEditor {
   /** A copy: another tab may change the stored operation meanwhile. */
   private readonly opened?: Op;
   private isStoring = false;
+  /** No market has told yet what the asset costs today: a price that the form has found is of an earlier day. */
+  private isUnquoted = false;
 
   constructor(
     readonly element: HTMLElement,
@@ -76,8 +78,9 @@ export class OperationEditor {
   draw(): void {
     const ground = this.ground();
     const { entry, fresh, fields } = this;
-    // A coin that isn't held yet gets its price a moment later.
-    if (entry.wantsPrice) entry.typed.price = this.priceThen(ground);
+    // A coin that isn't held gets its price a moment later.
+    const isQuotedNow = this.noteQuote(ground);
+    if (entry.wantsPrice || isQuotedNow) entry.typed.price = this.priceThen(ground);
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     this.watched.show([draft.asset, draft.toAsset, draft.fund]);
@@ -88,6 +91,14 @@ export class OperationEditor {
       html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,
     );
     fields.write(this.element);
+  }
+
+  /** Answers whether a market has just told the price, and it takes the place of an old one that nobody typed. */
+  private noteQuote(ground: Ground): boolean {
+    const { asset, d } = this.shown(ground);
+    const wasUnquoted = this.isUnquoted;
+    this.isUnquoted = isToday(ground, d) && lacksQuote(asset);
+    return wasUnquoted && !this.isUnquoted && this.entry.ownPrice && !this.entry.hasStoredPrice;
   }
 
   private priceThen(ground: Ground): number | null {
