@@ -159,8 +159,9 @@ export class Market {
     if (!SHARES[asset] || isMoney(asset) || this.now() - end <= TOLD_BY_QUARTERS) return [close];
     const straight = HOURS_BEGIN.map((begins) => {
       const part = ((end - begins) % HOUR) / HOUR;
-      const [opened, closed] = [-part, 1 - part].map((hours) => closeOn(asset, day, end + hours * HOUR, units));
-      return (opened ?? NaN) * (1 - part) + (closed ?? NaN) * part;
+      // Its first trade: the exchange may have opened with that hour.
+      const opened = closeOn(asset, day, Math.min(end, end - part * HOUR + 2000), units);
+      return opened * (1 - part) + closeOn(asset, day, end + (1 - part) * HOUR, units) * part;
     });
     return [close, ...straight];
   }
