@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { closed, coin, diary, op, USDT } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
@@ -7,10 +7,12 @@ import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
 import { backfillFx } from './fx-history';
 
+const source = vi.hoisted(() => ({ isSilent: false }));
 vi.mock('./past-rates', () => ({
   isFarFetched: () => () => false,
   isUnanswered: () => false,
-  pastRates: async (_: string, days: readonly string[]) => new Map(days.map((day) => [day, { rate: 81.5 }])),
+  pastRates: async (_: string, days: readonly string[]) =>
+    new Map(source.isSilent ? [] : days.map((day) => [day, { rate: 81.5 }])),
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
 
@@ -45,4 +47,21 @@ test('money that the diary isn’t shown in is looked up from the day on which s
   );
   await backfillFx(true);
   expect(openDoc().days.map(({ fxs }) => fxs?.['EUR'])).toEqual([undefined, 81.5, 81.5]);
+});
+
+test('whoever was silent for a moment is asked again a minute later', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  engine.set(
+    diary({
+      ops: [op('2026-03-05', 'deposit', { asset: 'USDT', qty: 1 })],
+      days: [closed('2026-03-05', {}, { fx: null })],
+    }),
+  );
+  source.isSilent = true;
+  expect(await backfillFx()).toBe(0);
+  source.isSilent = false;
+  expect(await backfillFx()).toBe(0);
+  vi.advanceTimersByTime(61_000);
+  expect(await backfillFx()).toBe(1);
 });

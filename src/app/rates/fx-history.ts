@@ -21,9 +21,11 @@ import { sum } from '../../foundation/lists';
 
 /** Whoever tells nothing new of the same days is asked ever more seldom. */
 const [TRY_AGAIN, LONGEST_REST] = [10 * MINUTE, 6 * HOUR];
+/** The next turn of the slow loop, which comes every minute. */
+const SOON = 0.8 * MINUTE;
 
-/** By portfolio, currency and days. */
-const asked = new Map<string, { at: Ms; times: number }>();
+/** By portfolio, currency and days. `failed`: so often in a row nobody has answered. */
+const asked = new Map<string, { at: Ms; times: number; failed: number }>();
 QZ.on('net:online', () => asked.clear());
 
 /** Reports have their own total in rubles. */
@@ -46,14 +48,15 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const since = neededSince(doc, code);
   const days = doc.days.filter((day) => day.d >= since && (lacks(day, code) || isFar(day)));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
-  const { at, times } = asked.get(mark) ?? { at: 0, times: 0 };
-  const mayAsk = force || longAgo(at, backOff(TRY_AGAIN, times, LONGEST_REST));
+  const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
+  // Until then today's change is counted from a guess.
+  const rest = failed > 0 ? backOff(SOON, failed - 1, TRY_AGAIN) : backOff(TRY_AGAIN, times, LONGEST_REST);
+  const mayAsk = force || longAgo(at, rest);
   if (days.length === 0 || isUnanswered(code) || !mayAsk) return 0;
-  asked.set(mark, { at: Date.now(), times });
+  asked.set(mark, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
   const rates = await pastRates(code, dates);
-  // A failure is no answer.
-  if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1 });
+  if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) return 0;
   const shares = quotedIn(doc);
   const filled = changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
