@@ -19,6 +19,8 @@ type Parsed = Socket & { parser?: { onIncoming: () => number } | null };
 export class Connection {
   /** What the server held for it when that was last asked. */
   weight = 0;
+  /** What it comes to, as its head says: an upload that has just begun is no more modest than one that is nearly done. */
+  claim = 0;
   private now: Question | undefined;
   private readonly waiting: Question[] = [];
   /** What had come on it before. */
@@ -43,16 +45,17 @@ export class Connection {
   /** Whatever its state: a head or a body still arrives, a question waits for its turn, or nobody reads the answer. */
   weigh(): number {
     const came = this.socket.bytesRead - this.past;
-    this.weight = this.least + Math.min(came, maxHeaderSize);
+    this.claim = this.weight = this.least + Math.min(came, maxHeaderSize);
     if (!this.now) return this.weight;
     const { request, response } = this.now;
     // What still comes after a refusal or an answer is thrown away.
     const isKept = response.statusCode < 400 && !response.writableFinished;
+    const announced = Number(request.headers['content-length'] ?? 0);
     // A fast line brings thousands of usual bodies in no time.
-    const announced = Math.min(Number(request.headers['content-length'] ?? 0), USUAL_BODY);
-    if (isKept) this.weight = this.least + Math.max(came, announced);
+    if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, USUAL_BODY));
     const unread = response.writableLength;
     this.weight += unread + (unread > 0 && !response.writableEnded ? NEXT_PARTS : 0);
+    this.claim = Math.max(this.weight, isKept ? announced : 0);
     return this.weight;
   }
 

@@ -32,6 +32,7 @@ async function holdingServer(most?: number, isProxy = true) {
     return reply.send(files.at(-1));
   });
   server.post('/', async () => 'heard');
+  server.post('/upload', { bodyLimit: 100 * MEGABYTE }, async () => 'whole');
   const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));
   const open = (address: string, first: string, more = '\r\n'): Socket => {
     const socket = connect(Number(port), '127.0.0.1').on('error', () => {});
@@ -123,6 +124,21 @@ test('of many guests who each have one thing under way the last to come lose it,
   for (const guest of guests) guest.resume();
   const state = () => guests.map(({ closed: isClosed }) => isClosed);
   await expect.poll(state).toEqual([false, false, false, false, true, true]);
+});
+
+test('uploads that have just begun push out none that is nearly done: else none would ever be', async () => {
+  const { open } = await holdingServer(20 * MEGABYTE);
+  const upload = async (address: string, megabytes: number): Promise<Socket> => {
+    const socket = open(address, 'POST /upload', `${BODY}: ${10 * MEGABYTE}\r\n\r\n`);
+    await new Promise((sent) => socket.write(Buffer.alloc(megabytes * MEGABYTE), sent));
+    return socket;
+  };
+  const first: Socket[] = [];
+  for (let i = 0; i < 3; i++) first.push(await upload(`10.0.0.${i}`, 5));
+  const later: Socket[] = [];
+  for (let i = 0; i < 6; i++) later.push(await upload(`10.0.1.${i}`, 1));
+  await expect.poll(() => closed(later), { timeout: 5000 }).toBeGreaterThan(2);
+  expect([closed(first), later[0]?.closed]).toEqual([0, false]);
 });
 
 test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {

@@ -116,12 +116,12 @@ export class Connections {
 
     const guests = new Map<string, { site: string; own: Connection[]; sum: number }>();
     for (const connection of this.open.values()) {
-      const { asking, socket, weight } = connection;
+      const { asking, socket, claim } = connection;
       const site = siteOf(asking ? this.addressOf(asking) : socket.remoteAddress);
       const guest = guests.get(site) ?? { site, own: [], sum: 0 };
       guests.set(site, guest);
       guest.own.push(connection);
-      guest.sum += weight;
+      guest.sum += claim;
     }
     const left = (7 / 8) * this.most;
     const all = [...guests.values()];
@@ -133,7 +133,7 @@ export class Connections {
       this.lost.add(guest.site);
       for (const connection of guest.own) {
         if (guest.sum <= share || sum <= left) break;
-        guest.sum -= connection.weight;
+        guest.sum -= connection.claim;
         sum -= connection.weight;
         connection.cut();
       }
