@@ -301,7 +301,7 @@ describe('after a week away', () => {
     await app.closeMissing();
     expect(doc.days.map(({ fx }) => fx)).toEqual([9, 12, 13]);
 
-    // A day that nobody tells isn't asked for every minute.
+    // A day that nobody tells is asked for ever more seldom.
     vi.mocked(cbr.onDate).mockRejectedValue(new Error('HTTP 404'));
     doc.days = doc.days.map((day) => ({ ...day, fx: null }));
     span.mockClear();
@@ -309,7 +309,7 @@ describe('after a week away', () => {
       await app.backfillFx();
       vi.advanceTimersByTime(60_000);
     }
-    expect(span).toHaveBeenCalledTimes(2);
+    expect(span).toHaveBeenCalledTimes(5);
   });
 
   it('leaves a day open on which a coin was held that nobody prices', async () => {
