@@ -30,8 +30,9 @@ interface Asked {
  * to show a sheet that is known to come.
  */
 async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
+  // Long texts and tables are stops, too, but only so that keys can scroll them.
   const CONTROLS =
-    'button, a[href], [role="button"], [tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
+    'button, a[href], [role="button"], :is(tr, [role])[tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
   const until = async (done: () => boolean, ms: number): Promise<void> => {
     for (const end = performance.now() + ms; !done() && performance.now() < end;)
       await new Promise((then) => setTimeout(then, 10));
