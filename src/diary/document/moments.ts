@@ -19,6 +19,11 @@ export function momentOf(day: Day, time?: string | null): Ms {
   return date.getTime();
 }
 
+/** Sorts what has happened. */
+export function oldestFirst(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): number {
+  return a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1;
+}
+
 /**
  * What orders an operation among those of its day. Rewards come first wherever one is: they stand at the device's
  * midnight, and what was typed elsewhere may lie before it.

@@ -3,7 +3,7 @@ import { amounts, type Book } from '../document/book';
 import { isReport } from '../days/day-views';
 import { kept } from '../document/per-revision';
 import { type AskedOp, entryOf } from '../ledger/ledger';
-import { turnOf } from '../document/moments';
+import { oldestFirst, turnOf } from '../document/moments';
 import { isLoss, opPrice } from '../ledger/operations';
 import { ownRates } from '../ledger/own-money';
 import { positive, tradeMoney } from '../ledger/trade-money';
@@ -76,7 +76,7 @@ const UNIT_COST: Record<OpType, UnitCost | null> = {
 function ownPricesOf({ assets }: Diary): OwnPrice[] {
   return assets
     .flatMap(({ id, entry }) => (entry && entry.avg > 0 && entry.d ? [{ id, ...entry }] : []))
-    .toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1));
+    .toSorted(oldestFirst);
 }
 
 /** What a sale of so many units brought against their average price before it. */

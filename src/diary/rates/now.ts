@@ -3,6 +3,7 @@ import { dayEndMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fxLive, isDollar, lastWord } from '../document/currencies';
+import { oldestFirst } from '../document/moments';
 import { kept } from '../document/per-revision';
 import { countedMoney, heldMoney } from '../document/quote-money';
 import type { MarketNow } from './market-now';
@@ -36,7 +37,7 @@ function lastDayRate({ views }: RateBook, code: string, after = -Infinity, until
 function lastPaid({ doc }: RateBook, code: string): Op | undefined {
   const money = new Set(doc.assets.filter((asset) => heldMoney(asset) === code).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
-  return paid.toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1)).at(-1);
+  return paid.toSorted(oldestFirst).at(-1);
 }
 
 /** So long before a diary began its first prices may have been paid: those of years ago say nothing of now. */

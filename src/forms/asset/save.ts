@@ -68,10 +68,8 @@ function make(asset: Asset, builtin?: string): Asset {
 export function storeAsset(asset: Asset, builtin: string | undefined, purchase: NewOp | undefined): Asset {
   const made = make(asset, builtin);
   const cat = purchase?.cat && engine.ensureCategory(purchase.cat).name;
-  if (purchase) {
-    const op = { ...purchase, asset: made.id, ...(cat && { cat }) };
-    engine.addOp(op);
-  } else engine.rebuild();
+  if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(cat && { cat }) });
+  else engine.rebuild();
   if (engine.isTv(made)) {
     app.mapPrices();
     void app.tvTick();

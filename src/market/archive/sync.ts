@@ -207,7 +207,11 @@ async function pull(job: Job): Promise<Rows> {
       all.partial = true;
       continue;
     }
-    if (isToldOtherwise(job, rows)) rows = await pullAnew(job, rows);
+    if (isToldOtherwise(job, rows)) {
+      rows = await pullAnew(job, rows);
+      // No piece is left to ask for.
+      end = to;
+    }
     archive.merge(inst.key, tf, rows);
     for (const row of rows) all.push(row);
     if (rows.partial) all.partial = true;
