@@ -37,7 +37,7 @@ export class Line {
   /** Ends with the turn, and says whose it is. */
   async stand(work: Work): Promise<Waiter> {
     if (!work.isWanted) throw new Unwanted();
-    if (!work.isBeingSent && this.olderThan(work) >= this.most)
+    if (!work.isBegun && this.olderThan(work) >= this.most)
       throw new Refusal(429, 'busy', 'Too much is waiting already');
     return new Promise((go, end) => this.standing.add({ work, since: this.turns, go, end }));
   }

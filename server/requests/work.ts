@@ -16,10 +16,13 @@ export abstract class Work {
   /** Counted: older work has a lower one. */
   readonly number = Work.begun++;
 
+  /** The address that it was begun for, also when nobody there waits any more. None when the server acts of its own accord. */
+  readonly cause: string | undefined = undefined;
+
   abstract waiters(): readonly Waiter[];
 
   /** Then it is too late to refuse it. */
-  get isBeingSent(): boolean {
+  get isBegun(): boolean {
     return false;
   }
 
@@ -28,26 +31,42 @@ export abstract class Work {
   }
 }
 
-/** What the server does of its own accord, and what somebody has it write: it comes to its end whoever waits. */
+/** What the server does of its own accord. */
 class Chore extends Work {
   waiters(): Waiter[] {
     return [this];
   }
 }
 
+/** What somebody has it write has his address's turns, but comes to its end though he hangs up. */
+export class Writing extends Work {
+  constructor(override readonly cause: string) {
+    super();
+  }
+
+  waiters(): string[] {
+    return [this.cause];
+  }
+
+  /** Half of it may be written. */
+  override get isBegun(): boolean {
+    return true;
+  }
+}
+
 export class Answer extends Work {
   constructor(
-    private readonly site: string,
+    override readonly cause: string,
     private readonly raw: ServerResponse,
   ) {
     super();
   }
 
   waiters(): string[] {
-    return hasHungUp(this.raw) ? [] : [this.site];
+    return hasHungUp(this.raw) ? [] : [this.cause];
   }
 
-  override get isBeingSent(): boolean {
+  override get isBegun(): boolean {
     return this.raw.headersSent;
   }
 }
@@ -56,6 +75,7 @@ export class Answer extends Work {
 export class Shared extends Work {
   /** Told of everybody who joins: his turn may come earlier. */
   onJoin?: () => void;
+  override readonly cause = causeNow();
   private readonly parts = [workNow()];
 
   waiters(): Waiter[] {
@@ -80,11 +100,16 @@ export function workNow(): Work {
   return current.getStore() ?? new Chore();
 }
 
+/** The address because of which something is done just now; none when the server acts of its own accord. */
+export function causeNow(): string | undefined {
+  return current.getStore()?.cause;
+}
+
 export function workFor<Result>(work: Work, job: () => Result): Result {
   return current.run(work, job);
 }
 
-/** For what all will want, and for what is written: it goes on when whoever asked for it hangs up. */
+/** For what all will want: it goes on when whoever asked for it hangs up. */
 export function forEverybody<Result>(job: () => Result): Result {
   return current.run(undefined, job);
 }
@@ -104,7 +129,6 @@ declare module 'fastify' {
 export function knowWhoWaits(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
-    if (onlyAsks) workFor(new Answer(siteOf(ip), raw), done);
-    else forEverybody(done);
+    workFor(onlyAsks ? new Answer(siteOf(ip), raw) : new Writing(siteOf(ip)), done);
   });
 }
