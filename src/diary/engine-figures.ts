@@ -9,6 +9,7 @@ import {
   improveCloses,
   missingCloses,
   missingDays,
+  type ToldCloses,
 } from './days/closing';
 import type { KnownClose } from './days/known';
 import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './figures/costs';
@@ -148,7 +149,7 @@ const days = {
     missingCloses,
     closedTooEarly: (book: Book) => closedTooEarly(book),
   }),
-  closeDay(day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra = {}): boolean {
+  closeDay(day: Day, closes: ToldCloses, extra: CloseExtra = {}): boolean {
     const closed = closeDay(openBook(), day, closes, extra, marketNow(), dayNow());
     if (closed) show(closed);
     return closed !== null;

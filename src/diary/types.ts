@@ -196,8 +196,11 @@ export interface Ohlc {
   c: number;
 }
 
-/** Dollars for a unit of each asset on a day; a report adds the units held. */
-export type Closes = Record<string, Readonly<{ p: number | null; q?: number }>>;
+/**
+ * Dollars for a unit of each asset on a day; a report adds the units held. `at`: of a price that isn't the market's close, the moment
+ * of which it is.
+ */
+export type Closes = Record<string, Readonly<{ p: number | null; q?: number; at?: Ms }>>;
 
 /**
  * A closed day as it is stored: its closes and rates. Only an imported report has totals of its own. It is never
@@ -260,6 +263,8 @@ export interface LiveRecord {
   prices: Amounts;
   /** The last prices of earlier days that aren't closed yet. */
   ended?: Record<Day, Amounts>;
+  /** When each of these prices was heard, by day and asset. */
+  heardAt?: Record<Day, Amounts>;
   /** Written by earlier versions: what is in `heard` of the settings now. */
   offered?: Record<Day, { sell: Amounts; buy: Amounts }>;
   ts: Ms;

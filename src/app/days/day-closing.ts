@@ -1,6 +1,6 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
-import type { Known } from '../../diary/days/known';
-import { atRatesOfDay } from '../../diary/days/seen';
+import { type Known, nearer } from '../../diary/days/known';
+import { atRatesOfDay, seenPrice } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
 import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-money';
 import type { Amounts, Day, Diary, LiveRecord, Ms } from '../../diary/types';
@@ -23,8 +23,6 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
-const merelySeen = (p: number | undefined): Known | null => (p ? { p, final: false } : null);
-
 /** Where an exchange trades at midnight, its price of that moment has to be asked for. */
 async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
   const shares = doc.assets.filter((asset) => engine.isTv(asset) && !heldMoney(asset));
@@ -36,15 +34,19 @@ async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
-  const seen = lastPrices(doc.live);
+  const [seen, heardAt] = [lastPrices(doc.live), { ...doc.live?.heardAt }];
   await Promise.all([series.ensureHourly().catch(() => {}), learnShares(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
   const closes = (day: Day, rates: Rates): Map<string, Known> | null => {
     const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
+    const merelySeen = (id: string): Known | null => {
+      const p = prices[id];
+      return p ? seenPrice({ heardAt }, day, id, p) : null;
+    };
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
-      seen: (asset) => closeInDollars(asset, day, rates) ?? merelySeen(prices[asset.id]),
+      seen: (asset) => nearer(closeInDollars(asset, day, rates), merelySeen(asset.id)),
       untraded: (asset) => series.isUntraded(engine.mk(asset), day),
       known: (share) => Boolean(engine.lastPrice(share.id) || midnightPrice(share, day)),
     });
@@ -59,10 +61,8 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const rates = ratesOn(day);
     const known = closes(day, rates);
     if (!known) continue;
-    const prices = Object.fromEntries([...known].map(([id, { p }]) => [id, p]));
-    const awaits = [...known].flatMap(([id, { final }]) => (final ? [] : id));
-    const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day)?.p ?? seen.get(day)?.['__BTC'] ?? null;
-    if (engine.closeDay(day, prices, { ...rates, src: 'auto', btcPx, awaits })) closed.push(day);
+    const btcPx = hourClose(series.btcKey(), day)?.p ?? seen.get(day)?.['__BTC'] ?? null;
+    if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.
   if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;

@@ -9,9 +9,11 @@ import { onExchange } from './exchange-holdings';
 import {
   bestOf,
   isUpToDate,
+  type Known,
   type KnownClose,
   knownPrice,
   knownRate,
+  storedPrice,
   upToDate,
   withDoubt,
   withDoubtedRate,
@@ -29,7 +31,7 @@ import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 /** So many days are closed after a long absence. */
 const MOST_DAYS = 400;
 
-export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'btcPx' | 'ohlc' | 'awaits'>> & {
+export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'btcPx' | 'ohlc'>> & {
   fxs?: Amounts | null;
   fxb?: Amounts | null;
 };
@@ -66,14 +68,21 @@ export function missingDays(book: Book, today: Day): Day[] {
   return missing;
 }
 
+/** By asset. A plain number is the market's close. */
+export type ToldCloses = Readonly<Record<string, Known | number | null | undefined>>;
+
 /** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
-function closePrices({ doc }: Book, closes: Readonly<Record<string, number | null | undefined>>): Closes {
+function closePrices({ doc }: Book, closes: ToldCloses): Pick<DayRecord, 'assets' | 'awaits'> {
   const assets: Closes = Object.create(null);
+  const awaits: string[] = [];
   for (const { id, kind } of doc.assets) {
-    const p = kind === 'cash' ? 0 : Number(closes[id]);
-    if (p > 0) assets[id] = { p };
+    const told = kind === 'cash' ? null : closes[id];
+    const known = typeof told === 'number' ? { p: told, final: true } : told;
+    if (!known || !(known.p > 0)) continue;
+    assets[id] = storedPrice(known);
+    if (!known.final) awaits.push(id);
   }
-  return assets;
+  return { assets, ...(awaits.length > 0 && { awaits }) };
 }
 
 /**
@@ -83,7 +92,7 @@ function closePrices({ doc }: Book, closes: Readonly<Record<string, number | nul
 export function closeDay(
   book: Book,
   day: Day,
-  closes: Readonly<Record<string, number | null | undefined>>,
+  closes: ToldCloses,
   extra: CloseExtra,
   market: MarketNow,
   today: Day,
@@ -97,18 +106,18 @@ export function closeDay(
     fxs = ratesNow(book, market),
     fxb = ratesBuyNow(book),
   } = extra;
+  const prices = closePrices(book, closes);
   const record = upToDate({
     d: day,
     src: extra.src || 'close',
-    assets: closePrices(book, closes),
+    ...prices,
     fx,
-    btcPx: closes['BTC'] || extra.btcPx || null,
+    btcPx: prices.assets?.['BTC']?.p || extra.btcPx || null,
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
     ...(fxb && { fxb }),
     ...(extra.fxAway && { fxAway: extra.fxAway }),
     ...(extra.ohlc && { ohlc: extra.ohlc }),
-    ...(extra.awaits?.length && { awaits: extra.awaits }),
   });
   // It was closed before: by a clock that ran ahead, further east, or before the first operation.
   const earlier = doc.days.find((one) => one.d === day);

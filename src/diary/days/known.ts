@@ -1,16 +1,32 @@
 /**
  * What is known of a closed day, and how it gets better: a price that the market closed at takes the place of one that
- * was merely seen that day, and any takes the place of none. Nothing here ever gets worse, unless something shows that
- * it was wrong.
+ * was merely seen that day, of two that were seen the one nearer to midnight stays, and any takes the place of none.
+ * Nothing here ever gets worse, unless something shows that it was wrong.
  */
 import { amounts } from '../document/book';
-import type { Closes, Day, DayRecord } from '../types';
+import type { Closes, Day, DayRecord, Ms } from '../types';
 
 export interface Known {
   /** Dollars for a unit. */
   p: number;
   /** The market's close. Otherwise a price that was seen on the day, perhaps long before its end. */
   final: boolean;
+  /** Of a price that was merely seen: the moment of which it is. Earlier versions didn't note it. */
+  at?: Ms | undefined;
+}
+
+/** Two prices that differ by less say the same: none is worth a new record. */
+const SAME = 1e-6;
+
+/** Whether one tells better than the other what something cost at the day's end. */
+export function isNearer(one: Known, than: Known): boolean {
+  if (one.final || than.final) return !than.final;
+  return (one.at ?? 0) > (than.at ?? 0) && Math.abs(one.p / than.p - 1) > SAME;
+}
+
+/** The better of two answers; of equally good ones the first. */
+export function nearer(one: Known | null, other: Known | null): Known | null {
+  return one && !(other && isNearer(other, one)) ? one : other;
 }
 
 export interface KnownClose extends Known {
@@ -21,7 +37,8 @@ export interface KnownClose extends Known {
 export function knownPrice({ assets, awaits }: DayRecord, id: string): Known | null {
   const asset = assets?.[id];
   const p = asset ? Number(asset.p) || 0 : 0;
-  return p > 0 ? { p, final: !awaits?.includes(id) } : null;
+  if (!(p > 0)) return null;
+  return awaits?.includes(id) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
 }
 
 /** Nobody can tell its price of that day better. */
@@ -36,15 +53,22 @@ function withAwaited(day: DayRecord, id: string, awaited: boolean): DayRecord {
   return ids.length > 0 ? { ...day, awaits: ids } : others;
 }
 
+/** As a day stores it: the market's close needs no moment. */
+export function storedPrice({ p, final, at }: Known): Closes[string] {
+  return final || !at ? { p } : { p, at };
+}
+
 /** With those of the prices that are better than its own. Of two equally good ones the one that is there stays. */
 export function withPrices(day: DayRecord, prices: readonly (Known & { id: string })[]): DayRecord {
   let better = day;
   let assets: Closes | null = null;
-  for (const { id, p, final } of prices) {
+  for (const told of prices) {
+    const { id, p, final } = told;
     const known = knownPrice(better, id);
-    if (!(p > 0) || (known && (known.final || !final))) continue;
+    if (!(p > 0) || (known && !isNearer(told, known))) continue;
     assets ??= Object.assign(Object.create(null) as Closes, day.assets);
-    assets[id] = { ...assets[id], p };
+    const { at: _, ...held } = assets[id] ?? {};
+    assets[id] = { ...held, ...storedPrice(told) };
     better = withAwaited({ ...better, assets, ...(id === 'BTC' && { btcPx: p }) }, id, !final);
   }
   return better;
@@ -158,7 +182,7 @@ export function withBetter(
   const prices = ids.flatMap((theirs) => {
     const id = nameOf(theirs);
     const known = isFinal(better, id) ? null : knownPrice(other, theirs);
-    return known ? [{ id, p: known.p * (factors.get(id) ?? 1), final: known.final }] : [];
+    return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
   better = withPrices(better, prices);
   if (other.btcPx && better.btcPx == null) better = { ...better, btcPx: other.btcPx };

@@ -180,10 +180,14 @@ function lacksPrice({ index }: Book, view: LiveView, prices: PriceTable): boolea
 }
 
 /** What was seen on earlier days, as long as they wait for it (`seen.ts`). */
-function endedDays({ live }: Diary, today: Day): LiveRecord['ended'] {
+function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ended' | 'heardAt'>> {
   const days = Object.entries({ ...live?.ended, ...(live && { [live.d]: live.prices }) });
   const waiting = days.filter(([day]) => day < today);
-  return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
+  const moments = waiting.flatMap(([day]) => {
+    const heardAt = live?.heardAt?.[day];
+    return heardAt ? [[day, heardAt] as const] : [];
+  });
+  return { ended: Object.fromEntries(waiting), heardAt: Object.fromEntries(moments) };
 }
 
 /** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
@@ -191,21 +195,25 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
   const { doc } = book;
   const known = doc.live?.d === view.d ? doc.live : null;
   const seen = amounts(known?.prices);
+  const seenAt = amounts(known?.heardAt?.[view.d]);
   const midnight = dayStartMs(view.d);
   for (const id in prices) {
-    const { p, ts = Infinity } = prices[id] ?? {};
+    const { p, ts } = prices[id] ?? {};
     // What was heard before midnight is no price of this day.
-    if (p && ts >= midnight) seen[id] = p;
+    if (!p || (ts ?? midnight) < midnight) continue;
+    seen[id] = p;
+    seenAt[id] = ts ?? now;
   }
   for (const [code, rate] of Object.entries({ ...view.fxs, RUB: view.fx })) if (rate) seen[rateKey(code)] = rate;
-  const ended = endedDays(doc, view.d);
+  const { ended, heardAt } = endedDays(doc, view.d);
   doc.live = {
     d: view.d,
     ...(lacksPrice(book, view, prices)
       ? known?.ohlc && { ohlc: known.ohlc }
       : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
     prices: seen,
-    ...(ended && { ended }),
+    ...(Object.keys(ended).length > 0 && { ended }),
+    heardAt: { ...heardAt, [view.d]: seenAt },
     ts: now,
     fx: view.fx,
     btcPx: view.btcPx,

@@ -33,3 +33,19 @@ it('offers what was seen and heard to the days that another device has closed, o
   expect(doc.live?.ended).toEqual({ '2024-03-09': { BTC: 8 } });
   expect(offerSeen(bookOf(doc, TODAY), TODAY)).toBe(false);
 });
+
+it('of what two devices saw on a day the look nearer to midnight stays, whichever tells first', () => {
+  const [noon, evening] = [Date.parse('2024-03-08T12:00'), Date.parse('2024-03-08T20:00')];
+  const doc = diary({
+    ops: [op('2024-03-07', 'deposit', { asset: 'BTC', qty: 1, price: 1 })],
+    days: [closed('2024-03-08', { BTC: 5 }, { awaits: ['BTC'] })],
+  });
+  const tell = (p: number, at?: number) => {
+    doc.live = live({ ended: { '2024-03-08': { BTC: p } }, ...(at && { heardAt: { '2024-03-08': { BTC: at } } }) });
+    offerSeen(bookOf(doc, TODAY), TODAY);
+    return doc.days[0]?.assets?.['BTC'];
+  };
+  expect(tell(6)).toEqual({ p: 5 });
+  expect(tell(7, evening)).toEqual({ p: 7, at: evening });
+  expect(tell(8, noon)).toEqual({ p: 7, at: evening });
+});

@@ -5,10 +5,10 @@
 import type { Book } from '../document/book';
 import { changeDays } from '../document/change-days';
 import { qtyForDay } from '../ledger/ledger';
-import type { Amounts, Day, DayRecord } from '../types';
+import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
 import { missingDays } from './closing';
 import { tellDays } from './heard-days';
-import { type QuotedIn, withPrices } from './known';
+import { type Known, type QuotedIn, withPrices } from './known';
 import { quotedIn, rateIn, type Rates } from '../document/quote-money';
 
 /** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
@@ -34,6 +34,11 @@ export function atRatesOfDay(seen: Readonly<Amounts>, quotedIn: QuotedIn, rates:
   return prices;
 }
 
+/** What was seen of one asset on one day. `p`: as the day's own rates have it. */
+export function seenPrice({ heardAt }: Pick<LiveRecord, 'heardAt'>, day: Day, id: string, p: number): Known {
+  return { p, final: false, at: heardAt?.[day]?.[id] };
+}
+
 /** Answers whether any closed day knows more now. The rebuild is the caller's then. */
 export function offerSeen(book: Book, today: Day): boolean {
   const { doc, viewByDate } = book;
@@ -49,7 +54,7 @@ export function offerSeen(book: Book, today: Day): boolean {
     if (!day) return d >= today || open.has(d);
     const prices = atRatesOfDay(ended, shares, day);
     const held = Object.entries(qtyForDay(book, d) ?? {}).filter(([id, q]) => q && !book.index.isCash(id));
-    const known = held.map(([id]) => ({ id, p: prices[id] ?? 0, final: false }));
+    const known = held.map(([id]) => ({ id, ...seenPrice(live, d, id, prices[id] ?? 0) }));
     better.set(day, withPrices(day, known));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });

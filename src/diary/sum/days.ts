@@ -1,7 +1,7 @@
 /** The members' days, added up. */
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
-import { isFinal, knownPrice, type QuotedIn, withBetter } from '../days/known';
+import { isFinal, knownPrice, type QuotedIn, storedPrice, withBetter } from '../days/known';
 import { DocIndex } from '../document/doc-index';
 import { flowsSince, stateAt } from '../ledger/ledger';
 import { Sweep } from '../ledger/sweep';
@@ -104,7 +104,7 @@ function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) =>
     const known = knownPrice(day, id);
     const name = nameOf(id);
     if (!known || assets[name]) continue;
-    assets[name] = { p: known.p };
+    assets[name] = storedPrice(known);
     if (!known.final) awaits.push(name);
   }
   return { assets, ...(awaits.length > 0 && { awaits }) };
