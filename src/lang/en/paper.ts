@@ -26,6 +26,7 @@ export default {
   покупка: 'buy',
   продажа: 'sell',
   'Исполнено: {s} {q} {t} по {p}': 'Filled: {s} {q} {t} at {p}',
+  '{s}: {q} {t} по {p}': '{s}: {q} {t} at {p}',
   'результат {v}': 'result {v}',
   'Сколько демо-долларов у вас для торговли?': 'How many virtual dollars do you have to trade with?',
   'Депозит, $': 'Balance, $',

@@ -4,6 +4,7 @@ import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
 import { on } from './notices';
 import { blank } from './record';
+import { fillText } from './texts';
 import type { MarginMode, OrderRequest } from './types';
 
 const OTHER = 'aggregate:ETHUSDT';
@@ -138,6 +139,20 @@ describe('liquidation', () => {
     for (const mode of later) account.setMargin(null, mode);
     expect(account.tick(KEY, now, hi, lo)).toMatchObject([{ liq: true, price, pnl }]);
     expect([account.d.cash, standing(account)]).toEqual([500 + pnl, []]);
+  });
+
+  test('a lost position leaves no debt, and another its margin', () => {
+    const account = funded(10_000, { fee: 0.1, lev: 100 });
+    trade(account, 'buy', 8.7, 100_000);
+    trade(account, 'sell', 10, 3000, { key: OTHER });
+    const [lost] = account.tick(KEY, 98_000);
+    expect(account.summary()).toMatchObject({ cash: expect.closeTo(300, 9), used: 300, free: expect.closeTo(0, 9) });
+    const texts = [...account.tick(OTHER, 3100), ...(lost ? [lost] : [])].map(fillText);
+    expect(texts.map((text) => text.replace(/\s/g, ' '))).toEqual([
+      expect.stringMatching(/^Ликвидация шорта: 10 .* по 3 100/),
+      expect.stringMatching(/^Ликвидация лонга: 8,7 /),
+    ]);
+    expect(account.d.cash).toBe(0);
   });
 
   test('in cross mode the loss of another position counts, at its live price', () => {

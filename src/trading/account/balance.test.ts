@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { sum } from '../../foundation/lists';
 import type { Account } from './account';
 import { funded } from './fixture';
+import { isBounded } from './margin';
 import { side, steps, type } from './steps';
 import { repaired } from './repair';
 
@@ -30,7 +31,7 @@ test('whatever is done, the balance is the deposit plus results less fees, and c
         const { start, cash, fills } = account.d;
         expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 5);
         expect(account.summary().realized).toBeCloseTo(cash - start, 5);
-        expect(cash >= 0 || account.positions().length > 0).toBe(true);
+        expect(cash > -1e-9 || account.positions().some(([, open]) => !isBounded(account.d, open))).toBe(true);
       }
       for (const { key, side } of account.openOrders().filter(({ reduce }) => reduce))
         expect(Math.sign(account.position(key)?.qty ?? 0)).toBe(side === 'sell' ? 1 : -1);

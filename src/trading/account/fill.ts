@@ -1,8 +1,8 @@
 /** An order is executed: the one place where positions and the balance change by trading. */
 import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
-import { feeOf, isBounded } from './margin';
-import { bracketsOf, cancelAll, closingSide, levOf, openOrders, positions, positive, round8, signOf } from './record';
+import { feeOf, isBounded, leastLeft } from './margin';
+import { bracketsOf, cancelAll, closingSide, levOf, openOrders, positive, round8, signOf } from './record';
 import type { Fill, Order, PaperRecord, Position, Role } from './types';
 
 export const MAX_FILLS = 300;
@@ -87,6 +87,7 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number): F
   const position = (d.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
   const closed = position.qty * signOf(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
   const added = round8(qty - closed);
+  const [before, isOwnLoss] = [d.cash, isBounded(d, position)];
   let pnl = closed > 0 ? shrink(d, position, closed, price) : 0;
   order.status = 'filled';
   order.filledAt = at;
@@ -102,10 +103,11 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number): F
 
   const fee = feeOf(d, qty, price);
   d.cash += pnl - fee;
-  // Nobody is left in debt: what the balance can't pay isn't lost.
-  if (d.cash < 0 && positions(d).length === 0) {
-    pnl -= d.cash;
-    d.cash = 0;
+  // What isn't there can't be lost.
+  const least = closed > 0 ? leastLeft(d, before, isOwnLoss) : -Infinity;
+  if (d.cash < least) {
+    pnl += least - d.cash;
+    d.cash = least;
   }
   position.realized += pnl - fee;
 

@@ -34,6 +34,17 @@ export function isBounded(d: PaperRecord, position: Position): boolean {
   return !position.crossed && modeOf(d) === 'isolated';
 }
 
+/**
+ * What a loss can't take out of the `cash` from before it: the margins that stay bounded. One from cross mode may leave a
+ * debt, as long as another such position can still win it back.
+ */
+export function leastLeft(d: PaperRecord, cash: number, isOwnLoss: boolean): number {
+  const open = positions(d).map(([, position]) => position);
+  const bounded = open.filter((position) => isBounded(d, position));
+  if (!isOwnLoss && bounded.length < open.length) return -Infinity;
+  return Math.min(Math.max(0, cash), sum(bounded, marginOf));
+}
+
 /** What positions have lost beyond their margin. */
 function owed(d: PaperRecord, priceOf?: PriceOf): number {
   return sum(positions(d), ([key, position]) =>

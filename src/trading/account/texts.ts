@@ -52,9 +52,12 @@ export function typeWord({ type }: Order): string {
   return type === 'limit' ? T('лимит') : T('стоп');
 }
 
-export function fillText({ side, qty, title, price, pnl }: Fill): string {
-  const s = side === 'buy' ? T('покупка') : T('продажа');
-  const text = T('Исполнено: {s} {q} {t} по {p}', { s, q: fmtQty(qty), t: title ?? '', p: fmtPrice(price) });
+export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
+  const isBought = side === 'buy';
+  const made = { q: fmtQty(qty), t: title ?? '', p: fmtPrice(price) };
+  const text = liq
+    ? T('{s}: {q} {t} по {p}', { s: isBought ? T('Ликвидация шорта') : T('Ликвидация лонга'), ...made })
+    : T('Исполнено: {s} {q} {t} по {p}', { s: isBought ? T('покупка') : T('продажа'), ...made });
   return pnl ? `${text} · ${T('результат {v}', { v: signed(pnl) })}` : text;
 }
 
