@@ -31,9 +31,14 @@ test('liquidations: each is told once, several together, and none that is old', 
   expect(await look(15, { items: [event(8, 2e6), event(9, 5e6)], last: 10 })).toEqual([1, 9]);
   expect(request.mock.calls.map(([, path]) => path)).toEqual(['/liq?limit=1', '/liq?after=7&limit=200&min=1000000']);
   expect(asked('notifyKind')).toEqual([['114', expect.stringContaining('2 ликвидации'), expect.any(String), 'liq']]);
-  // The rule rests; the server is silent; all of it is old, and there is more; the mark lies too far back;
-  // the server counts anew.
-  expect(await look(20, { items: [event(11, 2e6)], last: 11 })).toEqual([0, 11]);
+  // What comes while the rule rests is told after it, on however many pages.
+  expect(await look(20, { items: [event(11, 2e6)], last: 11 })).toEqual([0, 9]);
+  request.mockClear();
+  request.mockResolvedValueOnce({ items: [event(10, 2e6)], last: 11, more: true });
+  expect(await look(10, { items: [event(11, 3e6)], last: 11 })).toEqual([1, 11]);
+  expect(request.mock.calls.map(([, path]) => path.split('&')[0])).toEqual(['/liq?after=9', '/liq?after=10']);
+  expect(alerts.log()[0]?.title.replace(/\s/g, ' ')).toBe('BTC: 2 ликвидации на 5,00 млн $');
+  // The server is silent; all of it is old, and there is more; the mark lies too far back; the server counts anew.
   expect(await look(60, null)).toEqual([0, 11]);
   expect(await look(0, { items: [event(12, 2e6, 11 * MINUTE)], last: 900, more: true })).toEqual([0, 900]);
   expect(await look(0, { items: [event(950, 2e6)], last: 990, gap: true })).toEqual([0, 990]);

@@ -6,6 +6,7 @@ import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { liq } from '../../market/liq';
+import type { Feed } from '../../market/liquidations/types';
 import { fire } from '../firing/fire';
 import { liqMark } from '../host-job/marks';
 import { switchedOn } from '../rules/list';
@@ -13,20 +14,34 @@ import { timerOf } from './timer';
 
 const REST = 30 * SECOND;
 const NO_NEWS = 10 * MINUTE;
+const MOST_PAGES = 5;
 
 let queue: Promise<unknown> = Promise.resolve();
 
 const seen = (): number => Math.max(0, Number(liqMark.read()) || 0);
 
+/** Oldest first. A market that falls fills several answers in half a minute. */
+async function since(mark: number, min: number): Promise<Feed> {
+  let all = await liq.feed([`after=${mark}`, 'limit=200', `min=${min}`]);
+  for (let page = 1; all.more && page < MOST_PAGES; page++) {
+    const next = await liq.feed([`after=${all.items.at(-1)?.id ?? mark}`, 'limit=200', `min=${min}`]);
+    all = { ...next, items: [...all.items, ...next.items] };
+  }
+  return all;
+}
+
 async function look(): Promise<number> {
   await untilItMay();
   if (!store.leads()) return 0;
-  const sizes = switchedOn('liq').map(({ min }) => Number(min) || 0);
-  if (sizes.length === 0) liqMark.forget();
-  if (sizes.length === 0 || !QZ.server?.enabled()) return 0;
+  const rules = switchedOn('liq');
+  if (rules.length === 0) liqMark.forget();
+  if (rules.length === 0 || !QZ.server?.enabled()) return 0;
+  // What comes while a rule rests waits at the server for the next look, which tells all of it at once.
+  if (rules.some(({ lastFired }) => !longAgo(lastFired, REST))) return 0;
 
   const mark = seen();
-  const answer = await liq.feed(mark ? [`after=${mark}`, 'limit=200', `min=${Math.min(...sizes)}`] : ['limit=1']);
+  const least = Math.min(...rules.map(({ min }) => Number(min) || 0));
+  const answer = await (mark ? since(mark, least) : liq.feed(['limit=1']));
   // Another tab, or the host's job, has looked meanwhile.
   if (!store.leads() || seen() !== mark) return 0;
   const { items = [], last, more, gap, now = Date.now() } = answer;
@@ -40,13 +55,13 @@ async function look(): Promise<number> {
   let fired = 0;
   for (const rule of switchedOn('liq')) {
     const events = news.filter((event) => liq.matches(rule, event));
-    if (events.length === 0 || !longAgo(rule.lastFired, REST)) continue;
+    if (events.length === 0) continue;
     const { title, body } = liq.alertText(rule, events);
     fire(rule, title, body);
     rule.lastFired = Date.now();
     fired++;
   }
-  // What one answer doesn't hold isn't caught up with: the newest matter.
+  // What even several answers don't hold isn't caught up with.
   liqMark.write((!more && items.at(-1)?.id) || last || mark);
   if (fired > 0) save();
   return fired;
