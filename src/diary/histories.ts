@@ -39,11 +39,16 @@ export const operation = record({
   // Old valuations don't say.
   income: option(boolean(), { nil: undefined }),
   asFlow: boolean(),
+  times: constantFrom(undefined, undefined, 10, 0.5),
   source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
 }).map(
   // Without a time it stands where the day's staking rewards do.
-  (fields) =>
-    ({ ...fields, id: '', t: fields.time ? momentOf(fields.d, fields.time) : dayStartMs(fields.d) + 1 }) satisfies Op,
+  ({ times, ...fields }): Op => ({
+    ...fields,
+    id: '',
+    t: fields.time ? momentOf(fields.d, fields.time) : dayStartMs(fields.d) + 1,
+    ...(fields.type === 'adjust' && times && { times }),
+  }),
 );
 
 /** It pays every day until the last one that has operations. */

@@ -1,6 +1,6 @@
 import { catValues } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
-import type { DocIndex } from '../document/doc-index';
+import { type DocIndex, NEVER } from '../document/doc-index';
 import { dayReturn, passedThrough } from '../ledger/day-return';
 import { startsAnew } from './day-views';
 import { flowsSince, ownFlowsSince } from '../ledger/ledger';
@@ -34,6 +34,7 @@ function valueAssets(
   market: MarketNow,
 ): Record<string, LiveAsset> {
   const assets: Record<string, LiveAsset> = Object.create(null);
+  const { units } = book.index;
   const held = book.walk.final.q;
   for (const id in held) {
     const q = held[id];
@@ -42,11 +43,12 @@ function valueAssets(
     const entry = prices[id];
     const cash = book.index.isCash(id);
     const p = priceNow(book, prices, id, day, market);
+    const before = prev?.a?.[id]?.p;
     assets[id] = {
       q,
       p,
       v: q * p,
-      prevP: prev?.a?.[id]?.p ?? null,
+      prevP: prev && before != null ? units.priceOn(id, { d: prev.d, p: before }, NEVER) : null,
       live: cash || Boolean(entry?.p && !entry.late),
       ch24: entry ? entry.ch24 : null,
     };

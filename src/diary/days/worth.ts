@@ -5,7 +5,7 @@
  */
 import type { Book } from '../document/book';
 import { countBefore } from '../document/last-up-to';
-import { type DayPrice, onTheWay } from '../document/on-the-way';
+import type { DayPrice } from '../document/on-the-way';
 import { kept } from '../document/per-revision';
 import type { Day, DayRecord, LedgerEntry, OpType, PriceTable } from '../types';
 
@@ -69,7 +69,7 @@ export function worthOn(book: Book, id: string, day: Day): number {
   // The live value asks this after every entry, of all that has no quote: the newest close is enough, without the long lists.
   const last = index.lastClose(id);
   const closes = last && last.d <= day ? [last] : index.closes(id);
-  return onTheWay(closes, day, paidFor(book, id)) || index.priceNow(id);
+  return index.worthBetween(id, closes, day, paidFor(book, id)) || index.priceNow(id, day);
 }
 
 /** Until then what came without a price counts for nothing: a coin that was entered a moment ago. */

@@ -3,6 +3,7 @@ import { fundName, isManualCat } from './categories';
 import { type DayPrice, onTheWay } from './on-the-way';
 import { heldMoney, rateIn } from './quote-money';
 import { type Roles, rolesBefore } from './roles';
+import { Units } from './units';
 import type { Asset, Day, DayRecord, Diary, Op } from '../types';
 import { areSame } from '../../foundation/lists';
 
@@ -26,6 +27,7 @@ export class DocIndex implements Roles {
   unpriced: Day = NEVER;
   /** What was looked for in vain. */
   readonly unknown = new Set<string>();
+  private ownUnits: Units | null = null;
 
   /** `earlier`: one that may have been over the very same days; then its prices serve both. */
   constructor(doc: Diary, earlier?: DocIndex) {
@@ -52,6 +54,11 @@ export class DocIndex implements Roles {
 
   isManual(cat: string): boolean {
     return isManualCat(this.doc, cat);
+  }
+
+  /** In what units prices count. */
+  get units(): Units {
+    return (this.ownUnits ??= new Units(this.doc.ops));
   }
 
   /** As they were at an operation's moment. */
@@ -103,23 +110,32 @@ export class DocIndex implements Roles {
     return close;
   }
 
-  /** 0 when there is none. */
+  /** For what is held now; 0 when there is none. */
   lastPrice(id: string): number {
-    return this.lastClose(id)?.p ?? 0;
+    const last = this.lastClose(id);
+    return last ? this.units.priceOn(id, last, NEVER) : 0;
+  }
+
+  /** By prices of other days, each in the units of its own. */
+  worthBetween(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
+    const { units } = this;
+    return onTheWay(closes, day, others, units.isSplit(id) ? (price) => units.priceOn(id, price, day) : undefined);
   }
 
   /** What an operation takes for an asset when it names no price itself: what closed days tell of its day. */
   priceFor(id: string, day: Day): number {
     const closes = this.closes(id);
     if ((closes.at(-1)?.d ?? '') < day) this.open.add(id);
-    const price = onTheWay(closes, day);
+    const price = this.worthBetween(id, closes, day);
     if (!price && day < this.unpriced) this.unpriced = day;
-    return price || this.priceNow(id);
+    return price || this.priceNow(id, day);
   }
 
-  /** As it was heard last; 0 when it never was. */
-  priceNow(id: string): number {
-    return Math.max(0, Number(this.doc.live?.prices[id]) || 0);
+  /** As it was heard last, in the units of a day; 0 when it never was. */
+  priceNow(id: string, day: Day = NEVER): number {
+    const { live } = this.doc;
+    const p = Math.max(0, Number(live?.prices[id]) || 0);
+    return live && p ? this.units.priceOn(id, { d: live.d, p }, day) : 0;
   }
 
   /** A day joined the others at their end. */

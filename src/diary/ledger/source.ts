@@ -44,6 +44,8 @@ export function sourceOf(
       fund,
       manualCats(doc),
       fiatCfg(doc.settings, 'RUB').manual,
+      // Prices of days on both sides of a split count anew with it.
+      index.units,
     ]),
   };
 }

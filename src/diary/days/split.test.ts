@@ -1,0 +1,70 @@
+import { describe, expect, it } from 'vitest';
+import { bookOf, closed, coin, diary, op } from '../fixture';
+import { costBasis } from '../figures/costs';
+import { assetRows } from '../figures/rows';
+import { NO_MARKET } from '../rates/market-now';
+import type { Diary, Op, PriceTable } from '../types';
+import { liveView } from './live';
+import { followJournal } from './rebuild';
+
+const TODAY = '2024-03-08';
+const share = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
+const bought = op('2024-03-03', 'buy', { asset: 'AAPL', qty: 5, price: 1000, fund: 'ext' });
+const splitOn = (d: string): Op => op(d, 'adjust', { id: 'split', asset: 'AAPL', value: 50, times: 10, time: '00:00' });
+
+/** What a unit was worth on the days from the 3rd on; 0 where nobody knows. */
+function holding(closes: readonly number[], ...ops: Op[]): Diary {
+  const days = closes.map((p, i) => closed(`2024-03-0${3 + i}`, p ? { AAPL: p } : {}));
+  const doc = diary({ ops: [bought, ...ops], days });
+  doc.assets.push(share);
+  return doc;
+}
+
+function seen(doc: Diary, prices: PriceTable = {}) {
+  const book = bookOf(doc, TODAY);
+  const live = liveView(book, prices, TODAY, NO_MARKET);
+  return { book, live, all: [...book.views, live] };
+}
+
+describe('a share that was split ten to one is worth what it was', () => {
+  it.each([
+    ['today, without a line', [1000, 1000, 1000, 1000, 1000], TODAY],
+    ['while the app was away', [1000, 1000, 0, 0, 0], '2024-03-06'],
+    ['before the next close', [1000, 1000, 0, 0, 100], '2024-03-06'],
+    ['on a day whose price came', [1000, 1000, 1000, 100, 100], '2024-03-06'],
+    ['before any close', [0, 0, 0, 0, 0], '2024-03-06'],
+  ])('%s', (_, closes, day) => {
+    const { all, live, book } = seen(holding(closes, splitOn(day)));
+    expect(all.map(({ usd }) => usd)).toEqual(Array(6).fill(expect.closeTo(5000, 6)));
+    expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
+    expect(live.a['AAPL']).toMatchObject({ q: 50, p: expect.closeTo(100, 8), prevP: expect.closeTo(100, 8) });
+    expect(book.index.lastPrice('AAPL') || 100).toBeCloseTo(100, 8);
+  });
+
+  it('also to what is given without a price, before it and after', () => {
+    const gifts = ['2024-03-05', '2024-03-07'].map((d) => op(d, 'deposit', { asset: 'AAPL', qty: 1 }));
+    const { all, book } = seen(holding([1000, 1000, 0, 0, 0], splitOn('2024-03-06'), ...gifts));
+    expect(all.map(({ flow }) => flow)).toEqual([5000, 0, 1000, 0, expect.closeTo(100, 8), 0]);
+    expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
+    expect(costBasis(book)['AAPL']).toMatchObject({ q: 61, cost: expect.closeTo(6100, 6) });
+  });
+
+  it('in its row of a day on which some of it was bought', () => {
+    const more = op(TODAY, 'buy', { asset: 'AAPL', qty: 10, price: 100, fund: 'ext' });
+    const { book, live } = seen(holding([1000, 1000, 1000, 1000, 1000], splitOn(TODAY), more), { AAPL: { p: 101 } });
+    expect(assetRows(book, live)[0]).toMatchObject({ pricePct: expect.closeTo(0.01), dayAbs: expect.closeTo(60, 6) });
+  });
+});
+
+it('a split that is put in, moved or taken out changes the prices between two closes at once', () => {
+  const gift = op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1 });
+  const doc = holding([1000, 0, 0, 0, 100], gift);
+  let book = bookOf(doc, TODAY);
+  for (const ops of [[splitOn('2024-03-06')], [splitOn('2024-03-05')], [splitOn('2024-03-07')], []]) {
+    doc.ops = [bought, gift, ...ops];
+    book = followJournal(book, NO_MARKET, TODAY);
+    expect(book.views.map(({ usd, flow }) => [usd, flow])).toEqual(
+      bookOf(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
+    );
+  }
+});

@@ -1,0 +1,54 @@
+/**
+ * A share's split changes what one unit is. Each price in the diary counts in the units of its own day, as each quantity does: whoever
+ * takes one for another day asks here.
+ */
+import type { Day, Op } from '../types';
+import type { DayPrice } from './on-the-way';
+
+interface PutIn {
+  d: Day;
+  /** So many units has each become. */
+  times: number;
+}
+
+/** The splits that the person has put in, by asset. */
+export class Units {
+  private readonly splits = new Map<string, PutIn[]>();
+
+  constructor(ops: readonly Op[]) {
+    for (const { type, asset, d, times } of ops)
+      if (times && type === 'adjust') this.add(asset ?? '', d, Number(times));
+  }
+
+  private add(id: string, d: Day, times: number): void {
+    if (!(times > 0 && times < Infinity)) return;
+    const known = this.splits.get(id);
+    if (!known) this.splits.set(id, [{ d, times }]);
+    // In a sum several portfolios tell of the same one.
+    else if (known.every((one) => one.d !== d)) known.push({ d, times });
+  }
+
+  isSplit(id: string): boolean {
+    return this.splits.has(id);
+  }
+
+  /** How many units of the second day one of the first is. */
+  between(id: string, from: Day, to: Day): number {
+    let units = 1;
+    for (const { d, times } of this.splits.get(id) ?? []) {
+      if (from < d && d <= to) units *= times;
+      else if (to < d && d <= from) units /= times;
+    }
+    return units;
+  }
+
+  /** What a price of one day is in the units of another. */
+  priceOn(id: string, { d, p }: DayPrice, day: Day): number {
+    return p / this.between(id, d, day);
+  }
+
+  /** All that tells one journal's units from another's. */
+  toJSON(): unknown {
+    return [...this.splits];
+  }
+}
