@@ -37,7 +37,7 @@ export function closeInDollars(share: Asset, day: Day, rates: Rates): Known | nu
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
-  return rate ? { p: p / rate, final: known.final } : null;
+  return rate ? { ...known, p: p / rate } : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {
@@ -84,7 +84,7 @@ interface Close extends KnownClose {
 function closeOn(id: string, d: Day): Close[] {
   const share = engine.asset(id);
   const known = share && midnightClose(share, d);
-  return known ? [{ d, id, final: known.final, ...tv.inWhole(known.p, share.cur) }] : [];
+  return known ? [{ ...known, d, id, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
 /** How many of today's units one unit of a day was. */
@@ -115,7 +115,7 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
 
 /** Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate. */
 async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final }) => final || !seen));
+  const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final, at }) => final || at || !seen));
   const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
   const closes = judged.filter(({ doubt }) => doubt !== undefined);
   const codes = [...new Set(closes.map(({ close }) => close.cur))];
@@ -127,12 +127,12 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
   const dollars = ({ cur, d, p }: Close): number => p / (rates.get(cur)?.(d) ?? 0);
   return () =>
     closes.flatMap(({ close, doubt }) => {
-      const { d, id, final } = close;
+      const { d, id, final, at } = close;
       if (!rates.get(close.cur)?.(d)) return [];
       const units = splitSince(id, d);
       const isOld = (): boolean =>
         doubt ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen) : isSplitPutIn(id, d);
-      return [{ d, id, final, p: dollars(close) * (units !== 1 && isOld() ? units : 1) }];
+      return [{ d, id, final, at, p: dollars(close) * (units !== 1 && isOld() ? units : 1) }];
     });
 }
 
