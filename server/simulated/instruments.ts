@@ -1,5 +1,7 @@
 /** What TradingView and Yahoo Finance quote besides coins. */
+import { pathOf } from './coins';
 import { cross } from './currencies';
+import { CONTRACTS, GOODS, type Index, INDICES } from './indices';
 import { type Bar, type Nature, Path } from './path';
 import { type Hours, HOURS, latestSessions } from './sessions';
 
@@ -74,87 +76,6 @@ const GERMANY: readonly Share[] = [
 
 const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk', DE: 'germany' };
 
-type Index = readonly [
-  tickers: string,
-  yahoo: string,
-  name: string,
-  price: number,
-  swing: number,
-  hours: Hours,
-  country: string,
-  currency: string,
-  logo: string,
-];
-
-const INDICES: readonly Index[] = [
-  ['TVC:NI225 INDEX:NKY', '^N225', 'Japan 225 Index', 50_300, 0.012, HOURS.japan, 'JP', 'JPY', 'indices/nikkei-225'],
-  [
-    'NASDAQ:NDX FOREXCOM:NSXUSD TVC:NDX',
-    '^NDX',
-    'US 100 Index',
-    25_500,
-    0.011,
-    HOURS.usa,
-    'US',
-    'USD',
-    'indices/nasdaq-100',
-  ],
-  [
-    'SP:SPX TVC:SPX FOREXCOM:SPXUSD',
-    '^GSPC',
-    'S&P 500 Index',
-    6_900,
-    0.008,
-    HOURS.usa,
-    'US',
-    'USD',
-    'indices/s-and-p-500',
-  ],
-  [
-    'DJ:DJI TVC:DJI',
-    '^DJI',
-    'Dow Jones Industrial Average Index',
-    48_500,
-    0.007,
-    HOURS.usa,
-    'US',
-    'USD',
-    'indices/dow-30',
-  ],
-  [
-    'CBOE:VIX TVC:VIX',
-    '^VIX',
-    'Volatility S&P 500 Index',
-    15.5,
-    0.06,
-    HOURS.usa,
-    'US',
-    'USD',
-    'indices/volatility-s-and-p-500',
-  ],
-  [
-    'TVC:DXY INDEX:DXY',
-    'DX-Y.NYB',
-    'U.S. Dollar Index',
-    98,
-    0.004,
-    HOURS.weekdays,
-    'US',
-    'USD',
-    'indices/u-s-dollar-index',
-  ],
-  ['XETR:DAX TVC:DEU40', '^GDAXI', 'DAX Index', 24_300, 0.009, HOURS.europe, 'DE', 'EUR', 'indices/dax'],
-  ['TVC:HSI HSI:HSI', '^HSI', 'Hang Seng Index', 25_800, 0.012, HOURS.china, 'HK', 'HKD', 'indices/hang-seng'],
-  ['MOEX:IMOEX', 'IMOEX.ME', 'Индекс МосБиржи', 2_760, 0.011, HOURS.russia, 'RU', 'RUB', 'indices/moex-russia'],
-];
-
-const GOODS: readonly Index[] = [
-  ['TVC:GOLD OANDA:XAUUSD COMEX:GC1!', 'GC=F', 'Gold', 4_330, 0.01, HOURS.weekdays, 'US', 'USD', 'metal/gold'],
-  ['TVC:SILVER OANDA:XAGUSD', 'SI=F', 'Silver', 72, 0.021, HOURS.weekdays, 'US', 'USD', 'metal/silver'],
-  ['TVC:UKOIL', 'BZ=F', 'Brent Crude Oil', 61, 0.018, HOURS.weekdays, 'GB', 'USD', 'crude-oil'],
-  ['TVC:USOIL NYMEX:CL1!', 'CL=F', 'WTI Crude Oil', 57, 0.019, HOURS.weekdays, 'US', 'USD', 'crude-oil'],
-];
-
 function shares(list: readonly Share[], hours: Hours, country: string, currency: string, suffix = ''): Instrument[] {
   return list.map(([ticker, name, price, swing, logo]) => ({
     tickers: [ticker],
@@ -180,7 +101,7 @@ function along(name: string, nature: Nature): Pick<Instrument, 'bar'> {
 function others(list: readonly Index[], type: string): Instrument[] {
   return list.map(([tickers, yahoo, name, price, swing, hours, country, currency, logo]) => ({
     tickers: tickers.split(' '),
-    yahoo,
+    ...(yahoo && { yahoo }),
     name,
     type,
     specs: [],
@@ -189,7 +110,7 @@ function others(list: readonly Index[], type: string): Instrument[] {
     country,
     logo,
     hours,
-    ...along(yahoo, {
+    ...along(yahoo || tickers, {
       price,
       swing,
       growth: yahoo === '^VIX' ? 0 : 0.07,
@@ -198,6 +119,28 @@ function others(list: readonly Index[], type: string): Instrument[] {
       memory: yahoo === '^VIX' ? 12 : 300,
     }),
   }));
+}
+
+const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(GOODS, 'commodity')];
+
+/** A contract costs what it is on. */
+function contracts(): Instrument[] {
+  return CONTRACTS.map(([ticker, yahoo, name, of, logo]) => {
+    const real = LISTED.find((one) => one.yahoo === of) ?? pathOf(of);
+    return {
+      tickers: [ticker],
+      ...(yahoo && { yahoo }),
+      name,
+      type: 'futures',
+      specs: [],
+      market: 'futures',
+      currency: 'USD',
+      country: 'US',
+      logo,
+      hours: HOURS.weekdays,
+      bar: (from, to) => real.bar(from, to),
+    };
+  });
 }
 
 const TETHER: Instrument = {
@@ -219,8 +162,8 @@ export const INSTRUMENTS: readonly Instrument[] = [
   ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', '.ME'),
   ...shares(BRITAIN, HOURS.europe, 'GB', 'GBX', '.L'),
   ...shares(GERMANY, HOURS.europe, 'DE', 'EUR', '.DE'),
-  ...others(INDICES, 'index'),
-  ...others(GOODS, 'commodity'),
+  ...LISTED,
+  ...contracts(),
   TETHER,
 ];
 

@@ -1,5 +1,7 @@
 /** The chart in its host element: it joins the numbers, the painting and the input, and decides when a frame is due. */
+import { T } from '../foundation/i18n';
 import type { Markup } from '../foundation/text/markup';
+import { setText } from '../foundation/ui/elements';
 import { listenToMouse } from './input/mouse';
 import { SteeredChart } from './input/steered-chart';
 import { listenToFingers } from './input/touch';
@@ -99,6 +101,7 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
     const waiting = this.loading || this.loadingOlder;
     const empty = this.points().length === 0;
     show(this.elements.loading, waiting);
+    setText(this.elements.empty, this.data?.nothing ?? T('Нет данных за выбранный период'));
     show(this.elements.empty, empty && !waiting);
     this.elements.loading.classList.toggle('alone', empty);
   }

@@ -71,6 +71,8 @@ export interface Mark {
 export interface ChartData<P extends ChartPoint = Candle> {
   /** Of a price chart and a bar chart, oldest first. */
   points?: P[];
+  /** What it says without them; else that this period has none. */
+  nothing?: string | undefined;
   /** Of a chart of lines. */
   series?: Series[];
   mode?: ScaleMode;

@@ -25,7 +25,7 @@ export class Elements {
     html`<button class="chart-go" aria-label="${T('К последним данным')}" hidden>${CHEVRONS}</button>`,
   );
   readonly auto = el(html`<button class="chart-auto" aria-label="${T('Автомасштаб')}" hidden>A</button>`);
-  readonly empty = el(html`<div class="chart-empty" hidden>${T('Нет данных за выбранный период')}</div>`);
+  readonly empty = el(html`<div class="chart-empty" hidden></div>`);
   readonly loading = el(html`<div class="chart-loading" hidden><i class="spinner sm"></i></div>`);
   private studies: HTMLElement | null = null;
 

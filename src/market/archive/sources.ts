@@ -9,9 +9,10 @@ import { feedOf, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
 import { aggregate, partialAs, toCandle, toRow, volume } from '../bars/rows';
 import { ticks } from '../ticks';
 import { align, CAL_FROM, lengthOf, TF, type ChartTimeframe } from '../bars/timeframes';
+import { OnlyOnAndroid } from '../shares/history';
 import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument, Split } from '../types';
-import { yahoo } from '../shares/yahoo';
+import { Unlisted, yahoo } from '../shares/yahoo';
 
 /**
  * `partial`: a part of the range failed, so a gap says nothing. `alone`: one exchange told all of it, and may mean another
@@ -124,7 +125,7 @@ export async function tvRows(
   to: number,
   loose = false,
 ): Promise<Rows> {
-  let failure: unknown = new Error('TradingView');
+  let failure: unknown = native.available ? new Error('TradingView') : new OnlyOnAndroid();
   if (native.available) {
     const last = feedOf(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
@@ -143,7 +144,9 @@ export async function tvRows(
     }
   }
   if (!inst.yf) throw failure;
-  const rows = await yahooRows(inst.yf, tf, from, to, loose);
+  const rows = await yahooRows(inst.yf, tf, from, to, loose).catch((error: unknown) => {
+    throw error instanceof Unlisted ? failure : error;
+  });
   inst.via = YAHOO_FEED + yahoo.nameOf(inst.yf);
   return rows;
 }

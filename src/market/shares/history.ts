@@ -30,12 +30,19 @@ const LIMIT_MS = 15_000;
 const FEWEST = 2;
 const MOST = 5000;
 
+/** What only TradingView has can't be drawn anywhere else. */
+export class OnlyOnAndroid extends Error {
+  constructor() {
+    super(T('История TradingView доступна в приложении Android'));
+  }
+}
+
 function isRow(row: unknown): row is TvRow {
   return Array.isArray(row) && row.length >= 5 && row.slice(0, 5).every(Number.isFinite);
 }
 
 export async function history(jobs: readonly TvJob[]): Promise<Record<string, TvRow[] | { error: string }>> {
-  if (!native.has('tvHistory')) throw new Error(T('История TradingView доступна в приложении Android'));
+  if (!native.has('tvHistory')) throw new OnlyOnAndroid();
   const asked = jobs.map(({ key, sym, tf, bars }) => ({
     key,
     sym,

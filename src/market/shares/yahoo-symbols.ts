@@ -83,6 +83,38 @@ const ENDINGS: ReadonlyMap<string, string> = new Map(
   } satisfies Record<ForeignExchange, string>),
 );
 
+/** By the name at Yahoo Finance: an index has one of its own, whichever exchange it is counted on. */
+const INDICES: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    '^GSPC': 'TVC:SPX SP:SPX CBOE:SPX',
+    '^NDX': 'TVC:NDX NASDAQ:NDX',
+    '^IXIC': 'TVC:IXIC NASDAQ:IXIC',
+    '^DJI': 'TVC:DJI DJ:DJI',
+    '^RUT': 'TVC:RUT',
+    '^VIX': 'TVC:VIX CBOE:VIX',
+    'DX-Y.NYB': 'TVC:DXY INDEX:DXY',
+    '^GSPTSE': 'TSX:TSX',
+    '^BVSP': 'BMFBOVESPA:IBOV',
+    '^FTSE': 'TVC:UKX FTSE:UKX',
+    '^GDAXI': 'TVC:DEU40 XETR:DAX',
+    '^FCHI': 'TVC:CAC40 EURONEXT:PX1',
+    '^STOXX50E': 'TVC:SX5E',
+    '^IBEX': 'TVC:IBEX35',
+    'FTSEMIB.MI': 'TVC:FTMIB',
+    '^AEX': 'TVC:AEX EURONEXT:AEX',
+    '^N225': 'TVC:NI225 INDEX:NKY',
+    '^HSI': 'TVC:HSI HSI:HSI',
+    '^KS11': 'TVC:KOSPI KRX:KOSPI',
+    '^STI': 'TVC:STI',
+    '^BSESN': 'BSE:SENSEX',
+    '^NSEI': 'NSE:NIFTY',
+    '^AXJO': 'ASX:XJO',
+  }).flatMap(([name, tickers]) => tickers.split(' ').map((ticker) => [ticker, name] as const)),
+);
+
+/** The contract that is traded now, whichever month it is: gold's GC1! is GC=F. */
+const FRONT_CONTRACT = /^(?:(?:CME|CBOT|NYMEX|COMEX)(?:_MINI)?|ICEUS):([A-Z0-9]+)1!$/;
+
 function spelled(exchange: string, symbol: string): string {
   if (exchange === 'HKEX') return symbol.padStart(4, '0');
   // The series of a Mexican share belongs to its name; elsewhere a class stands apart.
@@ -92,6 +124,9 @@ function spelled(exchange: string, symbol: string): string {
 
 /** Several names are parted by spaces, the likeliest first: `yahoo` finds out which one there is. */
 export function yahooSymbol(ticker: string): string | null {
+  const contract = FRONT_CONTRACT.exec(ticker)?.[1];
+  const known = contract ? `${contract}=F` : INDICES.get(ticker);
+  if (known) return known;
   const colon = ticker.indexOf(':');
   const exchange = ticker.slice(0, Math.max(0, colon));
   const symbol = ticker.slice(colon + 1);

@@ -68,6 +68,10 @@ it.each([
   ['BMV:AMX/B', 'AMXB.MX'],
   ['FX_IDC:EURUSD', 'EURUSD=X'],
   ['TVC:GOLD', null],
+  ['NASDAQ:NDX', '^NDX'],
+  ['CBOT_MINI:YM1!', 'YM=F'],
+  ['CME:M6E1!', 'M6E=F'],
+  ['COMEX:GC2!', null],
   ['SBER', null],
 ])('calls %s %s', (ticker, symbol) => {
   expect(yahooSymbol(ticker)).toBe(symbol);

@@ -37,6 +37,9 @@ function namesOf(symbol: string): string[] {
   return (knownNames.get(symbol) ?? symbol).split(' ');
 }
 
+/** No name of the instrument is one of Yahoo's. */
+export class Unlisted extends Error {}
+
 /** A symbol may be several possible names, parted by spaces. */
 async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
   const [name = '', ...others] = namesOf(symbol);
@@ -48,6 +51,7 @@ async function chart(symbol: string, query: string, timeoutMs: number): Promise<
       knownNames.set(symbol, others.join(' '));
       return chart(symbol, query, timeoutMs);
     }
+    throw new Unlisted('Yahoo HTTP 404');
   }
   if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
   return at(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);

@@ -9,6 +9,7 @@ import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE, SECOND } from '../../../foundation/time/durations';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
+import { OnlyOnAndroid } from '../../../market/shares/history';
 import { type LiveTrade, ticks } from '../../../market/ticks';
 import type { Candle, Instrument } from '../../../market/types';
 import { later, minutes } from '../../fixture';
@@ -127,6 +128,21 @@ describe('loading', () => {
     rules.pop();
     widget.live();
     expect(widget.chart.data?.refLines).toEqual([]);
+  });
+
+  it('says why there is nothing to see', async () => {
+    const said = () => widget.host.querySelector('.chart-empty')?.textContent;
+    open({ inst: SAP });
+    await answer(new OnlyOnAndroid());
+    widget.chart.render();
+    expect([said(), foot()]).toEqual([
+      'История TradingView доступна в приложении Android',
+      'Нет данных Виджет TradingView',
+    ]);
+    open({ inst: SAP });
+    await answer(new Error('no line'));
+    widget.chart.render();
+    expect([said(), foot()]).toEqual(['Источник данных недоступен', 'Нет данных: no line Виджет TradingView']);
   });
 
   it('asks again after a failure, once a minute while prices come', async () => {

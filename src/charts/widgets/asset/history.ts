@@ -8,6 +8,7 @@ import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
+import { OnlyOnAndroid } from '../../../market/shares/history';
 import { ticks } from '../../../market/ticks';
 import type { Candles, Instrument } from '../../../market/types';
 import { withOlder } from '../../model/points';
@@ -134,10 +135,18 @@ export class History {
       return stage.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
     if (error === null) return this.drawn === 'days' ? undefined : stage.foot(T('Нет данных'));
     const days = dailyPrices(stage.opts.assetId);
-    if (days.length === 0) return stage.foot(T('Нет данных: {e}', { e: reasonOf(error) }), 'offerWidget');
+    if (days.length === 0) return this.sayNothing(error);
     this.put(days, { keepView: this.drawn === 'days' }, DAY);
     this.drawn = 'days';
     stage.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
+  }
+
+  /** What no source here has, another timeframe won't bring either. */
+  private sayNothing(error: unknown): void {
+    const { stage } = this;
+    const isElsewhere = error instanceof OnlyOnAndroid;
+    this.put([], {}, this.bar, isElsewhere ? error.message : T('Источник данных недоступен'));
+    stage.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: reasonOf(error) }), 'offerWidget');
   }
 
   /** Over candles that are shown, the view and the older ones stay. */
@@ -155,13 +164,11 @@ export class History {
     this.put(points, again ? { keepView: true } : openingView(this.tf, points));
   }
 
-  private put(points: Candle[], view: ViewOptions, tfMs = this.bar): void {
+  private put(points: Candle[], view: ViewOptions, tfMs = this.bar, nothing?: string): void {
     const { stage } = this;
     const clock = { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
-    stage.chart.set(
-      { points, ...clock, fmt: stage.fmt, priceAxis: true, refLines: stage.refLines(), marks: stage.marks() },
-      view,
-    );
+    const notes = { refLines: stage.refLines(), marks: stage.marks() };
+    stage.chart.set({ points, nothing, ...clock, fmt: stage.fmt, priceAxis: true, ...notes }, view);
   }
 
   async older({ t }: Candle): Promise<Candle[]> {
