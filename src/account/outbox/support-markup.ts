@@ -57,7 +57,7 @@ function waiting(): Part {
 export function supportMarkup({ topic, text, contact, withFacts, pictures }: Draft, bot: string | undefined): Markup {
   const topics = [...TOPICS].map(([key, name]) => [key, T(name)] as const);
   const facts = T('Приложить сведения об устройстве');
-  const factsNote = T('Версия, Android, язык, число дней и операций. Суммы и состав портфеля не передаются.');
+  const factsNote = T('Версия, система, язык, число дней и операций. Суммы и состав портфеля не передаются.');
   const noServer = T(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );

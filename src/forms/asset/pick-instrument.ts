@@ -7,7 +7,7 @@ import type { Asset } from '../../diary/types';
 import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
-import { guessCat, type Kind } from '../category/guess';
+import { guessCat, type Kind, MONEY_CAT } from '../category/guess';
 import { KNOWN } from './known-coins';
 import type { Found } from './search-instrument';
 import { DOLLAR } from './search-money';
@@ -111,7 +111,7 @@ export function pickedAsset(found: Found): Pending {
         ticker: code,
         name,
         logo: currency.info(code).flag ?? undefined,
-        cat: app.categoriesOn() ? 'Валюта' : undefined,
+        cat: app.categoriesOn() ? MONEY_CAT : undefined,
       };
       return code === DOLLAR
         ? { ...money, kind: 'cash', builtin: code, source: undefined, tv: undefined, cur: undefined, tvType: undefined }

@@ -4,7 +4,6 @@ import { engine } from '../../diary/engine';
 import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { realize } from '../draft/built-in';
-import { isTrade } from '../draft/draft';
 import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
 import { toast } from '../../foundation/ui/toasts';
@@ -27,6 +26,5 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
 export async function tellStored(op: Op, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && op.type === 'sell' && tradeCard(op.id, { fresh: true })) return;
-  const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');
-  toast(isNew && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
+  toast(isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена'), 'ok');
 }

@@ -121,7 +121,7 @@ export default {
   'Симулятор торговли': 'Trading simulator',
   'Раздел «{n}» сейчас недоступен': 'The “{n}” section is unavailable right now',
 
-  Главное: 'Main',
+  Главное: 'Overview',
   Уведомления: 'Notifications',
   'Экспорт и импорт': 'Export and import',
   Пожертвование: 'Donation',

@@ -23,8 +23,8 @@ export default {
     'Enter the password of {m} — the PIN will be turned off and your data will stay.',
   'Введите текущий код': 'Enter your current PIN',
   'Ввести код': 'Enter PIN',
-  'Версия, Android, язык, число дней и операций. Суммы и состав портфеля не передаются.':
-    'Version, Android, language, number of days and operations. Amounts and holdings are not sent.',
+  'Версия, система, язык, число дней и операций. Суммы и состав портфеля не передаются.':
+    'Version, system, language, number of days and operations. Amounts and holdings are not sent.',
   Вопрос: 'Question',
   'Восстановить из аккаунта': 'Restore from the account',
   'Все данные на этом телефоне будут заменены копией из аккаунта.':

@@ -108,6 +108,7 @@ export default {
   '{t} после операции': '{t} after the operation',
   'Не хватит {v} {t} — они будут взяты из «{f}»': 'Short by {v} {t} — that will be taken from “{f}”',
   'Рыночная цена': 'Market price',
+  'ваша цена: {p}': 'your price: {p}',
   'Последняя известная цена': 'Last known price',
   'Есть в «{c}»': 'Held in “{c}”',
   Изменение: 'Change',
@@ -153,7 +154,6 @@ export default {
   'Нет котировки для этого актива': 'No quote for this asset',
 
   'Операция добавлена — портфель пересчитан': 'Operation added — portfolio recalculated',
-  'Сделка добавлена. Карточка — в «Операциях»': 'Trade added. Its card is in “Operations”',
   'Операция обновлена': 'Operation updated',
 
   'Удалить операцию?': 'Delete the operation?',
@@ -224,6 +224,8 @@ export default {
   'Выберите инструмент TradingView': 'Select a TradingView instrument',
   '{t} уже есть в портфеле': '{t} is already in the portfolio',
   'Актив {t} добавлен': 'Asset {t} added',
+  'Актив {t} добавлен без количества: в портфеле он появится с первой операцией':
+    'Asset {t} added without a quantity: it will be in the portfolio with its first operation',
   'уже в Обзоре и на графиках': 'already in the Overview and on the charts',
   'Актив сохранён': 'Asset saved',
 

@@ -37,10 +37,10 @@ export default {
     'Categories, their contents and the plan are in the “Portfolio” tab (the pencil by a category, “Edit plan”).',
   'Категории и вкладку «Портфель» можно включить в Настройках.':
     'You can turn on categories and the “Portfolio” tab in Settings.',
-  'Оповещения о ценах и резких движениях — колокольчик вверху.':
-    'Alerts on prices and sharp moves are under the bell at the top.',
-  'Тема, язык и валюта — в Настройках. Там же резервная копия: сохраните её, чтобы не потерять данные.':
-    'Theme, language and currency are in Settings. So is the backup: save one to keep your data safe.',
+  'Оповещения о ценах и резких движениях — в меню: «Уведомления».':
+    'Alerts on prices and sharp moves are in the menu, under “Notifications”.',
+  'Тема, язык и валюта — в Настройках. Резервная копия — в меню, «Экспорт и импорт»: сохраните её, чтобы не потерять данные.':
+    'Theme, language and currency are in Settings. The backup is in the menu, under “Export and import”: save one to keep your data safe.',
   'Открыть портфель': 'Open the portfolio',
   'Данные хранятся в аккаунте зашифрованными и возвращаются на любом устройстве.':
     'Your data is kept encrypted in the account and comes back on any device.',
@@ -79,8 +79,8 @@ export default {
   'Сумма долей должна быть 100% (сейчас {p}%)': 'The shares must add up to 100% (now {p}%)',
   'Укажите сумму числом': 'Enter the amount as a number',
   'С чего начать': 'Where to begin',
-  'Настройте категории или сразу добавьте актив. Можно восстановить резервную копию или загрузить журнал из Excel.':
-    'Set up categories or add an asset right away. You can also restore a backup or load a journal from Excel.',
+  'Настройте категории или сразу добавьте актив. Можно восстановить резервную копию.':
+    'Set up categories or add an asset right away. You can also restore a backup.',
   'Ваш портфель': 'Your portfolio',
   'Общая стоимость и изменение за день по живым котировкам. Нажмите на сумму — сменится валюта (их выбирают в «Настройки» → «Валюта и курс»). Проценты в каждой валюте свои: по курсу каждого дня.':
     'The total value and the day’s change at live quotes. Tap the amount to switch the currency (choose them in “Settings” → “Currency and rate”). Each currency has its own percentages, at each day’s rate.',
@@ -91,6 +91,8 @@ export default {
     'This is the currency fund, the money for purchases. The icon on the right swaps it for any category.',
   'Свечи от 1 минуты до дня. Двигайте график пальцем, зажмите двумя пальцами — увидите изменение за отрезок.':
     'Candles from 1 minute to a day. Drag the chart with a finger, or hold two fingers on it to see the change over a stretch.',
+  'Свечи от 1 минуты до дня. Двигайте график мышью, а с клавишей Shift увидите изменение за отрезок.':
+    'Candles from 1 minute to a day. Drag the chart with the mouse, or hold Shift while dragging to see the change over a stretch.',
   'Сортировка — как во вкладке «Активы». Нажмите на актив: покупка, продажа, стейкинг и график.':
     'Sorted as in the “Assets” tab. Tap an asset to buy, sell, stake or see its chart.',
   'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить прямо в галерею.':

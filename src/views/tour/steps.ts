@@ -8,6 +8,8 @@ export interface Step {
   /** Phrases to translate. */
   title: string;
   text: string;
+  /** In place of `text` where there is a mouse. */
+  byMouse?: string;
   inMenu?: true;
 }
 
@@ -20,7 +22,7 @@ export const STEPS: readonly Step[] = [
   {
     lights: '.onb',
     title: 'С чего начать',
-    text: 'Настройте категории или сразу добавьте актив. Можно восстановить резервную копию или загрузить журнал из Excel.',
+    text: 'Настройте категории или сразу добавьте актив. Можно восстановить резервную копию.',
   },
   {
     lights: '#kpi-total',
@@ -41,6 +43,7 @@ export const STEPS: readonly Step[] = [
     lights: '#ov-chart-card',
     title: 'Динамика портфеля',
     text: 'Свечи от 1 минуты до дня. Двигайте график пальцем, зажмите двумя пальцами — увидите изменение за отрезок.',
+    byMouse: 'Свечи от 1 минуты до дня. Двигайте график мышью, а с клавишей Shift увидите изменение за отрезок.',
   },
   {
     lights: '#ov-assets-card',

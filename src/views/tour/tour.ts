@@ -8,7 +8,7 @@ import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
 import { cardPlace, cardWidth, spotlight } from './place';
 import { litBy, type Step, STEPS } from './steps';
 import './tour.css';
-import { el, keptAbove, $ } from '../../foundation/ui/elements';
+import { el, finePointer, keptAbove, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 
 const WAIT = { menu: 320, layout: 60, fade: 260 };
@@ -68,10 +68,11 @@ function moveMenu(now: Showing, { inMenu }: Step): boolean {
   return true;
 }
 
-function tell({ card, at, steps }: Showing, { title, text }: Step): void {
+function tell({ card, at, steps }: Showing, { title, text, byMouse }: Step): void {
+  const words = (finePointer() && byMouse) || text;
   renew(
     card,
-    html`<p class="hint">${T('{a} из {b}', { a: at + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(text)}</p>
+    html`<p class="hint">${T('{a} из {b}', { a: at + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(words)}</p>
     <div class="tour-buttons"><button type="button" class="btn plain sm" data-tour="skip">${T('Пропустить')}</button>
     <button type="button" class="btn primary sm" data-tour="next">${at === steps.length - 1 ? T('Готово') : T('Далее')}</button></div>`,
   );

@@ -1,11 +1,11 @@
 /** The way into the diary: an account, or a backup. */
-import { app } from '../../../app/app';
 import { settingSign } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { chooseLanguage } from '../local-money';
 import { button, heading, wayBack } from '../pieces';
 import type { Screen, Wizard } from '../wizard';
 import { langGrid } from '../../../foundation/ui/choices';
@@ -71,7 +71,7 @@ export const start: Screen = {
       checkServer(wizard);
     },
     import: (wizard) => wizard.go('import'),
-    language: (_, code) => app.setLanguage(code),
+    language: (_, code) => chooseLanguage(code),
   },
 };
 

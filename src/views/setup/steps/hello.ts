@@ -7,36 +7,12 @@ import { openDoc } from '../../../diary/opening/open';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { chooseLanguage, localCur } from '../local-money';
 import { button, heading } from '../pieces';
 import type { Screen } from '../wizard';
 import { langMenu } from '../../../foundation/ui/menus/language-menu';
 import { langPick, seg } from '../../../foundation/ui/choices';
 import { curSym } from '../../../foundation/text/money';
-
-const LANG_CUR: Readonly<Record<string, string>> = {
-  ru: 'RUB',
-  uk: 'UAH',
-  be: 'BYN',
-  kk: 'KZT',
-  uz: 'UZS',
-  ky: 'KGS',
-  tg: 'TJS',
-  hy: 'AMD',
-  az: 'AZN',
-  ka: 'GEL',
-  ro: 'MDL',
-  de: 'EUR',
-  fr: 'EUR',
-  es: 'EUR',
-  it: 'EUR',
-  pt: 'EUR',
-  pl: 'PLN',
-  zh: 'CNY',
-};
-
-function localCur(): string {
-  return engine.curList().find((code) => engine.isFiat(code)) ?? LANG_CUR[i18n.lang] ?? 'RUB';
-}
 
 /** The picture carries the skin's own tokens: its painted place shows wherever the skin brings no thumbnail. */
 function skinTile({ id, name, thumb }: Skin): Markup {
@@ -58,7 +34,7 @@ export const hello: Screen = {
     skin: (_, id) => id !== app.chosenSkin().id && app.setSkin(id),
     language({ frame }, _, anchor) {
       langMenu(anchor, i18n.lang, (code) => {
-        app.setLanguage(code);
+        chooseLanguage(code);
         frame.draw();
       });
     },

@@ -1,0 +1,44 @@
+/** The money of a country among the three that the set-up offers. */
+import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
+import { i18n } from '../../foundation/i18n';
+import { app } from '../../app/app';
+import { areSame } from '../../foundation/lists';
+
+const LANG_CUR: Readonly<Record<string, string>> = {
+  ru: 'RUB',
+  uk: 'UAH',
+  be: 'BYN',
+  kk: 'KZT',
+  uz: 'UZS',
+  ky: 'KGS',
+  tg: 'TJS',
+  hy: 'AMD',
+  az: 'AZN',
+  ka: 'GEL',
+  ro: 'MDL',
+  de: 'EUR',
+  fr: 'EUR',
+  es: 'EUR',
+  it: 'EUR',
+  pt: 'EUR',
+  pl: 'PLN',
+  zh: 'CNY',
+};
+
+const offeredIn = (lang: string): string[] => ['USD', LANG_CUR[lang] ?? 'RUB', 'BTC'];
+
+export function localCur(): string {
+  return engine.curList().find((code) => engine.isFiat(code)) ?? LANG_CUR[i18n.lang] ?? 'RUB';
+}
+
+/** Another language brings its country's money, unless the person has chosen some already. */
+export function chooseLanguage(code: string): void {
+  const { settings } = openDoc();
+  const isUntouched = areSame(settings.curList, offeredIn(settings.lang)) && !engine.isFiat(settings.displayCur);
+  if (isUntouched) {
+    settings.curList = offeredIn(code);
+    engine.rebuild();
+  }
+  app.setLanguage(code);
+}
