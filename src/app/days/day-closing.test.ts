@@ -685,7 +685,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(await closes()).toEqual(expected);
   });
 
-  it('but not today’s price of a share whose split the diary knows before the archive does', async () => {
+  it('in its own units also when the diary knows of the split before the archive does', async () => {
     vi.setSystemTime(at('2024-03-06T22:00'));
     const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
     const doc = holding([deposit, share, putIn]);
@@ -693,7 +693,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     app.tvq['NASDAQ:AAPL'] = { p: 19, ch: 0, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
     await app.closeMissing();
     await app.fillDayPrices();
-    expect(pricesOf(doc)).toEqual({ '2024-03-05': {} });
+    expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 190 } });
   });
 
   it('in the units of a purchase from before the archive, once it is known what the share cost then', async () => {

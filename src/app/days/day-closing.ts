@@ -3,6 +3,7 @@ import { type Known, nearer } from '../../diary/days/known';
 import { atRatesOfDay, seenPrice } from '../../diary/days/seen';
 import { engine } from '../../diary/engine';
 import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-money';
+import { openBook } from '../../diary/opening/open';
 import type { Amounts, Day, Diary, LiveRecord, Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
@@ -42,7 +43,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
     const merelySeen = (id: string): Known | null => {
       const p = prices[id];
-      return p ? seenPrice({ heardAt }, day, id, p) : null;
+      return p ? seenPrice(openBook(), { heardAt }, day, id, p) : null;
     };
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),

@@ -1,9 +1,11 @@
 /** The closes of shares in dollars, and in the units in which the diary counted on their day. */
 import type { MissingClose } from '../../diary/days/closing';
 import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
+import { asCounted } from '../../diary/days/worth';
 import { lastUpTo } from '../../diary/document/last-up-to';
 import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
+import { openBook } from '../../diary/opening/open';
 import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
@@ -17,27 +19,27 @@ import { closeBeforeArchive } from './before-archive';
 import { midnightPrice } from './midnight-prices';
 import { keyOf, learnMidnights } from './over-midnight';
 import { pastRates } from '../rates/past-rates';
-import { isInOwnUnits, isSplitPutIn, pricedBefore, unitsOn } from './split-units';
+import { isInOwnUnits, pricedBefore, unitsOn, type UnitsSince, unitsSince } from './split-units';
 
 const ASK_AGAIN = 10 * MINUTE;
 
 const ratesFailedAt = new Map<string, Ms>();
 
-/** A quote of today counts in the units of a split that the diary may know before the device's candles do: then it has to wait. */
-function midnightClose(share: Asset, day: Day): Known | null {
-  const known = midnightPrice(share, day);
-  const isUntold = isSplitPutIn(share.id, day) && splitSince(share.id, day) === 1;
-  return known?.final || !isUntold ? known : null;
+/** In dollars and today's units, a close becomes one in the units in which the diary counted on its day. */
+function inOwnUnits(id: string, day: Day, { p, final }: Known, { counted, isTold }: UnitsSince): number {
+  // A quote may not have followed the split yet.
+  return final && isTold ? p * counted : asCounted(openBook(), id, p * counted, day);
 }
 
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
 export function closeInDollars(share: Asset, day: Day, rates: Rates): Known | null {
-  // It is in today's units; what was seen is in those of its day.
-  const known = splitSince(share.id, day) === 1 ? midnightClose(share, day) : null;
+  const units = unitsOfShare(share.id, day);
+  // In which units the diary counts takes longer to find out.
+  const known = units.left === 1 ? midnightPrice(share, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
-  return rate ? { ...known, p: p / rate } : null;
+  return rate ? { ...known, p: inOwnUnits(share.id, day, { ...known, p: p / rate }, units) } : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {
@@ -83,34 +85,33 @@ interface Close extends KnownClose {
 
 function closeOn(id: string, d: Day): Close[] {
   const share = engine.asset(id);
-  const known = share && midnightClose(share, d);
+  const known = share && midnightPrice(share, d);
   return known ? [{ ...known, d, id, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
-/** How many of today's units one unit of a day was. */
-function splitSince(id: string, day: Day): number {
+function unitsOfShare(id: string, day: Day): UnitsSince {
   const share = engine.asset(id);
-  return share ? unitsOn(candles.splits(keyOf(share)), day) : 1;
+  return unitsSince(id, share ? candles.splits(keyOf(share)) : [], day);
 }
 
 /** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
 interface Doubt {
   bought: number;
   thatDay: Close;
-  unitsThen: number;
+  since: UnitsSince;
 }
 
 /** Undefined while it isn't known what the share cost when it was bought. */
 async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   const share = engine.asset(id);
-  const op = splitSince(id, d) === 1 ? null : pricedBefore(id, d);
+  const op = unitsOfShare(id, d).left === 1 ? null : pricedBefore(id, d);
   if (!share || !op) return null;
   const [thatDay] = closeOn(id, op.d);
-  if (thatDay) return { bought: op.price, thatDay, unitsThen: splitSince(id, op.d) };
+  if (thatDay) return { bought: op.price, thatDay, since: unitsOfShare(id, op.d) };
   const older = await closeBeforeArchive(share, op.d);
   if (!older) return older;
   const close: Close = { d: op.d, id, final: true, ...tv.inWhole(older.p, share.cur) };
-  return { bought: op.price, thatDay: close, unitsThen: unitsOn(older.splits, op.d) };
+  return { bought: op.price, thatDay: close, since: unitsSince(id, older.splits, op.d) };
 }
 
 /** Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate. */
@@ -129,10 +130,13 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
     closes.flatMap(({ close, doubt }) => {
       const { d, id, final, at } = close;
       if (!rates.get(close.cur)?.(d)) return [];
-      const units = splitSince(id, d);
+      const units = unitsOfShare(id, d);
       const isOld = (): boolean =>
-        doubt ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay), doubt.unitsThen) : isSplitPutIn(id, d);
-      return [{ d, id, final, at, p: dollars(close) * (units !== 1 && isOld() ? units : 1) }];
+        doubt
+          ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay) * doubt.since.counted, doubt.since.left)
+          : units.counted !== 1;
+      const p = dollars(close) * (units.left !== 1 && isOld() ? units.left : 1);
+      return [{ d, id, final, at, p: inOwnUnits(id, d, { p, final }, units) }];
     });
 }
 

@@ -3,14 +3,18 @@
  * 1150 $, which a split has made fifty at 115 $ since. Its past closes are then in these as well.
  */
 import { knownPrice } from '../../diary/days/known';
+import { NEVER } from '../../diary/document/doc-index';
+import type { PutIn } from '../../diary/document/units';
 import { engine } from '../../diary/engine';
+import { openBook } from '../../diary/opening/open';
 import type { Day, Op } from '../../diary/types';
-import { unitsSince } from '../../market/archive/units';
+import { diffDays } from '../../foundation/time/days';
+import { unitsSince as unitsOfMarket } from '../../market/archive/units';
 import type { Split } from '../../market/types';
 
 /** How many of today's units one unit of a day is. */
 export function unitsOn(splits: readonly Split[], day: Day): number {
-  return unitsSince(splits, Date.parse(day));
+  return unitsOfMarket(splits, Date.parse(day));
 }
 
 interface Priced {
@@ -28,15 +32,37 @@ export function boughtBefore(id: string, day: Day): Priced | null {
   return latest?.price ? { d: latest.d, price: latest.price } : null;
 }
 
-/** Whoever lets a later split multiply what was held has counted in the units of before it until then. */
-export function isSplitPutIn(id: string, day: Day): boolean {
-  return engine.get()?.ops.some(({ asset, d, times }) => asset === id && d > day && Number(times) > 0) ?? false;
+/** So far from the market's day may somebody have put a split in. */
+const ASIDE = 60;
+
+const isSame = ([t, ratio]: Split, { d, times }: PutIn): boolean =>
+  Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < ASIDE;
+
+export interface UnitsSince {
+  /** How many of today's units one of a day is in the diary. */
+  counted: number;
+  /** How many more it is by splits that nobody has put in: whether the diary counts by these, only its prices tell. */
+  left: number;
+  /** The archive may not know yet what the person does: then its price counts in whatever units that fits. */
+  isTold: boolean;
+}
+
+/** `splits`: as the archive knows them. Its prices are in today's units by these alone. */
+export function unitsSince(id: string, splits: readonly Split[], day: Day): UnitsSince {
+  const putIn = openBook().index.units.splitsOf(id);
+  const known = putIn.filter((one) => splits.some((split) => isSame(split, one)));
+  const left = splits.filter((split) => !putIn.some((one) => isSame(split, one)));
+  return {
+    counted: known.reduce((units, { d, times }) => (d > day ? units * times : units), 1),
+    left: unitsOn(left, day),
+    isTold: known.length === putIn.length,
+  };
 }
 
 /** Of a gift nobody says what it cost: then the first close that the diary has, unless a split has told its units since. */
 export function pricedBefore(id: string, day: Day): Priced | null {
   const bought = boughtBefore(id, day);
-  if (bought || isSplitPutIn(id, day)) return bought;
+  if (bought || openBook().index.units.between(id, day, NEVER) !== 1) return bought;
   const closed = engine.get()?.days.find((one) => knownPrice(one, id));
   return closed && closed.d <= day ? { d: closed.d, price: knownPrice(closed, id)?.p ?? 0 } : null;
 }

@@ -1,5 +1,7 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
+import { asCounted } from '../../diary/days/worth';
+import { NEVER } from '../../diary/document/doc-index';
 import { heldMoney } from '../../diary/document/quote-money';
 import { openBook } from '../../diary/opening/open';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
@@ -23,7 +25,14 @@ function sharePrice(asset: Asset): PriceEntry | null {
   const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
-  return { p, ch24: money ? 0 : shareChange(asset), ts: quote.ts, native: quote.p, cur: quote.cur, src: 'tv' };
+  return {
+    p: money ? p : asCounted(openBook(), asset.id, p, dayNow(), NEVER),
+    ch24: money ? 0 : shareChange(asset),
+    ts: quote.ts,
+    native: quote.p,
+    cur: quote.cur,
+    src: 'tv',
+  };
 }
 
 function coinPrice(asset: Asset): PriceEntry | null {

@@ -74,6 +74,13 @@ export function withPrices(day: DayRecord, prices: readonly (Known & { id: strin
   return better;
 }
 
+/** A price that was merely seen was one in other units. */
+export function withOtherUnits(day: DayRecord, id: string, p: number): DayRecord {
+  const close = day.assets?.[id];
+  if (!close || close.p === p) return day;
+  return { ...day, assets: Object.assign(Object.create(null) as Closes, day.assets, { [id]: { ...close, p } }) };
+}
+
 /** Something shows that a close may be wrong: the next that the market tells takes its place. */
 export function withDoubt(day: DayRecord, id: string): DayRecord {
   return knownPrice(day, id)?.final ? withAwaited(day, id, true) : day;

@@ -8,8 +8,9 @@ import { qtyForDay } from '../ledger/ledger';
 import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
 import { missingDays } from './closing';
 import { tellDays } from './heard-days';
-import { type Known, type QuotedIn, withPrices } from './known';
+import { type Known, knownPrice, type QuotedIn, withOtherUnits, withPrices } from './known';
 import { quotedIn, rateIn, type Rates } from '../document/quote-money';
+import { asCounted } from './worth';
 
 /** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
 export const rateKey = (code: string): string => `__${code}`;
@@ -35,8 +36,23 @@ export function atRatesOfDay(seen: Readonly<Amounts>, quotedIn: QuotedIn, rates:
 }
 
 /** What was seen of one asset on one day. `p`: as the day's own rates have it. */
-export function seenPrice({ heardAt }: Pick<LiveRecord, 'heardAt'>, day: Day, id: string, p: number): Known {
-  return { p, final: false, at: heardAt?.[day]?.[id] };
+export function seenPrice(
+  book: Book,
+  { heardAt }: Pick<LiveRecord, 'heardAt'>,
+  day: Day,
+  id: string,
+  p: number,
+): Known {
+  return { p: asCounted(book, id, p, day), final: false, at: heardAt?.[day]?.[id] };
+}
+
+/** A split that was put in since tells in which units the share was seen around its day. Answers how many days have changed. */
+function tellUnits(book: Book): number {
+  const counted = (day: DayRecord, id: string): DayRecord => {
+    const known = knownPrice(day, id);
+    return known && !known.final ? withOtherUnits(day, id, asCounted(book, id, known.p, day.d)) : day;
+  };
+  return changeDays(book.doc.days, (day) => (day.awaits ?? []).reduce(counted, day));
 }
 
 /** Answers whether any closed day knows more now. The rebuild is the caller's then. */
@@ -44,7 +60,7 @@ export function offerSeen(book: Book, today: Day): boolean {
   const { doc, viewByDate } = book;
   const { live } = doc;
   const shares = quotedIn(doc);
-  const told = tellDays(doc, shares);
+  const told = tellDays(doc, shares) + tellUnits(book);
   if (!live?.ended) return told > 0;
   const open = new Set(missingDays(book, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
@@ -54,7 +70,7 @@ export function offerSeen(book: Book, today: Day): boolean {
     if (!day) return d >= today || open.has(d);
     const prices = atRatesOfDay(ended, shares, day);
     const held = Object.entries(qtyForDay(book, d) ?? {}).filter(([id, q]) => q && !book.index.isCash(id));
-    const known = held.map(([id]) => ({ id, ...seenPrice(live, d, id, prices[id] ?? 0) }));
+    const known = held.map(([id]) => ({ id, ...seenPrice(book, live, d, id, prices[id] ?? 0) }));
     better.set(day, withPrices(day, known));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });

@@ -4,9 +4,10 @@
  * of one would change what another one brought in.
  */
 import type { Book } from '../document/book';
-import { countBefore } from '../document/last-up-to';
+import { countBefore, lastUpTo } from '../document/last-up-to';
 import type { DayPrice } from '../document/on-the-way';
 import { kept } from '../document/per-revision';
+import { isFinal, knownPrice } from './known';
 import type { Day, DayRecord, LedgerEntry, OpType, PriceTable } from '../types';
 
 /** Whether `price` says what the asset cost then. */
@@ -70,6 +71,31 @@ export function worthOn(book: Book, id: string, day: Day): number {
   const last = index.lastClose(id);
   const closes = last && last.d <= day ? [last] : index.closes(id);
   return index.worthBetween(id, closes, day, paidFor(book, id)) || index.priceNow(id, day);
+}
+
+/** What it cost last where nobody doubts the units: as it was paid, as its market closed, or as it was seen long before a split. */
+function certainPrice(book: Book, id: string, day: Day): DayPrice | null {
+  const isCertain = (one: DayRecord): boolean =>
+    one.d <= day && (isFinal(one, id) || (knownPrice(one, id) !== null && book.index.units.around(id, one.d) === 1));
+  const closed = book.doc.days.findLast(isCertain);
+  const paid = paidFor(book, id) ?? [];
+  const bought = paid[lastUpTo(paid, day)];
+  if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
+  return { d: closed.d, p: knownPrice(closed, id)?.p ?? 0 };
+}
+
+/**
+ * What was heard on a day, in the units in which the diary counts at a moment. Nobody says in which a quote does: its market may change
+ * them hours before the day of a split, or after. So it does in those in which the share cost about as much before.
+ */
+export function asCounted(book: Book, id: string, p: number, heard: Day, day: Day = heard): number {
+  const { units } = book.index;
+  const times = units.around(id, heard);
+  const known = times === 1 ? null : certainPrice(book, id, heard);
+  if (!known) return p;
+  const before = units.priceOn(id, known, day);
+  const distance = (price: number): number => Math.abs(Math.log(price / before));
+  return [p / times, p * times].reduce((near, other) => (distance(other) < distance(near) ? other : near), p);
 }
 
 /** Until then what came without a price counts for nothing: a coin that was entered a moment ago. */

@@ -2,10 +2,14 @@
  * A share's split changes what one unit is. Each price in the diary counts in the units of its own day, as each quantity does: whoever
  * takes one for another day asks here.
  */
+import { addDays } from '../../foundation/time/days';
 import type { Day, Op } from '../types';
 import type { DayPrice } from './on-the-way';
 
-interface PutIn {
+/** A market may change its units as much before the day of a split, or after: weekends and holidays lie between. */
+const AROUND = 4;
+
+export interface PutIn {
   d: Day;
   /** So many units has each become. */
   times: number;
@@ -32,14 +36,23 @@ export class Units {
     return this.splits.has(id);
   }
 
+  splitsOf(id: string): readonly PutIn[] {
+    return this.splits.get(id) ?? [];
+  }
+
   /** How many units of the second day one of the first is. */
   between(id: string, from: Day, to: Day): number {
     let units = 1;
-    for (const { d, times } of this.splits.get(id) ?? []) {
+    for (const { d, times } of this.splitsOf(id)) {
       if (from < d && d <= to) units *= times;
       else if (to < d && d <= from) units /= times;
     }
     return units;
+  }
+
+  /** In how many units of after the splits around a day one of before them has become. */
+  around(id: string, day: Day): number {
+    return this.isSplit(id) ? this.between(id, addDays(day, -AROUND), addDays(day, AROUND)) : 1;
   }
 
   /** What a price of one day is in the units of another. */

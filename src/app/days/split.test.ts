@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import { HOUR } from '../../foundation/time/durations';
+import { startApp } from '../fixture';
+
+const at = (text: string): number => new Date(`2024-03-${text}`).getTime();
+const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
+const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 50, times: 10, time: '00:00' });
+
+beforeEach(() => void vi.useFakeTimers({ now: at('05T09:00') }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Five shares at 200 dollars, of which ten each are made on the 6th. */
+function holding() {
+  const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 200 });
+  const doc = diary({ ops: [bought], days: [closed('2024-03-04', { AAPL: 200 })] });
+  doc.assets = [{ ...SHARE }];
+  Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD'] });
+  return doc;
+}
+
+describe('a split is no income, on no day and at no hour after it was put in', () => {
+  it.each([
+    ['the quote follows in the afternoon', '06T16:30', '06T09:00'],
+    ['the quote was first', '06T11:00', '06T18:00'],
+    ['the quote was first on the evening before', '05T19:00', '05T21:00'],
+    ['the quote was first on the evening before, and the person a day later', '05T19:00', '06T12:00'],
+    ['somebody puts it in only on the day after', '06T04:00', '07T10:00'],
+  ])('%s', async (_, quoted, entered) => {
+    const doc = holding();
+    const { app, engine, market, QZ } = await startApp(doc);
+    const { archive } = await import('../../market/archive/device-archive');
+    const key = 'tv:NASDAQ:AAPL';
+    const wrong: unknown[] = [];
+    let isPutIn = false;
+    for (let now = at('05T09:30'); now < at('08T09:00'); now += HOUR) {
+      vi.setSystemTime(now);
+      market.share = now < at(quoted) ? 200 : 20;
+      await app.tvTick();
+      if (!isPutIn && now >= at(entered)) {
+        isPutIn = true;
+        // The note that offers it comes with the archive's candles: all in new units.
+        archive.merge(
+          key,
+          '1D',
+          [4, 5].map((n) => [Date.UTC(2024, 2, n), 20, 20, 20, 20]),
+        );
+        Object.assign(archive.series(key, '1D'), { splits: [[Date.UTC(2024, 2, 6), 10]], sync: now });
+        QZ.emit('candles');
+        engine.addOp(putIn);
+        app.mapPrices();
+      }
+      await app.closeMissing();
+      await app.fillDayPrices();
+      app.refreshLive();
+      const all = engine.allViews(app.live);
+      const isTrue = all.every(({ usd, pnl }) => Math.abs(usd - 1000) < 1e-6 && Math.abs(pnl ?? 0) < 1e-6);
+      if (isPutIn && !isTrue) wrong.push([new Date(now).toString().slice(8, 21), ...all.map(({ usd }) => usd)]);
+    }
+    expect(wrong).toEqual([]);
+    expect(engine.views().map(({ d }) => d)).toEqual(['04', '05', '06', '07'].map((day) => `2024-03-${day}`));
+  });
+});
