@@ -36,14 +36,22 @@ function nextCell(tab: Tab, base: Cell): Cell {
   return { ...base, tf: turn.find((tf) => !used.has(tf)) ?? base.tf };
 }
 
-/** As many cells as the layout places; the active one is never among those that go. */
+/** With those that wait for a larger layout. */
+function allCells({ cells, aside = [] }: Tab): Cell[] {
+  const shown = [...cells];
+  return [...aside.flatMap((cell) => cell ?? shown.shift() ?? []), ...shown];
+}
+
+/** As many cells as the layout places, first of all the active one and those that are shown. The others come back in a larger one. */
 export function fitCells(tab: Tab): void {
   const count = layOf(tab.lay)?.cells ?? 1;
   const active = tab.cells[tab.act] ?? tab.cells[0];
   if (!active) return;
+  const all = allCells(tab);
+  const shown = [...new Set([active, ...tab.cells, ...all])].slice(0, count);
+  tab.cells = all.filter((cell) => shown.includes(cell));
+  tab.aside = all.length > count ? all.map((cell) => (shown.includes(cell) ? null : cell)) : undefined;
   while (tab.cells.length < count) tab.cells.push(nextCell(tab, active));
-  tab.cells.length = count;
-  if (!tab.cells.includes(active)) tab.cells[count - 1] = active;
   tab.act = tab.cells.indexOf(active);
 }
 

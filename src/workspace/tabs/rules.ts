@@ -21,6 +21,7 @@ export function prune(row: TabRow, instKey: InstKey): boolean {
   row.tabs = row.tabs.filter((tab) => {
     const active = tab.cells[tab.act];
     tab.cells = tab.cells.filter((cell) => instKey(cell) !== null);
+    tab.aside = tab.aside?.filter((cell) => cell === null || instKey(cell) !== null);
     tab.act = active ? Math.max(0, tab.cells.indexOf(active)) : 0;
     shrinkLayout(tab);
     const [first, second] = tab.cells;

@@ -37,7 +37,9 @@ export function forgetWorkspace(): void {
   record = null;
 }
 
-/** Without the current tab: the app always opens on the diary. */
+/** Without the current tab, since the app always opens on the diary, and without what waits for a larger layout. */
 export function saveWorkspace(changes?: Partial<WorkspaceState>): void {
-  store.saveAux(FILE, { ...Object.assign(workspace(), changes), cur: undefined });
+  const state = Object.assign(workspace(), changes);
+  const tabs = state.tabs.map((tab) => ({ ...tab, aside: undefined }));
+  store.saveAux(FILE, { ...state, tabs, cur: undefined });
 }

@@ -118,6 +118,21 @@ test.each([
   expect(written(one)).toBe(after);
 });
 
+test('what a smaller layout leaves out comes back in its place, but for what was closed or is gone meanwhile', () => {
+  const one = tab('4: A B *C GONE');
+  const turn = (lay: LayoutId): string => {
+    one.lay = lay;
+    fitCells(one);
+    return written(one);
+  };
+  expect([turn('1'), turn('2h'), turn('4')]).toEqual(['1: C', '2h: A *C', '4: A B *C GONE']);
+  turn('2v');
+  openIn({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
+  removeCell(one, 0);
+  prune({ tabs: [one], cur: one.id }, instKey);
+  expect([written(one), turn('4')]).toEqual(['1: D', '4: *D B D@1D D@1W']);
+});
+
 test.each([
   ['4: A B *C D', 1, '3: A *C D'],
   ['3: A *B C', 1, '2h: A *C'],

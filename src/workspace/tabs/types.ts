@@ -33,6 +33,8 @@ export interface Tab {
   cells: Cell[];
   /** The cell that the bar, the tools and the side panel work on. */
   act: number;
+  /** What a smaller layout leaves out, each in its place among those that are shown: these are null. */
+  aside?: (Cell | null)[] | undefined;
 }
 
 export interface TabRow {
