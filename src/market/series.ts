@@ -41,6 +41,7 @@ export const series = {
   liveCandle,
   convert,
   dayClose: (key: MarketKey, day: Day): number | null => hourly.dayClose(key, day),
+  dayToldTo: (key: MarketKey, day: Day): number => hourly.dayToldTo(key, day),
   hasDay: (key: MarketKey, day: Day): boolean => hourly.hasDay(key, day),
   isUntraded,
   flushHourly: (): void => hourly.flush(),

@@ -1,6 +1,6 @@
 /** With which prices a finished day is closed, and whether it can be. */
 import { onExchange } from '../../diary/days/exchange-holdings';
-import type { Known } from '../../diary/days/known';
+import { type Known, nearer } from '../../diary/days/known';
 import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
@@ -21,7 +21,7 @@ export interface DayPrices {
 /** As the device's hours tell it. */
 export function hourClose(key: string | null, day: Day): Known | null {
   const p = key ? series.dayClose(key, day) : null;
-  return key && p ? { p, final: series.hasDay(key, day) } : null;
+  return key && p ? { p, final: series.hasDay(key, day), at: series.dayToldTo(key, day) } : null;
 }
 
 /**
@@ -39,7 +39,7 @@ export function closesOf(
   for (const asset of assets) {
     const exchange = onExchange(asset);
     const seen = asset.kind === 'cash' ? null : prices.seen(asset);
-    const close = (exchange && prices.close(asset)) || seen;
+    const close = exchange ? nearer(prices.close(asset), seen) : seen;
     // Nobody will look for a better price of what wasn't held.
     if (!close || !(close.final || !held || held[asset.id])) continue;
     closes.set(asset.id, close);

@@ -60,7 +60,7 @@ it.each([
   const [o = 0, c = 0] = hour;
   if (o) archive.merge(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
   for (const tf of ['1D', '1h'] as const) Object.assign(archive.series(KEY, tf), { sync: Date.now() });
-  expect(midnightPrice(SHARE, '2024-03-05')).toEqual({ p: expect.closeTo(expected), final: true });
+  expect(midnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
 });
 
 it('a metal has come the way of its future, from days on which nobody looked', async () => {
@@ -167,4 +167,36 @@ it('after days of sleep no change stands there until they are closed', async () 
   expect(app.catchingUp).toBe(true);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(app.catchingUp).toBe(false);
+});
+
+it('a page that is open over midnight closes yesterday at its last quote, not at a candle of an hour ago', async () => {
+  vi.stubEnv('TZ', 'Europe/Moscow');
+  vi.setSystemTime(at('2024-03-05T23:59:30'));
+  const doc = holding([deposit, share]);
+  const { app, market } = await startApp(doc);
+  const { archive } = await import('../../market/archive/device-archive');
+  archive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 195, 201, 194, 200]]);
+  Object.assign(archive.series(KEY, '1D'), { sync: at('2024-03-05T23:05') });
+  market.share = 210;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 210 } } });
+});
+
+it('a device that wakes without a line closes yesterday at its last look, and at midnight’s price with the first quote', async () => {
+  vi.stubEnv('TZ', 'Europe/London');
+  vi.setSystemTime(at('2024-03-06T22:30'));
+  const doc = holding([deposit, share]);
+  const heardAt = { '2024-03-05': { AAPL: at('2024-03-05T16:00') } };
+  Object.assign(doc, { live: { d: '2024-03-05', prices: { AAPL: 200 }, heardAt } });
+  const { app } = await startApp(doc);
+  const { tv } = await import('../../market/shares/tv');
+  const quote = { p: 242, ch: 0.1, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+  vi.mocked(tv.quotes).mockResolvedValueOnce({});
+  await app.tick(true);
+  expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 200 } } });
+  vi.mocked(tv.quotes).mockResolvedValue({ 'NASDAQ:AAPL': quote });
+  await app.tvTick();
+  expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: expect.closeTo(220) } } });
+  expect(app.live?.pnl).toBeCloseTo(22);
 });

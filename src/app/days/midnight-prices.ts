@@ -2,21 +2,29 @@
  * What a share cost at the person's own midnight: one answer for closed days, today's change, rows and alerts, the same from the first
  * second on. Mostly its exchange was closed then, and the session before tells it.
  */
-import type { Known } from '../../diary/days/known';
+import { type Known, nearer } from '../../diary/days/known';
 import type { Asset, Day, Ms } from '../../diary/types';
-import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
-import { DAY, HOUR } from '../../foundation/time/durations';
+import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isInOtherUnits } from '../../market/archive/units';
 import { firstAt, type StoredRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
-import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
+import { sessionBefore } from '../../market/shares/opening-hours';
+import type { TvQuote } from '../../market/types';
 import { state } from '../state';
 import { lastMidnight } from './day-change';
 import { isTooOld, keyOf, toldOf } from './over-midnight';
-import { CLOSURE, priceWithin, straight } from './within-session';
+import { between, CLOSURE, doubtOf, priceWithin, straight, type Told, tradedBefore, tradedBy } from './within-session';
 
 /** Some sources tell a price so late. */
 const TOLD_LATE = HOUR / 2;
+/** Meanwhile a close gets better no more often. */
+const STEP = 5 * MINUTE;
+
+/** Of which moment a price is that nobody has traded at since. Told later, it is nearer to midnight by a trifle. */
+function momentOf(told: Ms, end: Ms): Ms {
+  return told < end ? told : end - Math.ceil(Math.max(0, end + TOLD_LATE - told) / STEP);
+}
 
 /** Of an exchange's day, or of the last one before. */
 function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
@@ -26,11 +34,11 @@ function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
   return day && day[0] > start - CLOSURE ? day : undefined;
 }
 
-/** By the hour in which midnight lay. One that is out of its day's range counts in the units of before a split. */
-function byHours(share: Asset, end: Ms, ofDay: StoredRow): number | null {
+/** By the hour in which midnight lay, or the last one before. One that is out of its day's range counts in the units of before a split. */
+function byHours(share: Asset, end: Ms, ofDay: StoredRow, since: Ms): Told | null {
   const [t = 0, opened = 0, , , closed = 0] = candles.rows(keyOf(share), '1h', end - CLOSURE, end).at(-1) ?? [];
-  if (t < ofDay[0] || isInOtherUnits(closed, ofDay[3], ofDay[2])) return null;
-  return straight(opened, closed, (end - t) / HOUR);
+  if (t < since || isInOtherUnits(closed, ofDay[3], ofDay[2])) return null;
+  return { p: straight(opened, closed, (end - t) / HOUR), at: end - doubtOf(end - t, t + HOUR - end) };
 }
 
 /** By the device's own candles. Until a session has settled, the last price that they know of it stands in. */
@@ -40,47 +48,61 @@ function archived(share: Asset, day: Day, end: Ms): Known | null {
   if (!session) {
     // Nobody knows here when that exchange trades: its date has to do.
     const p = settled >= Date.parse(day) && dayUpTo(share, day)?.[4];
-    return p ? { p, final: settled >= Date.parse(day) + DAY } : null;
+    return p ? { p, final: settled >= Date.parse(day) + DAY, at: momentOf(settled, end) } : null;
   }
   // What it cost before the session began is another day's.
   if (settled < session.start) return null;
   const ofDay = dayUpTo(share, session.date);
   if (!ofDay) return null;
   const isOver = settled >= session.end + TOLD_LATE;
-  const p = priceWithin(ofDay, session, end);
-  if (session.end <= end) return { p, final: isOver };
+  const known = priceWithin(ofDay, session, end);
+  if (session.end <= end) return { ...known, final: isOver, at: momentOf(settled, end) };
   if (!isOver) return null;
   const hasHours = candles.settledTo(keyOf(share), '1h') >= end + HOUR;
-  return { p: byHours(share, end, ofDay) ?? p, final: hasHours && isTooOld(end) };
+  const since = Math.min(ofDay[0], session.start);
+  return { ...(byHours(share, end, ofDay, since) ?? known), final: hasHours && isTooOld(end) };
 }
 
-/** By a quote of now, which tells of last midnight alone. */
-function quoted(share: Asset, day: Day): number | null {
-  const ticker = share.tv ?? '';
-  const { p, ch, open, ts = 0, tradedAt = 0 } = state.tvq[ticker] ?? {};
-  const midnight = lastMidnight();
-  if (!p || ts < midnight || day !== addDays(dayNow(), -1)) return null;
-  const session = sessionBefore(ticker, ts);
+/** By a quote that was told after that midnight. */
+function quotedSince(
+  ticker: string,
+  { p, ch, open, ts, tradedAt }: TvQuote & { p: number },
+  midnight: Ms,
+): Told | null {
+  const [then, now] = [midnight, ts].map((moment) => sessionBefore(ticker, moment));
   const before = ch != null && ch > -1 ? p / (1 + ch) : null;
-  if (session && session.start < midnight && session.end > midnight) {
-    const [from, part] = [open ?? before, (midnight - session.start) / (Math.min(ts, session.end) - session.start)];
-    return from && straight(from, p, part);
+  if (then && now && then.end > midnight) {
+    const opened = open ?? before;
+    if (now.date === then.date) return opened ? between(then, midnight, opened, p, ts) : null;
+    // The next session tells only how that one ended.
+    const away = tradedBy(then, then.end) - tradedBy(then, midnight);
+    return before ? { p: before, at: tradedBefore(then, midnight, away) } : null;
   }
   // The last trades of a session are told after its end, and that may be midnight.
-  const isOld = tradedAt < Math.max(midnight, session ? session.end + TOLD_LATE : 0);
-  return isOld && (!session || session.end <= midnight) ? p : before;
+  const isOld = tradedAt < Math.max(midnight, now ? now.end + TOLD_LATE : 0);
+  if (isOld && (!now || now.end <= midnight)) return { p, at: momentOf(ts, midnight) };
+  return before ? { p: before, at: midnight } : null;
 }
 
-/** In the share's own currency and today's units. `learnMidnights` asks for what only a source can tell. */
+/** A quote tells of the midnight that ended its own day, or else of the last one. */
+function quoted({ tv = '' }: Asset, day: Day, end: Ms): Known | null {
+  const quote = state.tvq[tv];
+  if (!quote?.p || quote.ts < dayStartMs(day)) return null;
+  const { p, ts } = quote;
+  if (ts < end) return { p, final: false, at: ts };
+  const known = end === lastMidnight() ? quotedSince(tv, { ...quote, p }, end) : null;
+  return known && { ...known, final: false };
+}
+
+/**
+ * In the share's own currency and today's units. `learnMidnights` asks for what only a source can tell. Of what isn't the market's close
+ * that counts which was told last.
+ */
 export function midnightPrice(share: Asset, day: Day): Known | null {
   const end = dayEndMs(day);
   const told = toldOf(share, end);
-  if (told) return told;
-  const known = archived(share, day, end);
-  // The session in which midnight lay tells more than a quote of the next one.
-  const isTold = known && (known.final || isOpenAt(share.tv ?? '', end));
-  const seen = isTold ? null : quoted(share, day);
-  return seen ? { p: seen, final: false } : known;
+  const known = told?.final ? told : nearer(told, archived(share, day, end));
+  return known?.final ? known : nearer(known, quoted(share, day, end));
 }
 
 /** How far a share has come today, as a fraction; null until that is known. */

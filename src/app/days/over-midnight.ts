@@ -15,7 +15,7 @@ import { candles } from '../../market/candles';
 import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import { futureOf, priceNow, rowsAlong } from './metals';
 import { unitsOn } from './split-units';
-import { CLOSURE, priceWithin, straight } from './within-session';
+import { CLOSURE, doubtOf, priceWithin, straight, type Told } from './within-session';
 
 /** So long do sources keep candles of each length. */
 const KEPT = [
@@ -40,7 +40,7 @@ export function keyOf(share: Asset): string {
 /** Since then a share may have been split: the answer is in today's units. */
 export function toldOf(share: Asset, midnight: Ms): Known | null {
   const known = told.get(nameOf(share, midnight));
-  return known ? { p: known.p / unitsOn(candles.splits(keyOf(share)), known.on), final: known.final } : null;
+  return known ? { ...known, p: known.p / unitsOn(candles.splits(keyOf(share)), known.on) } : null;
 }
 
 const candlesOf = (midnight: Ms): (typeof KEPT)[number] =>
@@ -72,10 +72,16 @@ async function rowsOf(share: Asset, tf: (typeof KEPT)[number][0], from: Ms, to: 
   return partialAs<Rows>(found.map(toRow), found);
 }
 
-function priceAt({ tv = '' }: Asset, rows: Rows, length: Ms, midnight: Ms): number | null {
+function priceAt({ tv = '' }: Asset, rows: Rows, length: Ms, midnight: Ms): Told | null {
   if (length < DAY) {
     const row = rows.findLast(([t]) => t < midnight);
-    return row ? straight(row[1], row[4], (midnight - row[0]) / length) : null;
+    if (!row) return null;
+    // The last one that its source has yet may have ended before.
+    const end = row[0] + length;
+    return {
+      p: straight(row[1], row[4], (midnight - row[0]) / length),
+      at: Math.min(end, midnight - doubtOf(midnight - row[0], end - midnight)),
+    };
   }
   const session = sessionBefore(tv, midnight);
   const day = session && rows.findLast(([t]) => t <= Date.parse(session.date));
@@ -89,9 +95,9 @@ async function ask(share: Asset, midnights: readonly Ms[]): Promise<void> {
   const [tf, length] = candlesOf(first);
   const rows = await rowsOf(share, tf, first - CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
   for (const midnight of midnights) {
-    const p = priceAt(share, rows, length, midnight);
+    const known = priceAt(share, rows, length, midnight);
     const isOver = longAgo(midnight, HOUR) || rows.some(([t]) => t >= midnight);
-    if (p) told.set(nameOf(share, midnight), { p, final: isOver && !rows.partial, on: dayNow() });
+    if (known?.p) told.set(nameOf(share, midnight), { ...known, final: isOver && !rows.partial, on: dayNow() });
   }
 }
 

@@ -7,6 +7,7 @@ import { atMost, backOff } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
+import { writeMidnight } from '../days/yesterday';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 import { noteAsked } from './asked';
@@ -80,6 +81,7 @@ async function askTradingView(): Promise<void> {
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
   writeSamples();
+  writeMidnight();
   mapPrices();
   refreshLive();
   QZ.emit('quotes');

@@ -17,6 +17,7 @@ import {
   upToDate,
   withDoubt,
   withDoubtedRate,
+  withoutMoments,
   withPrices,
 } from './known';
 import { changeDays } from '../document/change-days';
@@ -122,7 +123,7 @@ export function closeDay(
   // It was closed before: by a clock that ran ahead, further east, or before the first operation.
   const earlier = doc.days.find((one) => one.d === day);
   if (!earlier) return appendDay(book, record, market, today);
-  doc.days = doc.days.map((one) => (one === earlier ? bestOf(record, earlier, quotedIn(doc)) : one));
+  doc.days = doc.days.map((one) => (one === earlier ? bestOf(record, withoutMoments(earlier), quotedIn(doc)) : one));
   return rebuildBook(doc, market, today);
 }
 

@@ -4,6 +4,7 @@
  * Nothing here ever gets worse, unless something shows that it was wrong.
  */
 import { amounts } from '../document/book';
+import { dayEndMs } from '../../foundation/time/days';
 import type { Closes, Day, DayRecord, Ms } from '../types';
 
 export interface Known {
@@ -58,6 +59,13 @@ export function storedPrice({ p, final, at }: Known): Closes[string] {
   return final || !at ? { p } : { p, at };
 }
 
+/** Whoever closed a day before it was over hadn't seen its midnight, whatever his clock said. */
+export function withoutMoments(day: DayRecord): DayRecord {
+  const assets: Closes = Object.create(null);
+  for (const [id, { at: _, ...close }] of Object.entries(day.assets ?? {})) assets[id] = close;
+  return { ...day, ...(day.assets && { assets }) };
+}
+
 /** With those of the prices that are better than its own. Of two equally good ones the one that is there stays. */
 export function withPrices(day: DayRecord, prices: readonly (Known & { id: string })[]): DayRecord {
   let better = day;
@@ -81,9 +89,12 @@ export function withOtherUnits(day: DayRecord, id: string, p: number): DayRecord
   return { ...day, assets: Object.assign(Object.create(null) as Closes, day.assets, { [id]: { ...close, p } }) };
 }
 
-/** Something shows that a close may be wrong: the next that the market tells takes its place. */
+/** Something shows that a close may be wrong: the next that the market tells takes its place, and nothing that was merely seen. */
 export function withDoubt(day: DayRecord, id: string): DayRecord {
-  return knownPrice(day, id)?.final ? withAwaited(day, id, true) : day;
+  if (!knownPrice(day, id)?.final) return day;
+  const assets = Object.assign(Object.create(null) as Closes, day.assets);
+  assets[id] = { p: null, ...assets[id], at: dayEndMs(day.d) };
+  return withAwaited({ ...day, assets }, id, true);
 }
 
 export interface KnownRate {

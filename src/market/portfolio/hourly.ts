@@ -194,9 +194,15 @@ export class HourlyPrices {
   /** The close of the day's last stored hour, once that hour has ended. */
   dayClose(key: MarketKey, day: Day): number | null {
     const rows = this.rows(key);
+    const row = rows[firstAt(rows, dayEndMs(day)) - 1];
+    return row && row[0] >= dayStartMs(day) && this.dayToldTo(key, day) <= Date.now() + 1 ? row[4] : null;
+  }
+
+  /** When the day's last stored hour ends: of that moment its close is. */
+  dayToldTo(key: MarketKey, day: Day): number {
+    const rows = this.rows(key);
     const end = dayEndMs(day);
-    const row = rows[firstAt(rows, end) - 1];
-    return row && row[0] >= dayStartMs(day) && Math.min(row[0] + HOUR, end) <= Date.now() + 1 ? row[4] : null;
+    return Math.min((rows[firstAt(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
   }
 
   /** Where a chart of these hours stands at the end of a day: the last one holds on while nobody tells a newer one. */

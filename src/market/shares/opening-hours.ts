@@ -12,9 +12,13 @@ interface Place {
   closing: number;
   /** Of the week, from Sunday on. */
   weekend?: readonly number[];
-  /** On a weekday. Other holidays aren't known here. */
+  /** Other holidays aren't known here. */
   rests?: (date: Day) => boolean;
+  /** What is traded at the weekend belongs to the session after it. */
+  weekends?: { since: Day; opening: number; closing: number };
 }
+
+const clock = (hours: number, minutes: number): number => hours + minutes / 60;
 
 const WEEKEND = [0, 6];
 const FRIDAY_AND_SATURDAY = [5, 6];
@@ -42,8 +46,15 @@ const EXCHANGES = [
   { exchanges: ['BCBA', 'BYMA'], zone: 'America/Argentina/Buenos_Aires', opening: 10.5, closing: 17 },
   { exchanges: ['BCS'], zone: 'America/Santiago', opening: 9.5, closing: 17 },
   { exchanges: ['BVCV'], zone: 'America/Caracas', opening: 9, closing: 13 },
-  // With the evening's trade.
-  { exchanges: ['MOEX'], zone: 'Europe/Moscow', opening: 10, closing: 24 },
+  // With the trade of the morning and the evening.
+  {
+    exchanges: ['MOEX'],
+    zone: 'Europe/Moscow',
+    opening: clock(6, 50),
+    closing: 24,
+    weekends: { since: '2025-03-01', opening: clock(9, 50), closing: 19 },
+    rests: (date) => /-(?:01-0[127]|03-08|05-09|12-31)$/.test(date),
+  },
   { exchanges: ['LSE', 'LSIN', 'AQUIS'], zone: 'Europe/London', opening: 8, closing: 16.75, rests: isFeast },
   {
     exchanges: ['XETR', 'EURONEXT', 'MIL', 'EUROTLX', 'BME', 'SIX', 'VIE', 'OSL'],
@@ -131,15 +142,45 @@ export interface Session {
   date: Day;
   start: number;
   end: number;
+  /** When it is traded in between: several times where it rests at night. */
+  hours: readonly (readonly [from: number, to: number])[];
 }
 
-function sessionOf({ zone, opening, closing, weekend = WEEKEND, rests }: Place, moment: number): Session {
+const dateOf = (day: number): Day => new Date(day).toISOString().slice(0, 10);
+
+const isWeekend = ({ weekend = WEEKEND }: Place, day: number): boolean => weekend.includes(new Date(day).getUTCDay());
+
+const isTraded = (place: Place, day: number): boolean => !isWeekend(place, day) && !place.rests?.(dateOf(day));
+
+/** What is traded on the days of rest before a day, the last one first. */
+function weekendsBefore(place: Place, day: number): number[] {
+  const days: number[] = [];
+  const { since = '9999' } = place.weekends ?? {};
+  for (let rest = day - DAY; !isTraded(place, rest) && dateOf(rest) >= since; rest -= DAY)
+    if (isWeekend(place, rest) && !place.rests?.(dateOf(rest))) days.push(rest);
+  return days;
+}
+
+/** Longer than an exchange rests after a weekend on which it traded. */
+const AHEAD = 7 * DAY;
+
+function sessionOf(place: Place, moment: number): Session {
+  const { zone, opening, closing, weekends } = place;
   const offset = ahead(zone, moment);
-  for (let day = Math.floor((moment + offset) / DAY) * DAY + DAY; ; day -= DAY) {
-    const date = new Date(day).toISOString().slice(0, 10);
-    const start = day + opening * HOUR - offset;
-    const isTraded = !weekend.includes(new Date(day).getUTCDay()) && !rests?.(date);
-    if (isTraded && start < moment) return { date, start, end: day + closing * HOUR - offset };
+  const moments = (day: number, from: number, to: number): Session['hours'][number] => [
+    Math.round(day + from * HOUR - offset),
+    Math.round(day + to * HOUR - offset),
+  ];
+  for (let day = Math.floor((moment + offset) / DAY) * DAY + (weekends ? AHEAD : DAY); ; day -= DAY) {
+    if (!isTraded(place, day)) continue;
+    const own = moments(day, opening, closing);
+    const before = weekends ? weekendsBefore(place, day) : [];
+    const hours = [
+      ...before.map((rest) => moments(rest, weekends?.opening ?? 0, weekends?.closing ?? 0)).toReversed(),
+      own,
+    ];
+    const [start] = hours[0] ?? own;
+    if (start < moment) return { date: dateOf(day), start, end: own[1], hours };
   }
 }
 
@@ -161,12 +202,13 @@ export function sessionBefore(ticker: string, moment: number): Session | null {
 
 /** For certain, but for holidays that aren't known. */
 export function isOpenAt(ticker: string, moment: number): boolean {
-  const session = sessionBefore(ticker, moment);
-  return session !== null && session.end > moment;
+  return sessionBefore(ticker, moment)?.hours.some(([from, to]) => from < moment && moment < to) ?? false;
 }
 
 /** Where the hours aren't known: on weekends some do trade, but none for certain. */
 export function mayBeOpen(ticker: string, now: number): boolean {
   const session = sessionBefore(ticker, now + 1);
-  return session ? now < session.end : !WEEKEND.includes(new Date(now).getUTCDay());
+  return session
+    ? session.hours.some(([from, to]) => from <= now && now < to)
+    : !WEEKEND.includes(new Date(now).getUTCDay());
 }

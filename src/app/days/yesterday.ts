@@ -1,0 +1,29 @@
+/**
+ * A quote tells at once what a share cost at midnight. Where yesterday was closed by less, as on a device that woke without a line, its
+ * closes get better with the quote itself: else today's change would count from the last look until the next turn.
+ */
+import { isNearer, type KnownClose, knownPrice } from '../../diary/days/known';
+import { engine } from '../../diary/engine';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { mayActByItself } from '../by-itself';
+import { showCorrected } from './day-repair';
+import { closeInDollars } from './share-closes';
+
+function betterCloses(): KnownClose[] {
+  const day = engine.get()?.days.at(-1);
+  if (!day || day.d !== addDays(dayNow(), -1)) return [];
+  return engine.missingCloses().flatMap(({ d, id }) => {
+    const share = d === day.d ? engine.asset(id) : null;
+    const known = knownPrice(day, id);
+    const told = share && engine.isTv(share) ? closeInDollars(share, d, day) : null;
+    return told && !(known && !isNearer(told, known)) ? [{ ...told, d, id }] : [];
+  });
+}
+
+/** Until the account was asked nothing is written, and the figures have to wait. */
+export const isMidnightUnwritten = (): boolean => betterCloses().length > 0;
+
+export function writeMidnight(): void {
+  const better = mayActByItself() ? betterCloses() : [];
+  if (better.length > 0 && engine.improveCloses(better) > 0) showCorrected();
+}
