@@ -219,6 +219,7 @@ test.each([
   [{ MARKET: 'fake' }, /MARKET/],
   [{ ADMINS: 'boss@mail.example, boss' }, /ADMINS/],
   [{ SMTP_URL: 'smtps://mail.example' }, /MAIL_FROM/],
+  [{ MAIL_A_DAY: 'many' }, /MAIL_A_DAY/],
   [{ GOOGLE_CLIENT_ID: 'id' }, /GOOGLE_CLIENT_SECRET/],
   [{ SECRET_KEY: 'short' }, /SECRET_KEY/],
   [{ TRUST_PROXY: 'true' }, /TRUST_PROXY/],

@@ -18,6 +18,8 @@ export interface Settings {
   marketRate: number;
   /** The mail server and the letters' sender. Without it letters go into `letters/` of the data folder. */
   smtp?: { url: string; from: string; name?: string | undefined };
+  /** How many letters the mail server sends in a day. */
+  mailADay?: number;
   /** What goes into that folder is also printed. */
   printLetters?: boolean;
   /** The accounts with these addresses are admins. */
@@ -66,6 +68,13 @@ function smtpOf(env: Env): Settings['smtp'] {
   return { url, from, name: name || undefined };
 }
 
+function mailADayOf(env: Env): number | undefined {
+  const given = env['MAIL_A_DAY'];
+  if (!given) return undefined;
+  if (/^[1-9]\d{0,6}$/.test(given)) return Number(given);
+  throw new Error(`MAIL_A_DAY is how many letters your mail server sends in a day, as 500, not "${given}"`);
+}
+
 function providersOf(env: Env): Registrations {
   const registered = PROVIDER_IDS.flatMap((id) => {
     const name = `${id.toUpperCase()}_CLIENT`;
@@ -102,6 +111,7 @@ function accountsOf(env: Env): Partial<Settings> {
     throw new Error(`SECRET_KEY needs ${SHORTEST_SECRET} characters`);
   return {
     smtp: smtpOf(env),
+    mailADay: mailADayOf(env),
     printLetters: true,
     admins: addresses(env, 'ADMINS'),
     supportMail: addresses(env, 'SUPPORT_MAIL')[0],

@@ -2,7 +2,7 @@
 import type { FastifyRequest } from 'fastify';
 import { callerOf } from '../requests/caller';
 import { printOf, REPEAT_MS } from '../requests/repeats';
-import { signInLetter } from '../letters/texts';
+import { signInFact } from '../letters/texts';
 import { Recent } from '../recent';
 import type { Office } from './office';
 import type { Account } from './records';
@@ -18,14 +18,14 @@ interface Way {
 
 /** Opens a session and gives what the device keeps. An account that waited to be erased is brought back. */
 export function admit(office: Office, request: FastifyRequest, account: Account, way: Way) {
-  const { accounts, sessions, people, copies, post } = office;
+  const { accounts, sessions, people, copies, ownerLetters } = office;
   const { id, deleteAt } = account;
   const caller = callerOf(request);
   if (deleteAt !== null) accounts.restore(id);
   const fresh = way.proved ? sessions.trust(id) : undefined;
   const deviceKey = fresh?.hash ?? way.known ?? null;
   const token = sessions.open(id, { via: way.via, device: way.device ?? '', deviceKey }, caller);
-  if (way.via !== 'register') post.notify(account.mail, signInLetter(caller));
+  if (way.via !== 'register') ownerLetters.tell(account, 'signIn', caller, signInFact(caller));
   return {
     token,
     user: people.user(account),

@@ -8,7 +8,8 @@ import { Recent } from '../recent';
 import { Refusal } from '../requests/refusal';
 import { printOf } from '../requests/repeats';
 import type { ServerKey } from '../secrets';
-import { Tally } from '../requests/tally';
+import type { KeptTallies } from '../requests/kept-tally';
+import type { Tally } from '../requests/tally';
 import type { Account } from './records';
 
 const SETUP_MS = 30 * MINUTE;
@@ -55,14 +56,17 @@ function plain(typed: string): string {
 }
 
 export class Authenticators {
-  private readonly wrong = new Tally(10, HOUR);
+  private readonly wrong: Tally;
   private readonly told = new Recent<string[]>(MINUTE, 1000);
 
   constructor(
     private readonly db: Database,
     private readonly sql: Prepared,
     private readonly key: ServerKey,
-  ) {}
+    kept: KeptTallies,
+  ) {
+    this.wrong = kept.tally("an authenticator's codes", 10, HOUR);
+  }
 
   isOn(id: string): boolean {
     return this.row(id)?.since != null;

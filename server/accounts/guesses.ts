@@ -2,7 +2,8 @@
 import { MINUTE } from '../../src/foundation/time/durations';
 import { type Caller, siteOf } from '../requests/caller';
 import { Refusal } from '../requests/refusal';
-import { Tally } from '../requests/tally';
+import type { KeptTallies } from '../requests/kept-tally';
+import type { Tally } from '../requests/tally';
 import type { IsHome } from '../sessions/sessions';
 import type { Account, Accounts } from './records';
 
@@ -13,17 +14,21 @@ const LOCKED = { status: 429, code: 'locked' } as const;
 type Counts = readonly (readonly [Tally, string])[];
 
 export class Guesses {
-  private readonly perDoor = new Tally(10, SPAN_MS, LOCKED);
+  private readonly perDoor: Tally;
   /** From everywhere. So many that no single stranger can shut an account's owner out. */
-  private readonly perMailbox = new Tally(100, SPAN_MS, LOCKED);
+  private readonly perMailbox: Tally;
   private readonly perNetwork: Tally;
 
   constructor(
     private readonly accounts: Accounts,
+    kept: KeptTallies,
     private readonly isHome: IsHome,
     unlimited: boolean,
   ) {
-    this.perNetwork = new Tally(unlimited ? Infinity : 30, SPAN_MS, LOCKED);
+    const tally = (whose: string, most: number) => kept.tally(`passwords ${whose}`, most, SPAN_MS, LOCKED);
+    this.perDoor = tally('at a door', 10);
+    this.perMailbox = tally('for a mailbox', 100);
+    this.perNetwork = tally('of a network', unlimited ? Infinity : 30);
   }
 
   /**

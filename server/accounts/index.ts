@@ -16,8 +16,8 @@ import { knownDevice, salts, signIn } from './paths/sign-in';
 import { signUp } from './paths/sign-up';
 import { GRACE_DAYS } from './records';
 
-/** One sign-in with all its steps takes eight. */
-const KNOCKS_A_MINUTE = 60;
+/** In a minute. One sign-in with all its steps takes eight, and an office may begin together. */
+const KNOCKS = { ofDevice: 60, ofAddress: 240 };
 
 export function accountFeatures({ settings }: Office) {
   const oauth = offered(settings);
@@ -30,10 +30,12 @@ export function accountFeatures({ settings }: Office) {
 }
 
 export function accountPaths(office: Office): FastifyPluginAsync {
-  const { db, accounts, sessions, codes, copies, settings } = office;
+  const { db, accounts, sessions, codes, copies, kept, ownerLetters, settings } = office;
+  const knocks = (most: number) => new Tally(settings.unlimited ? Infinity : most, MINUTE);
   const tidy = async () => {
     sessions.endUnused();
     codes.sweep();
+    kept.sweep();
     const erased = await accounts.eraseDue();
     await copies.clear();
     if (erased) leaveNoTrace(db);
@@ -41,9 +43,13 @@ export function accountPaths(office: Office): FastifyPluginAsync {
   };
   return async (api) => {
     await api.register(async (door) => {
-      const knocks = new Tally(settings.unlimited ? Infinity : KNOCKS_A_MINUTE, MINUTE);
+      const [ofDevices, ofAddresses] = [knocks(KNOCKS.ofDevice), knocks(KNOCKS.ofAddress)];
       // A device that the account knows gets in, whatever a neighbour behind its address does. Each time a letter tells of it.
-      door.addHook('preHandler', async ({ ip, body }) => knocks.take(knownDevice(office, body) ?? siteOf(ip)));
+      door.addHook('preHandler', async ({ ip, body }) => {
+        const known = knownDevice(office, body);
+        if (known) ofDevices.take(known);
+        else ofAddresses.take(siteOf(ip));
+      });
       for (const way of [signUp, signIn, reset, providerPaths]) await door.register(way(office));
     });
     for (const paths of [salts, sessionPaths, changes, cloudCopy]) await api.register(paths(office));
@@ -55,5 +61,7 @@ export function accountPaths(office: Office): FastifyPluginAsync {
     });
     api.addHook('onClose', tidy);
     every(api, MINUTE, tidy);
+    api.addHook('onReady', async () => void ownerLetters.passOn());
+    every(api, MINUTE, () => ownerLetters.passOn());
   };
 }

@@ -410,4 +410,22 @@ export const MIGRATIONS: readonly string[] = [
   // 15: a post or a reply keeps its device's name for what was written, so that it is known again however late it is sent.
   `ALTER TABLE records ADD COLUMN draft TEXT;
    CREATE INDEX records_by_draft ON records (account, draft) WHERE draft IS NOT NULL;`,
+
+  // 16: what may happen only so often, with nobody's name; and what an account's owner is still to be told of.
+  `CREATE TABLE tallied (tally TEXT NOT NULL, key TEXT NOT NULL, until INTEGER NOT NULL) STRICT;
+   CREATE INDEX tallied_by_key ON tallied (tally, key);
+   CREATE INDEX tallied_until ON tallied (until);
+   CREATE TABLE owner_letters (
+     id INTEGER PRIMARY KEY,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     mail TEXT NOT NULL,
+     deed TEXT NOT NULL,
+     language TEXT NOT NULL,
+     fact TEXT NOT NULL,
+     cause TEXT NOT NULL,
+     at INTEGER NOT NULL,
+     tried INTEGER NOT NULL DEFAULT 0
+   ) STRICT;
+   CREATE INDEX owner_letters_to ON owner_letters (mail, deed);
+   CREATE INDEX owner_letters_of ON owner_letters (account);`,
 ];

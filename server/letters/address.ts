@@ -12,6 +12,11 @@ export function isAddress(text: string): boolean {
   return text.length <= LONGEST && ADDRESS.test(text);
 }
 
+/** What follows a "+" is the same mailbox, by another name. To be counted by: a letter goes to the whole address. */
+export function mailboxOf(address: string): string {
+  return address.replace(/(?<=.)\+[^@]*(?=@)/u, '');
+}
+
 /** Enough for its owner to recognise it. */
 export function masked(address: string): string {
   return address.replace(/^(.).*@/u, '$1•••@');

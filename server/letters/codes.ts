@@ -1,5 +1,4 @@
 /** Six digits by letter, which prove that somebody reads a mailbox. */
-import { setTimeout as sleep } from 'node:timers/promises';
 import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type Caller, siteOf } from '../requests/caller';
@@ -7,13 +6,18 @@ import type { Prepared } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
 import type { IsHome } from '../sessions/sessions';
 import { randomText, same, type ServerKey } from '../secrets';
-import { Tally } from '../requests/tally';
+import type { KeptTallies } from '../requests/kept-tally';
+import type { Tally } from '../requests/tally';
+import { mailboxOf } from './address';
+import type { Kind } from './day';
 import type { Words } from './letter';
 import type { Post } from './post';
 import { codeLetter, type Purpose } from './texts';
 
 const LIFE_MS = 10 * MINUTE;
 const AGAIN_MS = MINUTE;
+/** Anybody may ask for these. The others take a password or a session. */
+const FOR_ANYBODY: readonly Purpose[] = ['register', 'reset'];
 const TRIED_OUT = { status: 403, code: 'too_many_attempts' } as const;
 
 /** What a code is for. An address has one live code for each purpose. */
@@ -30,8 +34,8 @@ interface Row {
   note: string | null;
 }
 
-function mailboxOf({ mail, purpose }: Claim): string {
-  return `${purpose}:${mail}`;
+function countedAs({ mail, purpose }: Claim): string {
+  return `${purpose}:${mailboxOf(mail)}`;
 }
 
 /**
@@ -42,33 +46,35 @@ export class LetterCodes {
   /** By purpose, so that a stranger who asks for resets can't use up the letters of a sign-in. */
   private readonly perMailbox: Tally;
   private readonly perMailboxAndNetwork: Tally;
-  private readonly perNetwork: Tally;
   /** Letters that tell a stranger of nothing but somebody's mistake. */
   private readonly vain: { perMailbox: Tally; perNetwork: Tally };
-  private readonly triesAtMailbox = new Tally(50, HOUR, TRIED_OUT);
-  private readonly triesOfNetwork = new Tally(5, LIFE_MS, TRIED_OUT);
+  private readonly triesAtMailbox: Tally;
+  private readonly triesOfNetwork: Tally;
   /** The mailboxes, by purpose, to which a letter is on its way. */
   private readonly sending = new Set<string>();
-  /** How long the last letter was on its way. */
-  private tookMs = 0;
 
   constructor(
     private readonly sql: Prepared,
     private readonly key: ServerKey,
     private readonly post: Post,
+    kept: KeptTallies,
     private readonly isHome: IsHome,
     unlimited: boolean,
   ) {
     const most = (letters: number) => (unlimited ? Infinity : letters);
-    this.perMailbox = new Tally(most(20), DAY / 2);
-    this.perMailboxAndNetwork = new Tally(most(7), DAY / 2);
-    this.perNetwork = new Tally(most(30), HOUR);
-    this.vain = { perMailbox: new Tally(1, DAY), perNetwork: new Tally(most(3), DAY) };
+    this.triesAtMailbox = kept.tally('tries at a mailbox', 50, HOUR, TRIED_OUT);
+    this.triesOfNetwork = kept.tally('tries of a network', 5, LIFE_MS, TRIED_OUT);
+    this.perMailbox = kept.tally('letters to a mailbox', most(20), DAY / 2);
+    this.perMailboxAndNetwork = kept.tally('letters of a network to a mailbox', most(7), DAY / 2);
+    this.vain = {
+      perMailbox: kept.tally('vain letters to a mailbox', 1, DAY),
+      perNetwork: kept.tally('vain letters of a network', most(3), DAY),
+    };
   }
 
   /** Seconds until the next letter may go; 0 when it may now. */
   wait(claim: Claim): number {
-    if (this.sending.has(mailboxOf(claim))) return AGAIN_MS / SECOND;
+    if (this.sending.has(countedAs(claim))) return AGAIN_MS / SECOND;
     const row = this.live(claim);
     return row ? Math.max(0, Math.ceil((row.at + AGAIN_MS - Date.now()) / SECOND)) : 0;
   }
@@ -84,18 +90,18 @@ export class LetterCodes {
       const sent = this.live(claim) !== undefined;
       throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
     }
-    const [mailbox, network] = [mailboxOf(claim), siteOf(ip)];
+    const [mailbox, network] = [countedAs(claim), siteOf(ip)];
     const asker = `${network} ${mailbox}`;
     if (!this.isHome(claim.mail, ip)) this.perMailbox.check(mailbox);
     this.perMailboxAndNetwork.check(asker);
-    this.perNetwork.take(network);
 
     const known = this.live(claim);
     const seed = known?.seed ?? randomText();
     this.sending.add(mailbox);
     try {
-      if (nobody) await this.tellNobody(claim.mail, network, nobody);
-      else await this.carry(claim.mail, codeLetter(language, claim.purpose, this.codeOf(claim, seed)));
+      const kind = FOR_ANYBODY.includes(claim.purpose) ? 'code' : 'ownCode';
+      if (nobody) await this.tellNobody(kind, claim.mail, network, nobody);
+      else await this.post.send(kind, claim.mail, codeLetter(language, claim.purpose, this.codeOf(claim, seed)));
     } finally {
       this.sending.delete(mailbox);
     }
@@ -112,7 +118,7 @@ export class LetterCodes {
   check(claim: Claim, code: string, { ip }: Caller): string | null {
     const row = this.live(claim);
     if (!row) throw new Refusal(403, 'expired', 'The code is no longer valid');
-    const mailbox = mailboxOf(claim);
+    const mailbox = countedAs(claim);
     const guesser = `${siteOf(ip)} ${mailbox}`;
     this.triesOfNetwork.check(guesser);
     if (!this.isHome(claim.mail, ip)) this.triesAtMailbox.check(mailbox);
@@ -137,19 +143,13 @@ export class LetterCodes {
   }
 
   /** One such letter a day explains a mistake; more would pester somebody who has nothing to do with this server. */
-  private async tellNobody(mail: string, network: string, words: Words): Promise<void> {
+  private async tellNobody(kind: Kind, mail: string, network: string, words: Words): Promise<void> {
     const { perMailbox, perNetwork } = this.vain;
-    // As long as a letter takes: a quick answer would tell that the address has no account.
-    if (perMailbox.isFull(mail) || perNetwork.isFull(network)) return sleep(this.tookMs);
-    await this.carry(mail, words);
-    perMailbox.add(mail);
+    const mailbox = mailboxOf(mail);
+    if (perMailbox.isFull(mailbox) || perNetwork.isFull(network)) return this.post.pretend(kind);
+    await this.post.send(kind, mail, words);
+    perMailbox.add(mailbox);
     perNetwork.add(network);
-  }
-
-  private async carry(mail: string, words: Words): Promise<void> {
-    const began = performance.now();
-    await this.post.send(mail, words);
-    this.tookMs = performance.now() - began;
   }
 
   private live({ mail, purpose }: Claim): Row | undefined {

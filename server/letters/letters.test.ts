@@ -6,11 +6,11 @@ import { text } from 'node:stream/consumers';
 import type { FastifyRequest } from 'fastify';
 import { SMTPServer } from 'smtp-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { MINUTE } from '../../src/foundation/time/durations';
+import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { randomKeys } from '../../tests/accounts';
 import { letters } from '../../tests/letters';
 import { settingsOf } from '../../scripts/server-process';
-import { later, testServer } from '../accounts/fixture';
+import { databaseFiles, later, signingIn, type TestServer, testServer } from '../accounts/fixture';
 import { openOffice } from '../accounts/office';
 import { openDatabase } from '../database';
 import { Tickets } from '../support/tickets';
@@ -43,8 +43,8 @@ async function withSmtp() {
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
   onTestFinished(() => complaint.mockRestore());
   const url = `smtp://app:p%40ss@127.0.0.1:${(smtp.server.address() as AddressInfo).port}`;
-  const server = await testServer({ smtp: { url, from: 'app@jovimar.example' }, admins: ['boss@mail.example'] });
-  return { server, mailbox, complaint };
+  const settings = { smtp: { url, from: 'app@jovimar.example' }, admins: ['boss@mail.example'] };
+  return { server: await testServer(settings), settings, mailbox, complaint };
 }
 
 test('a code goes by the mail server alone; a letter that fails is told as failed and spoils no earlier one', async () => {
@@ -98,10 +98,10 @@ test('a flood of messages costs no pictures, and a text can’t steer the owner�
   const send = (clientId: string, data = PICTURE) =>
     server.post('/support/tickets', { clientId, text: 'Hello\u001b[2J', images: [{ data }] });
   expect((await send('no picture', 'PHN2Zz4=')).code).toBe('bad_image');
-  for (let i = 0; i < 10; i++) await send(`m${i}`);
+  for (let i = 0; i < 20; i++) await send(`m${i}`);
   expect(await send('one more')).toMatchObject({ status: 403, code: 'too_soon' });
   await server.app.close();
-  expect(letters(server.dataDir).map((letter) => letter.text.endsWith('Hello [2J\n'))).toEqual(Array(10).fill(true));
+  expect(letters(server.dataDir).map((letter) => letter.text.endsWith('Hello [2J\n'))).toEqual(Array(20).fill(true));
 });
 
 test('letters that strangers have written neither fill the disk nor the console', async () => {
@@ -142,4 +142,88 @@ test('a letter goes to one plain address or not at all', async () => {
   for (const email of ['ida', 'a@b', 'a@b.c, thief@b.c', 'a@b.c\nBcc: thief@b.c', '"a@b.c"<thief@b.c>']) {
     expect((await server.post('/auth/mail/code', { email, purpose: 'register' })).code).toBe('bad_contact');
   }
+});
+
+/** Of every sign-in that a mailbox was told of, its moment. */
+function toldSignIns({ dataDir }: TestServer, mail: string): string[] {
+  const told = letters(dataDir).filter(({ to, subject }) => to.includes(mail) && subject.startsWith('A new sign-in'));
+  return told.flatMap(({ text }) => text.match(/\d\d:\d\d UTC/g) ?? []);
+}
+
+test('a friend who signs in without end leaves a day’s letters to the others, and hides no sign-in from anybody', async () => {
+  const server = await testServer();
+  const [friend, ida] = [await server.newAccount(), await server.newAccount()];
+  for (let i = 0; i < 240; i++) {
+    later(3 * MINUTE);
+    expect(await server.post('/auth/login', signingIn(friend))).toHaveProperty('token');
+  }
+  expect(letters(server.dataDir).length).toBeLessThan(50);
+  await server.post('/auth/login', signingIn(ida));
+  expect(toldSignIns(server, ida.user.mail)).toHaveLength(1);
+  later(HOUR);
+  await server.post('/auth/login', signingIn(friend));
+  expect(toldSignIns(server, friend.user.mail)).toHaveLength(241);
+});
+
+test('strangers at many addresses who ask for codes all at once leave a newcomer his, and an owner more', async () => {
+  const server = await testServer({ mailADay: 100 });
+  const { user, authKey } = await server.newAccount();
+  const ask = async (from: string, email: string) =>
+    (await server.as(undefined, from).post('/auth/mail/code', { email, purpose: 'register' })).status;
+  const asked = Array.from({ length: 200 }, (_, i) => ask(`10.0.${i % 8}.1`, `${i}@mail.example`));
+  const went = (await Promise.all(asked)).filter((status) => status === 200).length;
+  expect(went).toBeGreaterThan(50);
+  expect(went).toBeLessThan(80);
+  expect(await ask('10.1.1.1', MAIL)).toBe(200);
+  expect(await server.post('/auth/login', { email: user.mail, authKey })).toMatchObject({ codeRequired: true });
+});
+
+test('an owner hears of what was done while the mail server was down, also after a restart', async () => {
+  const { server, settings, mailbox, complaint } = await withSmtp();
+  await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
+  const code = /^\d{6}(?=\r$)/m.exec(mailbox.got[0]?.raw ?? '')?.[0];
+  const keys = randomKeys();
+  const ida = await server.post('/auth/register', { email: MAIL, code, ...keys });
+  mailbox.down = true;
+  const signIn = () => server.post('/auth/login', { email: MAIL, authKey: keys.authKey, deviceKey: ida.deviceKey });
+  for (const expected of [1, 2]) {
+    await signIn();
+    await expect.poll(() => complaint).toHaveBeenCalledTimes(expected);
+  }
+  await server.app.close();
+  mailbox.down = false;
+  await testServer({ ...settings, dataDir: server.dataDir });
+  await expect.poll(() => mailbox.got.length).toBe(2);
+  expect(mailbox.got[1]).toEqual({ to: [MAIL], raw: expect.stringMatching(/new sign-in(?:[^]* UTC){2}/) });
+});
+
+test('a restart brings no new guesses and letters, and what follows a plus is the same mailbox; nobody’s name is kept', async () => {
+  let server = await testServer();
+  const restart = async () => {
+    await server.app.close();
+    server = await testServer({ dataDir: server.dataDir });
+  };
+  const ida = await server.newAccount('ida+diary@mail.example');
+  const guess = async (code: string) => (await server.post('/auth/reset/key', { email: ida.user.mail, code })).code;
+  const signIn = async (authKey: string) =>
+    (await server.post('/auth/login', { email: 'nobody@mail.example', authKey })).code;
+  await server.post('/auth/mail/code', { email: ida.user.mail, purpose: 'reset' });
+  for (let i = 0; i < 5; i++) await guess('no');
+  for (let i = 0; i < 10; i++) await signIn(randomKeys().authKey);
+  for (let i = 0; i < 7; i++) {
+    later(MINUTE / 10);
+    await server.post('/auth/mail/code', { email: `bob+${i}@mail.example`, purpose: 'register' });
+  }
+  await restart();
+  expect(await guess(server.code(ida.user.mail))).toBe('too_many_attempts');
+  expect(await signIn(ida.authKey)).toBe('locked');
+  expect((await server.post('/auth/mail/code', { email: 'bob@mail.example', purpose: 'register' })).code).toBe(
+    'too_soon',
+  );
+  expect(['nobody@mail', '127.0.0.1 '].filter((name) => databaseFiles(server).includes(name))).toEqual([]);
+
+  // A clock that was wrong shuts nobody out for longer.
+  later(-5 * HOUR);
+  await restart();
+  expect(await signIn(ida.authKey)).toBe('bad_login');
 });

@@ -1,35 +1,72 @@
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { DAY } from '../../src/foundation/time/durations';
+import type { KeptTallies } from '../requests/kept-tally';
 import { Refusal } from '../requests/refusal';
+import { causeNow } from '../requests/work';
 import type { Settings } from '../settings';
 import { bySmtp, intoFolder } from './carriers';
+import { DayOfLetters, type Kind } from './day';
 import type { Carrier, Letter, Words } from './letter';
+
+/** What an ordinary mailbox may send. */
+const USUAL_DAY = 500;
+
+/** Whose day's letters one more counts among; those that the server sends of its own accord have a share like an address. */
+function whoCauses(): string {
+  return causeNow() ?? '';
+}
 
 /** Sends the server's letters. Without a mail server they stay on this machine, and no path shows them. */
 export class Post {
   private readonly folder: Carrier;
   private readonly carrier: Carrier;
   private readonly team: readonly string[];
+  private readonly day: DayOfLetters;
+  /** How long the last letter was on its way. */
+  private tookMs = 0;
 
-  constructor({ dataDir, smtp, admins = [], supportMail, printLetters = false }: Settings) {
+  constructor(
+    kept: KeptTallies,
+    { dataDir, smtp, admins = [], supportMail, printLetters = false, unlimited, mailADay = USUAL_DAY }: Settings,
+  ) {
+    const most = unlimited ? Infinity : mailADay;
+    this.day = new DayOfLetters(kept.tally('letters', most, DAY), most);
     this.folder = intoFolder(join(dataDir, 'letters'), printLetters);
     this.carrier = smtp ? bySmtp(smtp.url, smtp.from, smtp.name) : this.folder;
     this.team = [...new Set(supportMail ? [supportMail, ...admins] : admins)];
   }
 
-  /** For a letter that somebody waits for: refuses when it didn't go. */
-  async send(to: string, words: Words): Promise<void> {
-    if (await this.carry(this.carrier, { ...words, to: [to] })) return;
-    throw new Refusal(502, 'mail_failed', 'The letter could not be sent');
+  /** For a letter with a code, that somebody waits for: refuses when it didn't go. */
+  async send(kind: Kind, to: string, words: Words): Promise<void> {
+    const began = performance.now();
+    const went = await this.tell(kind, whoCauses(), to, words);
+    if (!went) throw new Refusal(502, 'mail_failed', 'The letter could not be sent');
+    this.tookMs = performance.now() - began;
   }
 
-  /** For a letter that holds nothing up. */
-  notify(to: string, words: Words): void {
-    void this.carry(this.carrier, { ...words, to: [to] });
+  /** Sends nothing, which nobody who asked for a letter can tell. */
+  async pretend(kind: Kind): Promise<void> {
+    await this.day.count(kind, whoCauses(), () => sleep(this.tookMs, true));
+  }
+
+  /** Whether an owner can be told now of what somebody at that address has done. */
+  mayTell(kind: Kind, cause: string): boolean {
+    return this.day.hasRoom(kind, cause);
+  }
+
+  /** Answers whether it went, and refuses when the address has had its share. */
+  tell(kind: Kind, cause: string, to: string, words: Words): Promise<boolean> {
+    return this.day.count(kind, cause, () => this.carry(this.carrier, { ...words, to: [to] }));
   }
 
   /** Never fails; answers whether it went. A server without admins puts it into the folder. */
-  toAdmins(letter: Omit<Letter, 'to'>): Promise<boolean> {
-    return this.carry(this.team.length > 0 ? this.carrier : this.folder, { ...letter, to: this.team });
+  async toAdmins(letter: Omit<Letter, 'to'>): Promise<boolean> {
+    const { team } = this;
+    if (team.length === 0) return this.carry(this.folder, { ...letter, to: team });
+    const cause = whoCauses();
+    if (!this.day.hasRoom('toTeam', cause)) return false;
+    return this.day.count('toTeam', cause, () => this.carry(this.carrier, { ...letter, to: team }), team.length);
   }
 
   private async carry(carrier: Carrier, letter: Letter): Promise<boolean> {

@@ -1,6 +1,5 @@
 /** What the letters say, in the three languages that the server speaks. */
 import type { Caller, Language } from '../requests/caller';
-import { masked } from './address';
 import type { Words } from './letter';
 
 export type Purpose = 'register' | 'login' | 'reset' | 'change' | 'nick';
@@ -84,7 +83,7 @@ const TEXTS: Record<Language, Texts> = {
   },
 };
 
-function momentOf(at: number): string {
+export function momentOf(at: number): string {
   return `${new Date(at).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
 }
 
@@ -102,20 +101,16 @@ export function noAccountLetter(language: Language): Words {
   return { subject: 'Jovimar', text: TEXTS[language].noAccount };
 }
 
-export function signInLetter({ language, platform, version, ip }: Caller): Words {
-  const { signIn, signInNote, browser } = TEXTS[language];
-  const app = new Map(Object.entries({ android: 'Android', windows: 'Windows', web: browser })).get(platform);
-  const facts = [app && `${app} ${version}`.trim(), `IP ${ip}`, momentOf(Date.now())].filter(Boolean);
-  return told(signIn, facts.join('\n'), signInNote);
+/** What is done with an account, and told to its owner. */
+export type Deed = 'signIn' | 'moved' | 'deleted';
+
+export function ownerLetter(language: Language, deed: Deed, facts: readonly string[]): Words {
+  const texts = TEXTS[language];
+  return told(texts[deed], facts.join('\n\n'), texts[`${deed}Note`]);
 }
 
-/** To the address that the account has left. */
-export function movedLetter(language: Language, next: string): Words {
-  const { moved, movedNote } = TEXTS[language];
-  return told(moved, masked(next), movedNote);
-}
-
-export function deletedLetter(language: Language, deleteAt: number): Words {
-  const { deleted, deletedNote } = TEXTS[language];
-  return told(deleted, momentOf(deleteAt), deletedNote);
+export function signInFact({ language, platform, version, ip }: Caller): string {
+  const app = new Map(Object.entries({ android: 'Android', windows: 'Windows', web: TEXTS[language].browser }));
+  const name = app.get(platform);
+  return [name && `${name} ${version}`.trim(), `IP ${ip}`, momentOf(Date.now())].filter(Boolean).join('\n');
 }

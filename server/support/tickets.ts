@@ -1,7 +1,7 @@
 /** Messages to the support. Each is stored before its sender hears that it arrived, then passed on by letter. */
 import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
-import { DAY, HOUR } from '../../src/foundation/time/durations';
+import { DAY } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { checker, Maybe, refusedAs } from '../requests/body';
 import { siteOf } from '../requests/caller';
@@ -9,6 +9,7 @@ import { isJpeg } from '../media/jpeg';
 import { Refusal } from '../requests/refusal';
 import { hashOf } from '../secrets';
 import { Tally } from '../requests/tally';
+import { forEverybody } from '../requests/work';
 
 const KEPT_MS = 90 * DAY;
 /** What is longer is cut. No message is refused for its length: it would wait on its device for ever. */
@@ -58,14 +59,14 @@ function textOf(message: Static<typeof Message>, mail: string | undefined): stri
 
 export class Tickets {
   /** Not 429: on that a device throws the message's pictures away. */
-  private readonly flood: Tally;
+  private readonly ofDay: Tally;
   private passing = Promise.resolve();
 
   constructor(
     private readonly office: Office,
     private readonly mostBytes = MOST_BYTES,
   ) {
-    this.flood = new Tally(office.settings.unlimited ? Infinity : 10, HOUR, { status: 403, code: 'too_soon' });
+    this.ofDay = new Tally(office.settings.unlimited ? Infinity : 20, DAY, { status: 403, code: 'too_soon' });
   }
 
   /** Takes the message in a request's body. One that arrives again is accepted again, and kept once. */
@@ -78,7 +79,7 @@ export class Tickets {
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
     const pictures = picturesOf(message);
-    this.flood.take(siteOf(request.ip));
+    this.ofDay.take(siteOf(request.ip));
 
     const account = people.visitor(request)?.account;
     const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
@@ -88,7 +89,8 @@ export class Tickets {
       sql('INSERT INTO tickets (id, account, at, subject, text) VALUES (?, ?, ?, ?, ?)').run(...row);
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
-    void this.passOn();
+    // With it go those of others.
+    void forEverybody(() => this.passOn());
     return {};
   }
 

@@ -5,7 +5,8 @@ import { Type } from 'typebox';
 import { Maybe, sent } from '../../requests/body';
 import { callerOf } from '../../requests/caller';
 import { leaveNoTrace } from '../../database/prepared';
-import { deletedLetter, movedLetter } from '../../letters/texts';
+import { masked } from '../../letters/address';
+import { momentOf } from '../../letters/texts';
 import { offered } from '../../providers/providers';
 import { Refusal } from '../../requests/refusal';
 import { AuthKey, DataKey, Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
@@ -16,7 +17,7 @@ import { GRACE_DAYS } from '../records';
 const PASSWORD = { authKey: AuthKey };
 
 export function changes(office: Office): FastifyPluginAsyncTypebox {
-  const { db, settings, people, accounts, sessions, codes, guesses, authenticators, post } = office;
+  const { db, settings, people, accounts, sessions, codes, guesses, authenticators, ownerLetters } = office;
 
   function confirmed(request: FastifyRequest<{ Body: { authKey: string } }>): Visitor {
     const visitor = people.signedIn(request);
@@ -53,8 +54,8 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
       db.transaction(() => {
         accounts.setMail(account.id, claim.mail);
         codes.spend(claim);
+        ownerLetters.tell(account, 'moved', callerOf(request), masked(claim.mail));
       })();
-      post.notify(account.mail, movedLetter(callerOf(request).language, claim.mail));
       return { user: people.user({ ...account, mail: claim.mail }) };
     });
 
@@ -62,9 +63,10 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
       const { account, session } = confirmed(request);
       const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
-        return accounts.markDeleted(account.id);
+        const due = accounts.markDeleted(account.id);
+        ownerLetters.tell(account, 'deleted', callerOf(request), momentOf(due));
+        return due;
       })();
-      post.notify(account.mail, deletedLetter(callerOf(request).language, deleteAt));
       return { deleteAt: new Date(deleteAt).toISOString(), days: GRACE_DAYS };
     });
 

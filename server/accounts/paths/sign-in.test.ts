@@ -119,7 +119,7 @@ test('a neighbour who knocks without an end keeps out new devices only, and a kn
   const { deviceKey, ...ida } = signingIn(await server.newAccount(MAIL));
   later(0);
   for (let i = 0; i < 60; i++) await server.post('/auth/login', {});
-  for (let i = 0; i < 60; i++) await server.post('/auth/reset/key', { email: MAIL, code: '1' });
+  for (let i = 0; i < 240; i++) await server.post('/auth/reset/key', { email: MAIL, code: '1' });
   expect((await server.post('/auth/login', ida)).code).toBe('too_soon');
   expect(await server.post('/auth/prelogin', ida)).toHaveProperty('salt');
   const known = (device: string) => server.post('/auth/login', { ...ida, deviceKey, device });
