@@ -1,3 +1,5 @@
+import { Readable } from 'node:stream';
+import { setImmediate as letItBegin } from 'node:timers/promises';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
 import { randomKeys, randomMail } from '../../tests/accounts';
@@ -39,7 +41,21 @@ async function smallServer() {
       });
       return answer.statusCode === 200 ? 'stored' : (answer.json().code as string);
     };
+    /** Says that so much will come, and sends none of it. */
+    const promise = async (remoteAddress: string, length: number) => {
+      const about = { 'content-type': 'application/json', 'content-length': `${length}` };
+      const payload = new Readable({ read() {} });
+      void api.inject({
+        method: 'PUT',
+        url: '/sync/backup',
+        payload,
+        remoteAddress,
+        headers: { ...about, authorization: `Bearer ${token}` },
+      });
+      await letItBegin();
+    };
     return {
+      promise,
       leave: (from: string) => send(from, 'POST', '/v1/account/leave', { because: 'x'.repeat(1000) }),
       upload: (from: string, baseRev = office.copies.latest(id)?.rev ?? 0) =>
         send(from, 'PUT', '/sync/backup', { data: 'A'.repeat(SIZE), baseRev }),
@@ -69,6 +85,13 @@ test('however many accounts a stranger makes, they store no more than one allowa
   ]);
   later(DAY + 3_600_000);
   expect([await last.upload(site(1)), await young.upload(site(1))]).toEqual(['stored', 'stored']);
+});
+
+test('whoever says that much will come, and sends nothing, takes no room from his neighbours', async () => {
+  const { newAccount } = await smallServer();
+  const [stranger, neighbour] = [newAccount(), newAccount()];
+  for (const length of [3_900_000, 200_000, 200_000]) await stranger.promise(site(1), length);
+  expect(await neighbour.upload(site(1))).toBe('stored');
 });
 
 test('a copy counts by what it adds, so a busy family never meets the limit', async () => {

@@ -1,5 +1,5 @@
 /** An account is free, and keeps what it was given: so what all of one address make the server keep in a day has a bound. */
-import type { FastifyInstance } from 'fastify';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
 import { siteOf } from '../requests/caller';
@@ -49,19 +49,23 @@ class LastDay {
   }
 }
 
-/** Every path is counted by what it is sent, so a new one can't forget it. */
+/**
+ * Every path is counted by what it is sent, so a new one can't forget it: once that has come, since whoever merely says that
+ * much will come must not take his neighbours' room.
+ */
 export function limitGrowth(api: FastifyInstance, { people, settings }: Office, most = MOST): void {
   if (settings.unlimited) return;
   const all = new LastDay();
   const ofNew = new LastDay();
-  api.addHook('onRequest', async (request, reply) => {
-    const { method, headers, raw, routeOptions } = request;
+  /** Refuses what there is no room for. Gives how to count it, which gives how to take that back. */
+  const roomFor = (request: FastifyRequest): (() => (() => void)[]) => {
+    const { method, headers, routeOptions } = request;
     const { url = '', config } = routeOptions;
     const length = Number(headers['content-length'] ?? 0);
     // An empty record is two bytes long.
-    if (method === 'GET' || length <= 2 || SAFETY.test(url) || config.largeFromAnybody) return;
+    if (method === 'GET' || length <= 2 || SAFETY.test(url) || config.largeFromAnybody) return () => [];
     const account = people.visitor(request)?.account;
-    if (!account || people.isAdmin(account)) return;
+    if (!account || people.isAdmin(account)) return () => [];
 
     const isText = length <= USUAL_BODY && !config.replaces;
     const leaving = config.replaces?.(account.id) ?? 0;
@@ -72,10 +76,14 @@ export function limitGrowth(api: FastifyInstance, { people, settings }: Office, 
       // Not 429: on that a device throws the pictures of its message away.
       throw new Refusal(507, 'too_many', 'From here enough was stored for today');
     }
-    const takeBack = [all.add(site, bytes), ...(isNew ? [ofNew.add(site, bytes)] : [])];
+    return () => [all, ...(isNew ? [ofNew] : [])].map((day) => day.add(site, bytes));
+  };
+  // What has no room isn't even read.
+  api.addHook('onRequest', async (request) => void roomFor(request));
+  api.addHook('preHandler', async (request, reply) => {
+    const takeBack = roomFor(request)();
     reply.raw.once('close', () => {
-      const isKept = raw.readableEnded && reply.raw.statusCode < 400;
-      if (!isKept) for (const back of takeBack) back();
+      if (reply.raw.statusCode >= 400) for (const back of takeBack) back();
     });
   });
 }

@@ -64,6 +64,25 @@ test('rules that are sent anew to fire again keep no more than their account’s
   ]);
 });
 
+test('between the thousands of rules for a popular coin others are served, and each rule has its turn', async () => {
+  const db = openDatabase(':memory:');
+  const watch = new Watch(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
+  const rules = Array.from({ length: 120 }, (_, place) => ({ ...ABOVE, id: `${place}` }));
+  for (let account = 0; account < 100; account++) {
+    db.prepare('INSERT INTO accounts (id, mail, created) VALUES (?, ?, 0)').run(
+      `${account}`,
+      `${account}@mail.example`,
+    );
+    watch.replace(`${account}`, rules);
+  }
+  let served = 0;
+  const guest = setInterval(() => served++, 0);
+  await watch.look();
+  clearInterval(guest);
+  expect(served).toBeGreaterThan(10);
+  expect(db.prepare('SELECT count(*) FROM alert_events').pluck().get()).toBe(100 * rules.length);
+});
+
 test('a device is told that the server checks rules, and its list is taken', async () => {
   const server = await testServer();
   const device = server.as(await server.newAccount());

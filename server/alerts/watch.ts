@@ -2,10 +2,12 @@
 import { MINUTE, WEEK } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import { pace } from '../database/pace';
-import { type Prepared, prepared } from '../database/prepared';
+import { type Prepared, prepared, withoutWaiting } from '../database/prepared';
 import { LONGEST_WINDOW, type Market, mayFire, type Notice, noticeOf, type Rule } from './rules';
 
 const PAGE = 200;
+/** Rules that are held against a price in one go: of a popular coin there are many thousands. */
+const CHECKED_AT_ONCE = 200;
 /** Of one account: rules that fire all the time would else fill the disk by themselves. */
 const KEPT = 500;
 
@@ -66,8 +68,12 @@ export class Watch {
     for (const { sym, p } of await this.prices().catch(() => [])) {
       const minutes = this.minutes.get(sym);
       if (!minutes || !p || p < 0) continue;
-      this.db.transaction(() => this.check(sym, marketOf(minutes, p)))();
-      await letOthersIn();
+      const market = marketOf(minutes, p);
+      for (let last: number | undefined = 0; last !== undefined; await letOthersIn()) {
+        const after: number = last;
+        const check = this.db.transaction(() => this.check(sym, market, after));
+        last = withoutWaiting(this.db, check);
+      }
     }
   }
 
@@ -75,14 +81,18 @@ export class Watch {
     this.sql('DELETE FROM alert_events WHERE t < ?').run(Date.now() - WEEK);
   }
 
-  private check(sym: string, market: Market): void {
+  /** Begins behind the rule `after`, and answers behind which to go on. */
+  private check(sym: string, market: Market, after: number): number | undefined {
     const now = Date.now();
-    const rows = this.sql<Row>('SELECT rowid, account, rule, fired_at AS firedAt, held FROM alert_rules WHERE sym = ?');
+    const rows = this.sql<Row>(
+      `SELECT rowid, account, rule, fired_at AS firedAt, held FROM alert_rules
+       WHERE sym = ? AND rowid > ? ORDER BY rowid LIMIT ${CHECKED_AT_ONCE}`,
+    ).all(sym, after);
     const note = this.sql('UPDATE alert_rules SET fired_at = ?, held = ? WHERE rowid = ?');
     const tell = this.sql('INSERT INTO alert_events (account, rule, t, title, body) VALUES (?, ?, ?, ?, ?)');
     const newest = 'SELECT id FROM alert_events WHERE account = @account ORDER BY id DESC LIMIT 1 OFFSET @kept';
     const drop = this.sql(`DELETE FROM alert_events WHERE account = @account AND id <= (${newest})`);
-    for (const { rowid, account, rule: text, firedAt, held } of rows.all(sym)) {
+    for (const { rowid, account, rule: text, firedAt, held } of rows) {
       const rule = JSON.parse(text) as Rule;
       const notice = noticeOf(rule, market);
       if (notice && mayFire(rule, firedAt, held === 1, now)) {
@@ -91,6 +101,7 @@ export class Watch {
         note.run(now, 1, rowid);
       } else if (!notice && held) note.run(firedAt, 0, rowid);
     }
+    return rows[CHECKED_AT_ONCE - 1]?.rowid;
   }
 }
 

@@ -78,7 +78,7 @@ export function sessionPaths({ people, accounts, sessions, copies }: Office): Fa
     api.put('/account/sessions/ttl', sent({ days: Type.Enum(LIFETIMES) }), async (request) => {
       const { id } = people.signedIn(request).account;
       accounts.setSessionDays(id, request.body.days);
-      return { ended: sessions.endUnused().filter(({ account }) => account === id).length };
+      return { ended: sessions.endUnusedOf(id) };
     });
   };
 }

@@ -120,6 +120,13 @@ export class Sessions {
     })();
   }
 
+  /** The same for one account. Answers how many ended. */
+  endUnusedOf(account: string): number {
+    const unused = this.of(account).filter(({ lastUsed, lifeMs }) => lastUsed + lifeMs <= Date.now());
+    this.db.transaction(() => unused.forEach((session) => this.end(session)))();
+    return unused.length;
+  }
+
   /** A key with which this device needs no letter next time. */
   trust(account: string): { key: string; hash: string } {
     const key = randomText();
