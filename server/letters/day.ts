@@ -3,16 +3,15 @@ import type { Tally } from '../requests/tally';
 /** A code for whoever asks, or for somebody who has shown that an account is his; what its owner is told of, at first and then. */
 export type Kind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 
-const FOR_OWNERS: readonly Kind[] = ['ownCode', 'firstNews'];
-/** Of the day's letters, for those alone. */
-const KEPT_FOR_OWNERS = 1 / 4;
-/** Always: a mail server may send more than it says here. */
+/** Of a day's letters. The others are for whoever comes late. */
+const SHARED_OUT = 3 / 4;
+/** Of each kind, for an address that comes late. */
 const LEAST = 3;
 const ALL = 'all';
 
 /**
- * A mail server sends only so many letters a day, for everybody. So an address may cause as many of a kind as half of what
- * is left then: whoever comes later finds some, and none is kept back by a flood of another kind.
+ * A mail server sends only so many letters a day, for everybody. So an address may cause as many of a kind as half of what is
+ * left to share out, and always a few. Each kind counts by itself: a flood of one keeps back no other.
  */
 export class DayOfLetters {
   /** Each by what it will count for. */
@@ -42,8 +41,7 @@ export class DayOfLetters {
   }
 
   private roomFor(kind: Kind, cause: string): number {
-    const kept = FOR_OWNERS.includes(kind) ? 0 : KEPT_FOR_OWNERS * this.most;
-    const left = this.most - this.gone.count(ALL) - this.underway.length - kept;
+    const left = SHARED_OUT * this.most - this.gone.count(ALL) - this.underway.length;
     const own = this.underway.filter((key) => key === `${kind} ${cause}`).length;
     return Math.max(LEAST, Math.floor(left / 2)) - own;
   }
