@@ -4,7 +4,7 @@ import { LONGEST_BACK } from '../person/acts';
 import type { Life, Visit } from '../person/life';
 import { takeUpOldDiary } from '../person/old-diary';
 import { Person } from '../person/person';
-import type { Portfolios } from '../person/portfolios';
+import type { Portfolios, Shown } from '../person/portfolios';
 import { awaitsSplit, putSplitsRight } from '../person/splits';
 import { Waits } from '../person/waits';
 import { dayOf } from '../truth/days';
@@ -84,9 +84,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const story: string[] = [];
   const chance = new Chance(life.seed + 0.7).next;
   const money = new Chance(life.seed + 0.9).of(MONEYS);
-  const compared = async (device: Device): Promise<Difference | null> => {
+  const compared = async (device: Device, looksAt: readonly Shown[]): Promise<Difference | null> => {
     const { portfolios } = diary;
-    for (const which of portfolios.all()) {
+    for (const which of looksAt) {
       const day = dayOf(clock.now);
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
@@ -169,8 +169,11 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       };
       return { difference, visits: place + 1, story };
     }
+    // Nobody opens every portfolio every day.
+    const isBrief = portfolios.all().length > 1 && new Chance(visit.at / HOUR + 0.3).is(0.5);
+    const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.all();
     for (const device of together) {
-      const difference = waits.first(device) ?? (await compared(device));
+      const difference = waits.first(device) ?? (await compared(device, looksAt));
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
       const lost =

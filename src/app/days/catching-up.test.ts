@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
+import { slim } from '../../diary/registry/filed-sum';
+import { build } from '../../diary/sum/build';
+import type { Diary } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { startApp } from '../fixture';
@@ -148,4 +151,28 @@ it('but not for a silent market', async () => {
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(20 * SECOND);
   expect(app.catchingUp).toBe(false);
+});
+
+it('a sum waits for yesterday’s closes of what only a member holds that nobody has opened since, and remembers them', async () => {
+  const member = (asset: string, days: readonly number[], p: number) =>
+    diary({
+      ops: [op('2024-03-02', 'deposit', { asset, qty: 1, price: p })],
+      days: days.map((n) => closed(`2024-03-0${n}`, { [asset]: p })),
+    });
+  const members = [member('BTC', [2, 3, 4, 5], 50_000), member('ETH', [2, 3], 9000)];
+  const opened = (sum: Diary) => build(sum, (id) => structuredClone(members[Number(id)] ?? null));
+  const sum = diary({ sum: { members: ['0', '1'], created: 0 } });
+  sum.settings.pfKind = 'sum';
+  const { app, engine, market } = await startApp(opened(sum));
+  market.delay = 5 * SECOND;
+  const told: (number | null)[] = [];
+  void app.tick(true);
+  for (let second = 0; second < 20; second++) {
+    app.refreshLive();
+    told.push(app.catchingUp ? null : (app.live?.pnl ?? null));
+    await vi.advanceTimersByTimeAsync(SECOND);
+  }
+  expect([...new Set(told)]).toEqual([null, 0]);
+  const again = opened(slim(engine.get() as Diary));
+  expect(again.days.map(({ assets }) => assets?.['ETH']?.p)).toEqual([9000, 9000, 2000, 2000]);
 });

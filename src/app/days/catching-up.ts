@@ -12,6 +12,8 @@ import { state } from '../state';
 import { isWorthWaiting, SLEPT } from '../worth-waiting';
 import { hasClosedInVain } from './day-closing';
 import { unknownFirstOpens } from './day-opens';
+import { areClosesAwaited } from './unread-closes';
+import { isMidnightUnwritten } from './yesterday';
 
 /** Days before this one aren't closed yet: the income since the last close is no day's. */
 export function areDaysOpen(today: Day): boolean {
@@ -55,8 +57,18 @@ function arePricesAwaited(): boolean {
   return isWorthWaiting('prices', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
 }
 
+const isMidnightAwaited = (): boolean => isWorthWaiting('midnight', isMidnightUnwritten(), { most: 15 * SECOND });
+
 export function isCatchingUp(): boolean {
   const doc = engine.get();
+  if (!doc) return false;
   // Each has its own wait.
-  return doc !== null && [areDaysAwaited(doc), isAnyRateAwaited(doc), arePricesAwaited()].includes(true);
+  const waits = [
+    areDaysAwaited(doc),
+    isAnyRateAwaited(doc),
+    arePricesAwaited(),
+    areClosesAwaited(),
+    isMidnightAwaited(),
+  ];
+  return waits.includes(true);
 }

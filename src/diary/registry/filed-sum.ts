@@ -24,9 +24,9 @@ export function underived(): Pick<
   };
 }
 
-/** What a sum keeps in its file: the days that it closed itself, and nothing of its members. */
+/** What a sum keeps in its file: what it saw last, the days that it closed or knows better, and nothing of its members. */
 export function slim(doc: Diary): Diary {
-  return { ...doc, ...underived(), days: doc.days.filter(({ m }) => !m) };
+  return { ...doc, ...underived(), live: doc.live, days: doc.days.filter(({ m }) => !m) };
 }
 
 /** A diary as its file holds it. */

@@ -30,6 +30,7 @@ export function build(sum: Diary, load?: Loader): Diary {
   return {
     ...kept,
     ...underived(),
+    live: sum.live,
     settings: { ...sum.settings, pfKind: 'sum', setup: 'done' },
     assets,
     categories,

@@ -159,8 +159,10 @@ export function closedDays(
   for (const day of own) {
     const known = days.get(day.d);
     if (known) {
-      // The sum's own candle; those of its members aren't the sum's.
-      days.set(day.d, { ...withBetter(known, day, shares), ...(day.ohlc && { ohlc: day.ohlc }) });
+      const better = withBetter(known, day, shares);
+      const { m: _, ...ownDay } = better;
+      // What the sum alone knows stays its own. So does its candle; those of its members aren't the sum's.
+      days.set(day.d, better === known && !day.ohlc ? known : { ...ownDay, ...(day.ohlc && { ohlc: day.ohlc }) });
     } else if (day.d > after) days.set(day.d, day);
   }
   return [...days.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));

@@ -27,5 +27,7 @@ export function setMembers(id: string, ids: readonly string[]): boolean {
   const doc = open ? get() : readPortfolio(id);
   if (!doc || !isSum(doc)) return false;
   doc.sum = { created: doc.createdAt, ...doc.sum, members };
+  // Among other members the same id may be another asset.
+  doc.live = null;
   return open ? refresh(true) && store.flush() : writePortfolio(id, doc);
 }

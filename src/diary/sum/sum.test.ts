@@ -323,7 +323,7 @@ describe('a sum of portfolios', () => {
     expect(again.days.map(({ d, m, assets }) => [d, m, assets?.['BTC']?.p, assets?.['ETH']?.p])).toEqual([
       ['2024-03-01', 1, 10, undefined],
       ['2024-03-02', undefined, 21, undefined],
-      ['2024-03-03', 1, 30, 3],
+      ['2024-03-03', undefined, 30, 3],
     ]);
     expect(again.days.at(-1)?.ohlc).toEqual(ohlc);
   });
