@@ -7,9 +7,11 @@ import { move } from './move';
 import { awaitsClose, isSettled } from './portfolio';
 import { currentPrice, inNewUnits, marketDay, mayBeSplit } from './prices';
 import type { Facts } from './types';
+import { withSplits } from './with-splits';
 
-export function factsOf(live: LiveView | null): Facts {
+export function factsOf(shown: LiveView | null): Facts {
   const now = Date.now();
+  const live = shown && withSplits(shown);
   return {
     now,
     pf: openPortfolio(),
@@ -18,7 +20,7 @@ export function factsOf(live: LiveView | null): Facts {
     awaitsClose: live !== null && awaitsClose(live),
     price: (rule) => currentPrice(assetOf(rule)),
     marketDay: (rule) => marketDay(assetOf(rule)),
-    move: (rule) => move(rule, live),
+    move: (rule) => move(rule, shown),
     lines: (rule) => linesOf(rule, now),
     mayBeSplit,
     inNewUnits,

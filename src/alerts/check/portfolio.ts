@@ -8,7 +8,7 @@ import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
-import { currentPrice } from './prices';
+import { currentPrice, mayCountOldUnits } from './prices';
 
 /** A price that hasn't come by then may never come. */
 const PATIENCE = 2 * MINUTE;
@@ -29,9 +29,10 @@ function lacking(live: LiveView): string[] {
   return ids;
 }
 
-/** No held asset is still waiting for its price. */
+/** No held asset is still waiting for its price, or for whether it was split. */
 export function isSettled(live: LiveView): boolean {
-  return lacking(live).every((id) => longAgo(lackingSince.get(id), PATIENCE));
+  const isPriced = lacking(live).every((id) => longAgo(lackingSince.get(id), PATIENCE));
+  return isPriced && !Object.entries(live.a).some(([id, held]) => mayCountOldUnits(engine.asset(id), held));
 }
 
 /**

@@ -4,11 +4,12 @@ import { isInOwnUnits, unitsOn } from '../../app/days/split-units';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import type { Asset, Ms, PriceEntry } from '../../diary/types';
+import type { Asset, LiveAsset, Ms, PriceEntry } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
+import { isInOtherUnits } from '../../market/archive/units';
 import { candles } from '../../market/candles';
 import { Doubts, OVERNIGHT } from '../../market/share-units';
 import { assetOf, shareOf } from '../rules/subjects';
@@ -33,12 +34,22 @@ export function currentPrice(asset: Asset | null): number | null {
 /** A share may also have lost half of its worth overnight: an alert that comes the next day is none. */
 const doubts = new Doubts(HOUR);
 
+function isDoubted(share: string): boolean {
+  const inst = candles.instrument(TRADINGVIEW, share);
+  const price = livePrice(inst);
+  return Boolean(price && doubts.isDoubted(inst.key, price));
+}
+
 /** Of a share whose price has jumped the archive tells within minutes whether it was split. */
 export function mayBeSplit(rule: Rule): boolean {
   const share = longAgo(rule.setAt, OVERNIGHT) ? shareOf(rule) : null;
-  const inst = share ? candles.instrument(TRADINGVIEW, share) : null;
-  const price = inst && livePrice(inst);
-  return Boolean(inst && price && doubts.isDoubted(inst.key, price));
+  return share !== null && isDoubted(share);
+}
+
+/** The same of one that is held: until then its part in the total may be a loss that nobody had. */
+export function mayCountOldUnits(asset: Asset | null, { p, prevP }: LiveAsset): boolean {
+  const share = engine.isTv(asset) && prevP && isInOtherUnits(p, prevP) ? asset?.tv : null;
+  return Boolean(share && isDoubted(share));
 }
 
 export function inNewUnits(rule: Rule, close: number): number {

@@ -14,6 +14,7 @@ import { assetOf, indexOf, inOwnCurrency } from '../rules/subjects';
 import { isSettled, signatureOf } from './portfolio';
 import { isFresh, priceEntry } from './prices';
 import { PORTFOLIO, RUBLE } from './samples';
+import { withSplits } from './with-splits';
 
 export interface Watched {
   /** Its series of samples. */
@@ -88,6 +89,8 @@ export function watched(rule: Rule, live: LiveView | null): Watched | null {
   if (rule.target === 'index') return ofIndex(rule);
   if (rule.target === 'fx') return rubleOverdue() ? null : ruble();
   // Without a connection the value stands still, and all that it has missed would seem the move of one minute.
-  if (rule.target !== 'portfolio' || !state.online || !live || !(live.usd > 0) || !isSettled(live)) return null;
-  return { key: PORTFOLIO, source: signatureOf(live), value: live.usd };
+  const whole = rule.target === 'portfolio' && state.online && live ? withSplits(live) : null;
+  return whole && whole.usd > 0 && isSettled(whole)
+    ? { key: PORTFOLIO, source: signatureOf(whole), value: whole.usd }
+    : null;
 }

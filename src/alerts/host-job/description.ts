@@ -9,6 +9,7 @@ import { QZ } from '../../foundation/qz';
 import { dayNow } from '../../foundation/time/days';
 import { RUBLE, seriesOf } from '../check/samples';
 import { ruble } from '../check/watched';
+import { withSplits } from '../check/with-splits';
 import { active } from '../rules/my-moves';
 import { assetOf, indexOf, inOwnCurrency, isOfAnother, watchedAssets } from '../rules/subjects';
 import { describe, jumpName, windowLabel } from '../rules/texts';
@@ -91,7 +92,7 @@ function symbols() {
 
 export function description() {
   const rules = active();
-  const live = engine.liveView(state.prices, dayNow());
+  const live = withSplits(engine.liveView(state.prices, dayNow()));
   const { holdings, cash, adj } = portfolio(live);
   const closed = engine.lastClosed();
   const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, closed)]).filter(([, close]) => close);

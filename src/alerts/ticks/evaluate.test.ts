@@ -331,6 +331,52 @@ describe('a share that costs far less in the morning', () => {
   });
 });
 
+it('nobody hears of a loss while a split that he has isn’t put in, nor when it is, and of a true one all the while', async () => {
+  const rules = [
+    rule('v', { type: 'value', cond: 'below', value: 80_000, pf: 'main' }),
+    rule('d', { type: 'pnlDay', dir: 'down', value: 5 }),
+    rule('j', { type: 'jump', target: 'portfolio', window: 60, value: 5 }),
+  ];
+  const doc = holding(rules);
+  doc.assets.push({ ...APPLE });
+  doc.ops.push(op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 100, price: 200 }));
+  doc.days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 200 })];
+  const { tick, app, engine, market, candles } = await startAlerts(doc);
+  const { archive } = await import('../../market/archive/device-archive');
+  const { missedSplit, splitCorrection } = await import('../../forms/holdings/split');
+  const key = 'tv:NASDAQ:AAPL';
+  vi.spyOn(candles, 'sync').mockResolvedValue(0);
+  const hour = async (bitcoin = 50_000) => {
+    const told: string[] = [];
+    for (let i = 0; i < 4; i++) {
+      await app.tvTick();
+      told.push(...(await tick({ BTC: bitcoin }, 5 * MINUTE)));
+    }
+    return told;
+  };
+  const known = (p: number, days: number[]) =>
+    archive.merge(
+      key,
+      '1D',
+      days.map((n) => [Date.UTC(2024, 2, n), p, p, p, p, 1]),
+    );
+  known(200, [4, 5]);
+  Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: [] });
+  expect(await hour()).toEqual([]);
+  market.share = 20;
+  expect(await hour()).toEqual([]);
+  known(20, [4, 5, 6]);
+  Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: [[Date.UTC(2024, 2, 6), 10]] });
+  expect([await hour(), app.live?.usd]).toEqual([[], 72_000]);
+  // The next day closes and begins in new units, too.
+  vi.setSystemTime(NOON + DAY);
+  expect([await hour(), engine.lastClosed()?.d]).toEqual([[], '2024-03-06']);
+  const missed = missedSplit(engine.asset('AAPL') ?? APPLE);
+  if (missed) engine.addOp(splitCorrection(missed));
+  expect([await hour(), app.live?.usd]).toEqual([[], 90_000]);
+  expect(await hour(39_000)).toHaveLength(3);
+});
+
 it('of levels that an earlier version has kept, those follow a split that were set before it', async () => {
   const before = `${(NOON - 9 * DAY).toString(36)}aaaaa`;
   const levels = { [`${before}1`]: 2500, [`${before}2`]: 250, [`${NOON.toString(36)}aaaaaa`]: 2500 };

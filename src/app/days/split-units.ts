@@ -22,11 +22,11 @@ interface Priced {
   price: number;
 }
 
-/** The operation that last said what the share cost. */
-export function boughtBefore(id: string, day: Day): Priced | null {
+/** The operation that last said what the share cost; in a sum, to one of its portfolios. */
+export function boughtBefore(id: string, day: Day, pf?: string): Priced | null {
   let latest: Op | null = null;
   for (const op of engine.get()?.ops ?? []) {
-    if (op.asset !== id || !(Number(op.price) > 0) || op.d > day) continue;
+    if (op.asset !== id || (pf && op.pf !== pf) || !(Number(op.price) > 0) || op.d > day) continue;
     if (!latest || op.d > latest.d || (op.d === latest.d && op.t >= latest.t)) latest = op;
   }
   return latest?.price ? { d: latest.d, price: latest.price } : null;

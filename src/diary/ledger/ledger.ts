@@ -379,6 +379,18 @@ export function unitsSet(book: Book, op: Op): number | undefined {
   return times && times !== 1 ? (unitsMoved(book, op) * times) / (times - 1) : value;
 }
 
+/** How many units of an asset each portfolio of a sum had at the end of a day. */
+export function heldByMembers({ walk }: Book, id: string, day: Day): ReadonlyMap<string, number> {
+  const held = new Map<string, number>();
+  for (const { entries } of walk.steps.slice(0, lastUpTo(walk.steps, day) + 1)) {
+    for (const { op, moves } of entries) {
+      const units = unitChange(moves, id);
+      if (units) held.set(op.pf ?? '', (held.get(op.pf ?? '') ?? 0) + units);
+    }
+  }
+  return held;
+}
+
 /** The day of the earliest operation, at most so many days ago. */
 export function firstOpDay({ doc }: Pick<Book, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;

@@ -6,6 +6,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
+import { isLocked } from '../by-hand';
 import { missedSplit, splitCorrection } from '../holdings/split';
 import { unitsText } from '../removal/held-list';
 
@@ -14,14 +15,16 @@ export function splitNote(asset: Asset): Part {
   if (!missed) return false;
   const [a, b] = [missed.before, missed.after].map((units) => unitsText(asset.id, units));
   const text = T('Сплит акций {d}: в дневнике осталось {a}, а стало {b}.', { d: fmtDate(missed.d, 'num'), a, b });
-  return html`<div class="asset-note">${icon('info')}<div><p>${text}</p><button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button></div></div>`;
+  return html`<div class="asset-note">${icon('info')}<div><p>${text}</p>${!isLocked() && html`<button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button>`}</div></div>`;
 }
 
 /** Nothing happens when it has been put right meanwhile. */
 export async function putSplitIn(id: string): Promise<void> {
   const asset = engine.asset(id);
   const missed = asset && missedSplit(asset);
-  if (!missed) return;
+  if (!missed || isLocked()) return;
   engine.addOp(splitCorrection(missed));
+  // Around that day it may have been seen in other units.
+  engine.offerSeen();
   await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
 }

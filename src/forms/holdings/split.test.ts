@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startApp } from '../../app/fixture';
 import { closed, coin, diary, op } from '../../diary/fixture';
-import type { Op } from '../../diary/types';
+import type { Diary, Op } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 
 const SPLIT = Date.UTC(2024, 2, 6);
@@ -54,6 +54,19 @@ it('is put into the diary in every category, before what was bought since, and i
 it('is told also of a gift whose day was looked up only after the split', async () => {
   const { share, missedSplit } = await start([op('2024-03-04', 'income', { asset: 'AAPL', qty: 5 })], 100);
   expect(missedSplit(share)).toMatchObject({ before: 5, after: 50 });
+});
+
+it('is told in a combined portfolio for those of its portfolios that lack it, and is put in there', async () => {
+  const { engine, share, missedSplit, splitCorrection } = await start([bought(5, 1000, 'BTC')], 1000);
+  const { build } = await import('../../diary/sum/build');
+  const own = structuredClone(engine.get()) as Diary;
+  const missed = missedSplit(share);
+  if (missed) engine.addOp(splitCorrection(missed));
+  const [right, sum] = [structuredClone(engine.get()) as Diary, { members: ['a', 'b'], created: 0 }];
+  engine.set(build(diary({ pfId: 'sum', sum }), (id) => structuredClone(id === 'a' ? right : own)));
+  expect(missedSplit(engine.asset('AAPL') ?? share)).toMatchObject({ before: 5, after: 50 });
+  engine.set(build(diary({ pfId: 'sum', sum }), () => structuredClone(right)));
+  expect(missedSplit(engine.asset('AAPL') ?? share)).toBeNull();
 });
 
 it.each([

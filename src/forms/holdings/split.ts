@@ -1,8 +1,12 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
 import { midnightPrice } from '../../app/days/midnight-prices';
 import { boughtBefore, isInOwnUnits, unitsOn } from '../../app/days/split-units';
-import { DUST } from '../../diary/ledger/allocation';
+import { sumpf } from '../../app/sumpf';
+import { kept } from '../../diary/document/per-revision';
 import { engine } from '../../diary/engine';
+import { DUST } from '../../diary/ledger/allocation';
+import { heldByMembers } from '../../diary/ledger/ledger';
+import { openBook } from '../../diary/opening/open';
 import type { Asset, Day, NewOp } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { addDays, dayStartMs } from '../../foundation/time/days';
@@ -10,7 +14,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Split } from '../../market/types';
-import { isLocked } from '../by-hand';
+import { isLinked } from '../by-hand';
 
 export interface MissedSplit {
   asset: Asset;
@@ -35,8 +39,8 @@ function worthNow(asset: Asset, day: Day): number | null {
  * Whether the diary counts in the units of before the split: what was paid last tells. Of a gift nobody knows it, and a
  * close that was looked up after the split tells nothing: then whoever had it may say.
  */
-function countsOldUnits(asset: Asset, splits: readonly Split[], before: Day): boolean {
-  const bought = boughtBefore(asset.id, before);
+function countsOldUnits(asset: Asset, splits: readonly Split[], before: Day, pf: string): boolean {
+  const bought = boughtBefore(asset.id, before, pf);
   if (!bought) return true;
   const known = [
     [bought.price, bought.d],
@@ -50,27 +54,37 @@ function countsOldUnits(asset: Asset, splits: readonly Split[], before: Day): bo
 }
 
 /** Somebody who puts it right by hand corrects the units, or writes down those that have come. */
-function isPutRight({ id }: Asset, d: Day, came: number): boolean {
+function isPutRight({ id }: Asset, d: Day, came: number, of: string): boolean {
   const ops = engine.get()?.ops ?? [];
-  return ops.some(({ asset, type, d: day, qty }) => {
-    if (asset !== id || day < d) return false;
+  return ops.some(({ asset, type, d: day, qty, pf = '' }) => {
+    if (asset !== id || day < d || pf !== of) return false;
     return (
       type === 'adjust' || (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(came) - 1) < 0.01)
     );
   });
 }
 
+/** By portfolio: those of a sum may have put a split in or not, each for itself. */
+function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
+  return sumpf.isSum()
+    ? kept(openBook(), `who held ${id} on ${day}`, () => heldByMembers(openBook(), id, day))
+    : new Map([['', engine.qtyForDay(day)?.[id] ?? 0]]);
+}
+
 /** The earliest split of a share that its holding doesn't know of. */
 export function missedSplit(asset: Asset): MissedSplit | null {
-  if (!engine.isTv(asset) || isLocked()) return null;
+  if (!engine.isTv(asset) || isLinked()) return null;
   const splits = candles.splits(`${TRADINGVIEW}:${asset.tv}`);
   for (const [t, ratio] of splits) {
     const d = new Date(t).toISOString().slice(0, 10);
     const eve = addDays(d, -1);
-    const before = engine.qtyForDay(eve)?.[asset.id] ?? 0;
-    const after = before * ratio;
-    if (before > DUST && !isPutRight(asset, d, after - before) && countsOldUnits(asset, splits, eve))
-      return { asset, d, before, after, ratio };
+    let before = 0;
+    for (const [pf, units] of heldBy(asset, eve)) {
+      const isMissed =
+        units > DUST && !isPutRight(asset, d, units * (ratio - 1), pf) && countsOldUnits(asset, splits, eve, pf);
+      if (isMissed) before += units;
+    }
+    if (before > 0) return { asset, d, before, after: before * ratio, ratio };
   }
   return null;
 }

@@ -1,0 +1,56 @@
+/**
+ * Until somebody puts a split in, the screens count a tenth of the share, with a word beside it. Nobody has lost that: alerts go by the
+ * portfolio as it is once the split is in.
+ */
+import { state } from '../../app/state';
+import { liveView } from '../../diary/days/live';
+import { rebuildBook } from '../../diary/days/rebuild';
+import { asCounted } from '../../diary/days/worth';
+import type { Book } from '../../diary/document/book';
+import { NEVER } from '../../diary/document/doc-index';
+import { engine } from '../../diary/engine';
+import { entering } from '../../diary/ledger/allocation';
+import { marketNow } from '../../diary/rates/market-now';
+import type { LiveView, Op, PriceTable } from '../../diary/types';
+import { type MissedSplit, missedSplit, splitCorrection } from '../../forms/holdings/split';
+import { isLocked } from '../../forms/by-hand';
+
+let known: { of: string; book: Book } | null = null;
+
+function correctionOf(missed: MissedSplit): Op {
+  const { asset, before, after, d } = missed;
+  const op = { id: `split-${asset.id}-${d}`, t: 0, ...splitCorrection(missed) };
+  // Other portfolios of a sum may have it already.
+  return isLocked() ? { ...op, did: { flow: 0, moves: [entering(asset.cat, asset.id, after - before)] } } : op;
+}
+
+function bookWith(missed: readonly MissedSplit[]): Book | null {
+  const doc = engine.get();
+  const of = [doc?.pfId, engine.rev(), ...missed.map(({ asset, d, before }) => [asset.id, d, before])].join(' ');
+  if (doc && known?.of !== of)
+    known = { of, book: rebuildBook({ ...doc, ops: [...doc.ops, ...missed.map(correctionOf)] }, marketNow()) };
+  return known?.book ?? null;
+}
+
+function corrected(live: LiveView): LiveView {
+  const missed = Object.keys(live.a).flatMap((id) => {
+    const asset = engine.asset(id);
+    return (asset && missedSplit(asset)) ?? [];
+  });
+  const book = missed.length > 0 ? bookWith(missed) : null;
+  if (!book) return live;
+  const prices: PriceTable = { ...state.prices };
+  for (const { asset } of missed) {
+    const price = prices[asset.id];
+    if (price?.p) prices[asset.id] = { ...price, p: asCounted(book, asset.id, price.p, live.d, NEVER) };
+  }
+  return liveView(book, prices, live.d, marketNow());
+}
+
+let last: { live: LiveView; view: LiveView } | null = null;
+
+/** Asked by every rule of a tick. */
+export function withSplits(live: LiveView): LiveView {
+  if (last?.live !== live) last = { live, view: corrected(live) };
+  return last.view;
+}
