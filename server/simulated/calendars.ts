@@ -25,7 +25,7 @@ const [GOOD_FRIDAY, EASTER_MONDAY, CORPUS_CHRISTI] = [-2, 1, 60];
 export const RESTS = {
   newYork: (day) => !isTradingDay(day),
   london: yearly('01-01 12-25 12-26', [GOOD_FRIDAY, EASTER_MONDAY]),
-  moscow: yearly('01-01 01-02 01-07 05-01 05-09 06-12 11-04'),
+  moscow: yearly('01-01 01-02 01-07 03-08 05-09 12-31'),
 } satisfies Record<string, Calendar>;
 
 const EURO = yearly('01-01 05-01 12-25 12-26', [GOOD_FRIDAY, EASTER_MONDAY]);

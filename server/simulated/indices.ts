@@ -73,7 +73,7 @@ export const INDICES: readonly Index[] = [
   ],
   ['XETR:DAX TVC:DEU40', '^GDAXI', 'DAX Index', 24_300, 0.009, HOURS.europe, 'DE', 'EUR', 'indices/dax'],
   ['TVC:HSI HSI:HSI', '^HSI', 'Hang Seng Index', 25_800, 0.012, HOURS.china, 'HK', 'HKD', 'indices/hang-seng'],
-  ['MOEX:IMOEX', 'IMOEX.ME', 'Индекс МосБиржи', 2_760, 0.011, HOURS.russia, 'RU', 'RUB', 'indices/moex-russia'],
+  ['MOEX:IMOEX', '', 'Индекс МосБиржи', 2_760, 0.011, HOURS.russia, 'RU', 'RUB', 'indices/moex-russia'],
   ['TVC:RUT', '^RUT', 'US Small Cap 2000 Index', 2_500, 0.012, HOURS.usa, 'US', 'USD', 'indices/russell-2000'],
   ['TVC:UKX', '^FTSE', 'UK 100 Index', 9_870, 0.007, HOURS.europe, 'GB', 'GBP', 'country/GB'],
   ['TVC:CAC40', '^FCHI', 'CAC 40 Index', 8_150, 0.009, HOURS.europe, 'FR', 'EUR', 'country/FR'],

@@ -76,10 +76,16 @@ const GERMANY: readonly Share[] = [
 
 const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk', DE: 'germany' };
 
-function shares(list: readonly Share[], hours: Hours, country: string, currency: string, suffix = ''): Instrument[] {
+function shares(
+  list: readonly Share[],
+  hours: Hours,
+  country: string,
+  currency: string,
+  suffix: string | null = '',
+): Instrument[] {
   return list.map(([ticker, name, price, swing, logo]) => ({
     tickers: [ticker],
-    yahoo: `${ticker.slice(ticker.indexOf(':') + 1)}${suffix}`,
+    ...(suffix !== null && { yahoo: `${ticker.slice(ticker.indexOf(':') + 1)}${suffix}` }),
     name,
     type: ticker.startsWith('AMEX') ? 'fund' : 'stock',
     specs: ticker.startsWith('AMEX') ? ['etf'] : ['common'],
@@ -159,7 +165,8 @@ const TETHER: Instrument = {
 
 export const INSTRUMENTS: readonly Instrument[] = [
   ...shares(USA, HOURS.usa, 'US', 'USD'),
-  ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', '.ME'),
+  // Yahoo tells nothing of Moscow any more.
+  ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', null),
   ...shares(BRITAIN, HOURS.europe, 'GB', 'GBX', '.L'),
   ...shares(GERMANY, HOURS.europe, 'DE', 'EUR', '.DE'),
   ...LISTED,

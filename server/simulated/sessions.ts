@@ -15,6 +15,8 @@ export interface Hours {
   rests?: Calendar;
   /** Days on which it closes hours earlier. */
   short?: Calendar;
+  /** What is traded on Saturdays and Sundays counts to the session after them. */
+  weekends?: { from: number; to: number };
 }
 
 const EARLIER = 3 * HOUR;
@@ -31,8 +33,9 @@ export const HOURS = {
     short: SHORT.newYork,
   },
   russia: {
-    from: 7 * 60,
-    to: 15 * 60 + 40,
+    from: 3 * 60 + 50,
+    to: 20 * 60 + 50,
+    weekends: { from: 6 * 60 + 50, to: 16 * 60 },
     rests: RESTS.moscow,
   },
   europe: {
@@ -67,10 +70,13 @@ function isSummer(day: number, [begins, ends]: NonNullable<Hours['summer']>): bo
   return day >= sundayOf(year, begins) && day < sundayOf(year, ends);
 }
 
-function sessionOf(day: number, { from, to, always, summer, rests, short }: Hours): Session | null {
-  const date = new Date(day);
-  const name = date.toISOString().slice(0, 10);
-  if (!always && ([0, 6].includes(date.getUTCDay()) || rests?.(name))) return null;
+const isWeekend = (day: number): boolean => [0, 6].includes(new Date(day).getUTCDay());
+
+function sessionOf(day: number, { from, to, always, summer, rests, short, weekends }: Hours): Session | null {
+  const name = new Date(day).toISOString().slice(0, 10);
+  if (rests?.(name)) return null;
+  if (!always && isWeekend(day))
+    return weekends ? { start: day + weekends.from * MINUTE, end: day + weekends.to * MINUTE } : null;
   const early = summer && isSummer(day, summer) ? HOUR : 0;
   return { start: day + from * MINUTE - early, end: day + to * MINUTE - early - (short?.(name) ? EARLIER : 0) };
 }
@@ -85,9 +91,21 @@ export function sessions(hours: Hours, from: number, to: number): Session[] {
   return found;
 }
 
+/** With what was traded at the weekend before. */
+function joined(found: readonly Session[]): Session[] {
+  const whole: Session[] = [];
+  for (const { start, end } of found) {
+    const before = whole.at(-1);
+    if (before && isWeekend(before.end)) before.end = end;
+    else whole.push({ start, end });
+  }
+  return whole;
+}
+
 /** The session that runs now or ended last, and the one before it. */
 export function latestSessions(hours: Hours, now: number): { last: Session; before: Session } {
-  const [before, last] = sessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now).slice(-2);
+  const begun = sessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
+  const [before, last] = (hours.weekends ? joined(begun) : begun).slice(-2);
   if (!before || !last) throw new Error('Two weeks without two sessions');
   return { last, before };
 }

@@ -88,8 +88,9 @@ export function counted(
     // What has left is in no list of the day any more, and its money still counts.
     const told = view.a?.[asset]?.p ?? (day.unpriced[asset] ? worthOn(asset, day.day) : 0);
     const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
-    truePrices[asset] = nearest(all, told);
-    prices[asset] = open && unknown.mayBe(`${asset} ${when}`) ? told : nearest(all, told);
+    const isUntold = stored !== undefined && unknown.isUntold(asset, day.day);
+    truePrices[asset] = isUntold ? told : nearest(all, told);
+    prices[asset] = isUntold || (open && unknown.mayBe(`${asset} ${when}`)) ? told : nearest(all, told);
   }
   const rate = view.fx ?? 0;
   const openRate = stored ? !tellsRate('RUB', stored) : !unknown.answered;

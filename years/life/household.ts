@@ -130,16 +130,18 @@ export class Household {
   }
 
   /** Those that are taken up in a visit, the one that it is about first. */
-  async take({ device: which, both, offline = false, alone, zone }: Visit): Promise<Device[]> {
+  async take({ device: which, both, offline = false, alone, zone, lineAfter = 0 }: Visit): Promise<Device[]> {
     const own = this.devices[which] ?? this.devices[0];
     const taken = this.devices.filter((device) => device === own || both).toSorted((a) => (a === own ? -1 : 1));
     for (const device of taken) {
       if (zone) for (const one of this.devices) one.zone = zone;
-      device.connect(!offline);
+      device.connect(!offline && lineAfter === 0);
       this.refused.delete(device);
       this.alone = alone ? device : undefined;
       await device.look();
     }
+    await this.clock.pass(lineAfter * 1000);
+    for (const device of taken) device.connect(!offline);
     return taken;
   }
 

@@ -7,7 +7,7 @@ import { Person } from '../person/person';
 import type { Portfolios, Shown } from '../person/portfolios';
 import { awaitsSplit, putSplitsRight } from '../person/splits';
 import { Waits } from '../person/waits';
-import { dayOf } from '../truth/days';
+import { dayOf, endOf } from '../truth/days';
 import { Market } from '../truth/market';
 import { Accounts } from '../world/accounts';
 import { ExchangeAccount } from '../world/exchange';
@@ -31,6 +31,8 @@ const DAY = 24 * HOUR;
 const NEW_DAY_MS = 30_000;
 /** "—" stands over the change of the day for no longer. */
 const CLOSES_MS = 90_000;
+/** Right after midnight a day has hardly brought anything yet. */
+const EXACTLY = 0.001;
 
 export interface Played {
   difference: Difference | null;
@@ -107,16 +109,22 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     return null;
   };
   /** Somebody alone looks at the change of the day while the app starts or wakes. */
-  const glanced = async ([device]: readonly Device[], portfolios: Portfolios): Promise<Difference | null> => {
+  const glanced = async (
+    [device]: readonly Device[],
+    portfolios: Portfolios,
+    waits: readonly number[] = [1000, 4000, 5000],
+    near?: number,
+  ): Promise<Difference | null> => {
     let found: Difference | null = null;
-    for (const ms of [1000, 4000, 5000]) {
+    for (const ms of waits) {
       await clock.pass(ms);
       const isQuietNow =
         dayOf(clock.now - NEW_DAY_MS) === dayOf(clock.now) && isQuiet(life.troubles, clock.now - HOUR, clock.now);
       const isClear = device?.online && !accounts && !exchange && isQuietNow;
       if (!isClear || portfolios.own.some((own) => awaitsSplit(own, clock.now))) continue;
       const days = portfolios.truth(portfolios.shown(device)).days(dayOf(clock.now), market);
-      for (const cur of ['USD', 'RUB']) found ??= glance(device.app, days, cur);
+      // Exchangers give their word for longer than that.
+      for (const cur of ['USD', 'RUB']) found ??= glance(device.app, days, cur, cur === 'USD' ? near : undefined);
     }
     return found;
   };
@@ -183,6 +191,12 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     const apart = alike(together);
     if (apart) return { difference: apart, visits: place + 1, story };
+    if (visit.stays) {
+      await clock.pass(endOf(dayOf(clock.now)) - clock.now);
+      market.look(taken);
+      const late = await glanced(taken, portfolios, [NEW_DAY_MS + 5000, 30_000, 300_000], EXACTLY);
+      if (late) return { difference: late, visits: place + 1, story };
+    }
     await household.leave(taken, visit.sleeps);
     const met = await household.meetAfter(place, accounts);
     if (met) {

@@ -3,6 +3,7 @@ import { Chance } from '../life/chance';
 import { SHARES } from '../world/shares';
 import { madeTroubles, type Trouble } from '../world/troubles';
 import { type Act, madeAct, tidy, withMore } from './acts';
+import { overMidnight, withDeadLines } from './awake';
 import { OTHER_MONEY } from './deeds';
 import { byNight, elsewhere, madeLooks, sharedOut, withAbsence, withOtherSources, ZONES } from './looks';
 import type { Shown } from './portfolios';
@@ -27,6 +28,10 @@ export interface Visit {
   offline?: boolean;
   /** The server's market answers, and its accounts don't. */
   alone?: boolean;
+  /** Seconds for which the line is still dead when somebody looks. */
+  lineAfter?: number;
+  /** The page stays open until after midnight. */
+  stays?: boolean;
 }
 
 export interface Life {
@@ -120,5 +125,5 @@ export function madeLife(seed: number, days: number): Life {
     visits,
     troubles: madeTroubles(chance, start, days),
   };
-  return withOtherSources(withAbsence(byNight(elsewhere(life))));
+  return withDeadLines(overMidnight(withOtherSources(withAbsence(byNight(elsewhere(life))))));
 }

@@ -200,3 +200,24 @@ it('a device that wakes without a line closes yesterday at its last look, and at
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: expect.closeTo(220) } } });
   expect(app.live?.pnl).toBeCloseTo(22);
 });
+
+it('what a metal cost at midnight stays open until its price is seen to move: a source may go on telling yesterday’s', async () => {
+  const { app } = await startApp(holding([deposit]));
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { lastTrade } = await import('../../market/shares/last-trade');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  vi.mocked(yahoo.history).mockResolvedValue(
+    [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
+  );
+  const hear = async (p: number) => {
+    app.tvq['TVC:GOLD'] = { p, cur: 'USD', ts: Date.now(), tradedAt: lastTrade('TVC:GOLD', [p]) } as TvQuote;
+    await learnMidnights([{ share: gold, day: '2024-03-04' }]);
+    await vi.advanceTimersByTimeAsync(30_000);
+    return midnightPrice(gold, '2024-03-04');
+  };
+  expect(await hear(1900)).toMatchObject({ p: 1805, final: false });
+  await hear(2000);
+  expect(await hear(2001)).toMatchObject({ p: expect.closeTo(1900.95), final: true });
+});

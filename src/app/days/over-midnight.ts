@@ -12,6 +12,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { pool } from '../../market/asking/pool';
 import { partialAs, type StoredRow, toRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
+import { isMoving } from '../../market/shares/last-trade';
 import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import { futureOf, priceNow, rowsAlong } from './metals';
 import { unitsOn } from './split-units';
@@ -28,8 +29,8 @@ const AT_ONCE = 3;
 /** A day closes then by what is known, and gets better later. */
 const PATIENCE = 20_000;
 
-/** In the units of the day on which it was told. */
-const told = new Map<string, Known & { on: Day }>();
+/** In the units of the day on which it was told. `sure`: whether that was by a price that holds now. */
+const told = new Map<string, Known & { on: Day; sure: boolean }>();
 const askedAt = new Map<string, Ms>();
 const nameOf = ({ tv }: Asset, midnight: Ms): string => `${tv} ${midnight}`;
 
@@ -40,7 +41,9 @@ export function keyOf(share: Asset): string {
 /** Since then a share may have been split: the answer is in today's units. */
 export function toldOf(share: Asset, midnight: Ms): Known | null {
   const known = told.get(nameOf(share, midnight));
-  return known ? { ...known, p: known.p / unitsOn(candles.splits(keyOf(share)), known.on) } : null;
+  if (!known) return null;
+  const { p, final, at, on } = known;
+  return { p: p / unitsOn(candles.splits(keyOf(share)), on), final, at };
 }
 
 const candlesOf = (midnight: Ms): (typeof KEPT)[number] =>
@@ -58,10 +61,15 @@ function isWanted(share: Asset, midnight: Ms): boolean {
 export const isUntold = (share: Asset, midnight: Ms): boolean =>
   isWanted(share, midnight) && !told.has(nameOf(share, midnight));
 
+/** A metal's midnight is reckoned from its price of now, and that of the first quote may be an old one. */
+const isSure = (share: Asset): boolean =>
+  !futureOf(share) || isMoving(share.tv ?? '') || !isOpenAt(share.tv ?? '', Date.now());
+
 function isDue(share: Asset, midnight: Ms): boolean {
   if (!isWanted(share, midnight)) return false;
   const name = nameOf(share, midnight);
-  return !told.get(name)?.final && longAgo(askedAt.get(name), ASK_AGAIN);
+  const known = told.get(name);
+  return !known?.final && (longAgo(askedAt.get(name), ASK_AGAIN) || (known?.sure === false && isSure(share)));
 }
 
 type Rows = StoredRow[] & { partial?: true };
@@ -97,7 +105,9 @@ async function ask(share: Asset, midnights: readonly Ms[]): Promise<void> {
   for (const midnight of midnights) {
     const known = priceAt(share, rows, length, midnight);
     const isOver = longAgo(midnight, HOUR) || rows.some(([t]) => t >= midnight);
-    if (known?.p) told.set(nameOf(share, midnight), { ...known, final: isOver && !rows.partial, on: dayNow() });
+    const sure = isSure(share);
+    const final = isOver && !rows.partial && sure;
+    if (known?.p) told.set(nameOf(share, midnight), { ...known, final, sure, on: dayNow() });
   }
 }
 

@@ -5,8 +5,19 @@ import { mayBeOpen } from './opening-hours';
 
 /** Quotes come twice a minute while the app is watched. */
 const WATCHED = 3 * MINUTE;
+/** What is traded all the time costs something else after so long. */
+const MOVES = 10 * MINUTE;
 
-const seen = new Map<string, { told: string; asked: number; traded: number }>();
+interface Seen {
+  told: string;
+  asked: number;
+  traded: number;
+  /** When it changed before one's eyes, and when it did so twice in a row: after one answer of long ago there may come another. */
+  changed: number;
+  moved: number;
+}
+
+const seen = new Map<string, Seen>();
 
 /** `told`: what every trade may change. 0 when the price may be that of another day. */
 export function lastTrade(ticker: string, told: readonly unknown[]): number {
@@ -17,6 +28,16 @@ export function lastTrade(ticker: string, told: readonly unknown[]): number {
   // A first look can't tell the last close from a price of now.
   const watched = before && !longAgo(before.asked, WATCHED);
   const traded = !changed ? before.traded : watched || mayBeOpen(ticker, now) ? now : 0;
-  seen.set(ticker, { told: text, asked: now, traded });
+  const moves = changed && watched;
+  seen.set(ticker, {
+    told: text,
+    asked: now,
+    traded,
+    changed: moves ? now : (before?.changed ?? 0),
+    moved: moves && !longAgo(before.changed, WATCHED) ? now : (before?.moved ?? 0),
+  });
   return traded;
 }
+
+/** Whether its price is seen to change. A source that goes on telling yesterday's shows that nowhere else. */
+export const isMoving = (ticker: string): boolean => !longAgo(seen.get(ticker)?.moved, MOVES);

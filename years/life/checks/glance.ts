@@ -16,7 +16,7 @@ function worthIn(cur: string, { units, prices, rates }: TrueDay): Range {
   return [worth(Math.min) * Math.min(...rates(cur)), worth(Math.max) * Math.max(...rates(cur))];
 }
 
-export function glance(app: Device['app'], days: readonly TrueDay[], cur: string): Difference | null {
+export function glance(app: Device['app'], days: readonly TrueDay[], cur: string, near = NEAR): Difference | null {
   const [before, now] = days.slice(-2);
   const told = app.overview(cur)?.day ?? null;
   if (told === null || !before || !now) return null;
@@ -24,6 +24,6 @@ export function glance(app: Device['app'], days: readonly TrueDay[], cur: string
   const [leastBefore, mostBefore] = worthIn(cur, before);
   const money = moneyIn(cur, now, now.rates(cur)[0] ?? 1);
   const off = Math.max(least - mostBefore - money - told, told - (most - leastBefore - money));
-  if (off <= NEAR * Math.max(most, mostBefore, Math.abs(money)) + 0.01) return null;
+  if (off <= near * Math.max(most, mostBefore, Math.abs(money)) + 0.01) return null;
   return { day: now.day, figure: `change at first glance in ${cur}`, app: told, truth: most - mostBefore - money };
 }

@@ -1,0 +1,35 @@
+/** Devices that wake before their line is back, and pages that stay open over midnight. */
+import { Chance } from '../life/chance';
+import { endsOf } from '../truth/days';
+import type { Life } from './life';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/** Somebody in the underground: the app starts or wakes there, and the line comes back seconds or minutes later. */
+export function withDeadLines(life: Life): Life {
+  const chance = new Chance(life.seed + 0.85);
+  if (!chance.is(0.3)) return life;
+  const visits = life.visits.map((visit) =>
+    chance.is(0.4) ? { ...visit, lineAfter: chance.of([4, 15, 40, 150, 600]) } : visit,
+  );
+  return { ...life, visits };
+}
+
+/** Somebody who often looks late in the evening, and has the page open until after midnight. */
+export function overMidnight(life: Life): Life {
+  const chance = new Chance(life.seed + 0.87);
+  if (!chance.is(0.2)) return life;
+  let { zone } = life;
+  let last = 0;
+  const visits = life.visits.map((visit) => {
+    zone = visit.zone ?? zone;
+    const day = new Date(visit.at).toISOString().slice(0, 10);
+    const [midnight = 0] = endsOf(day, [zone]);
+    const at = midnight - chance.whole(6, 50) * MINUTE;
+    const stays = chance.is(0.4) && at > last + HOUR;
+    last = Math.max(stays ? at : visit.at, last + HOUR);
+    return { ...visit, at: last, ...(stays && { stays }) };
+  });
+  return { ...life, visits };
+}
