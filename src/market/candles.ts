@@ -49,6 +49,8 @@ export const candles = {
   settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => archive.settledTo(key, tf),
   /** Of a share; its candles are all in today's units. */
   splits: (key: InstrumentKey): readonly Split[] => archive.series(key, '1D').splits ?? [],
+  /** Until it was asked for them, a share without splits may have some. */
+  knowsSplits: (key: InstrumentKey): boolean => archive.series(key, '1D').splits !== undefined,
   tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => archive.tail(key, tf),
   flush: (now?: boolean): void => archive.flush(now),
   clear: (): void => archive.clear(),

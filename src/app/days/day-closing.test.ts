@@ -600,6 +600,7 @@ async function archived(doc: Diary, syncedAt: string) {
   const { archive } = await import('../../market/archive/device-archive');
   const rows = [4, 5, 6, 7, 8].map((n) => [Date.UTC(2024, 2, n), 1, 1, 1, 200 + n] as const);
   archive.merge('tv:NASDAQ:AAPL', '1D', rows);
+  archive.series('tv:NASDAQ:AAPL', '1D').splits = [];
   const syncAt = (time: string) => {
     Object.assign(archive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
     started.QZ.emit('candles');
@@ -694,6 +695,29 @@ describe('a share’s missing closes come from the archive’s days', () => {
     await app.closeMissing();
     await app.fillDayPrices();
     expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 190 } });
+  });
+
+  it('but not today’s units for the past of a share whose splits nobody was asked for yet', async () => {
+    vi.stubEnv('TZ', 'Asia/Kolkata');
+    const days = [4, 5, 6, 7, 8, 9].map((n) => closed(`2024-03-0${n}`, { AAPL: 2000 + n }, { awaits: ['AAPL'] }));
+    const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
+    vi.setSystemTime(at('2024-03-11T09:00'));
+    const { app, engine } = await startApp(holding([bought], { days }));
+    const { yahoo } = await import('../../market/shares/yahoo');
+    const { archive } = await import('../../market/archive/device-archive');
+    // What was traded at those midnights comes from its source, before the archive's days do.
+    const first = Date.UTC(2024, 2, 4);
+    const quarters = Array.from({ length: 480 }, (_, n) => [first + n * 900_000, 204, 204, 204, 204, null]);
+    vi.mocked(yahoo.history).mockImplementation(async (_, tf) => {
+      if (tf !== '15m') throw new Error('silent');
+      return quarters as never;
+    });
+    await app.fillDayPrices();
+    expect(engine.views().map(({ usd }) => Math.round(usd / 100))).toEqual(Array(6).fill(20));
+    archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 11), 10]];
+    vi.advanceTimersByTime(600_000);
+    await app.fillDayPrices();
+    expect(days.slice(0, 4).map(({ d }) => engine.view(d)?.usd)).toEqual(Array(4).fill(2040));
   });
 
   it('in the units of a purchase from before the archive, once it is known what the share cost then', async () => {

@@ -8,6 +8,7 @@ import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
@@ -25,10 +26,18 @@ const ASK_AGAIN = 10 * MINUTE;
 
 const ratesFailedAt = new Map<string, Ms>();
 
+/** As long as nobody was asked for its splits, a price of the past that is so far from what the diary knows may be one in other units. */
+function isUnread(share: Asset, day: Day, p: number): boolean {
+  if (candles.knowsSplits(keyOf(share)) || day >= addDays(dayNow(), -1)) return false;
+  const known = engine.worthOn(share.id, day);
+  return known > 0 && isInOtherUnits(p, known);
+}
+
 /** In dollars and today's units, a close becomes one in the units in which the diary counted on its day. */
-function inOwnUnits(id: string, day: Day, { p, final }: Known, { counted, isTold }: UnitsSince): number {
+function inOwnUnits(share: Asset, day: Day, { p, ...told }: Known, { counted, isTold }: UnitsSince): Known | null {
   // A quote may not have followed the split yet.
-  return final && isTold ? p * counted : asCounted(openBook(), id, p * counted, day);
+  const own = told.final && isTold ? p * counted : asCounted(openBook(), share.id, p * counted, day);
+  return isUnread(share, day, own) ? null : { ...told, p: own };
 }
 
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
@@ -39,7 +48,7 @@ export function closeInDollars(share: Asset, day: Day, rates: Rates): Known | nu
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
   const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
-  return rate ? { ...known, p: inOwnUnits(share.id, day, { ...known, p: p / rate }, units) } : null;
+  return rate ? inOwnUnits(share, day, { ...known, p: p / rate }, units) : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {
@@ -129,14 +138,16 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
   return () =>
     closes.flatMap(({ close, doubt }) => {
       const { d, id, final, at } = close;
-      if (!rates.get(close.cur)?.(d)) return [];
+      const share = engine.asset(id);
+      if (!share || !rates.get(close.cur)?.(d)) return [];
       const units = unitsOfShare(id, d);
       const isOld = (): boolean =>
         doubt
           ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay) * doubt.since.counted, doubt.since.left)
           : units.counted !== 1;
       const p = dollars(close) * (units.left !== 1 && isOld() ? units.left : 1);
-      return [{ d, id, final, at, p: inOwnUnits(id, d, { p, final }, units) }];
+      const known = inOwnUnits(share, d, { p, final, at }, units);
+      return known ? [{ d, id, ...known }] : [];
     });
 }
 
