@@ -45,6 +45,26 @@ it.each([
   expect(Math.round(midnightPrice(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
+// In Moscow it is traded from 06:50 on; what Saturday and Sunday bring is a part of Monday.
+it.each([
+  ['2026-10-08T07:30', 210, 'the morning’s trade is today’s'],
+  ['2026-10-08T06:30', 220, 'nobody has traded since'],
+  ['2027-01-07T12:00', 220, 'nor at Christmas'],
+  ['2026-10-11T09:00', 220, 'nor since Saturday'],
+  ['2026-10-10T12:00', 210, 'on Saturday Friday has ended as it did'],
+  ['2026-10-12T23:59', 212, 'on Monday it was on its way since Saturday, when little is traded'],
+])('at %s a quote of Moscow says that yesterday ended at %s: %s', async (time, expected, _why) => {
+  vi.stubEnv('TZ', 'Europe/Moscow');
+  vi.setSystemTime(at(time));
+  const { app } = await startApp(holding([deposit]));
+  const { midnightPrice } = await import('./midnight-prices');
+  const { lastTrade } = await import('../../market/shares/last-trade');
+  const tradedAt = lastTrade('MOEX:SBER', [220]);
+  app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TvQuote;
+  const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
+  expect(Math.round(midnightPrice(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+});
+
 // Between 14:30 and 21:00 UTC it rose from 100 to 165; in Mumbai the day ended at 18:30.
 it.each([
   ['its day’s candle, on a straight way', [], 140],

@@ -87,9 +87,10 @@ function quotedSince(
 /** A quote tells of the midnight that ended its own day, or else of the last one. */
 function quoted({ tv = '' }: Asset, day: Day, end: Ms): Known | null {
   const quote = state.tvq[tv];
-  if (!quote?.p || quote.ts < dayStartMs(day)) return null;
+  // Each of the thousands of days of a long history is asked about.
+  if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
-  if (ts < end) return { p, final: false, at: ts };
+  if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
   const known = end === lastMidnight() ? quotedSince(tv, { ...quote, p }, end) : null;
   return known && { ...known, final: false };
 }

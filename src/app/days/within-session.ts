@@ -12,17 +12,17 @@ export function straight(from: number, to: number, part: number): number {
   return from + (to - from) * Math.min(1, part);
 }
 
-/** For how long a session had been traded by a moment. */
+/** How much of a session had been traded by a moment, in weekday's time. */
 export function tradedBy({ hours }: Session, moment: Ms): Ms {
-  return hours.reduce((sum, [from, to]) => sum + Math.max(0, Math.min(moment, to) - from), 0);
+  return hours.reduce((sum, [from, to, pace]) => sum + Math.max(0, Math.min(moment, to) - from) * pace, 0);
 }
 
 /** A moment of the session, so much of its trade before another one. */
 export function tradedBefore(session: Session, moment: Ms, earlier: Ms): Ms {
   let left = tradedBy(session, moment) - earlier;
-  for (const [from, to] of session.hours) {
-    if (left <= to - from) return from + Math.max(0, left);
-    left -= to - from;
+  for (const [from, to, pace] of session.hours) {
+    if (left <= (to - from) * pace) return from + Math.max(0, left) / pace;
+    left -= (to - from) * pace;
   }
   return session.end;
 }

@@ -3,7 +3,9 @@
  * closes get better with the quote itself: else today's change would count from the last look until the next turn.
  */
 import { isNearer, type KnownClose, knownPrice } from '../../diary/days/known';
+import { kept } from '../../diary/document/per-revision';
 import { engine } from '../../diary/engine';
+import { openBook } from '../../diary/opening/open';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { mayActByItself } from '../by-itself';
 import { showCorrected } from './day-repair';
@@ -12,9 +14,10 @@ import { closeInDollars } from './share-closes';
 function betterCloses(): KnownClose[] {
   const day = engine.get()?.days.at(-1);
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
-  return engine.missingCloses().flatMap(({ d, id }) => {
-    const share = d === day.d ? engine.asset(id) : null;
-    const known = knownPrice(day, id);
+  // Every price tick asks.
+  const missing = kept(openBook(), 'missing yesterday', () => engine.missingCloses().filter(({ d }) => d === day.d));
+  return missing.flatMap(({ d, id }) => {
+    const [share, known] = [engine.asset(id), knownPrice(day, id)];
     const told = share && engine.isTv(share) ? closeInDollars(share, d, day) : null;
     return told && !(known && !isNearer(told, known)) ? [{ ...told, d, id }] : [];
   });

@@ -142,8 +142,8 @@ export interface Session {
   date: Day;
   start: number;
   end: number;
-  /** When it is traded in between: several times where it rests at night. */
-  hours: readonly (readonly [from: number, to: number])[];
+  /** When it is traded in between: several times where it rests at night. `pace`: how much then, beside a weekday. */
+  hours: readonly (readonly [from: number, to: number, pace: number])[];
 }
 
 const dateOf = (day: number): Day => new Date(day).toISOString().slice(0, 10);
@@ -151,6 +151,9 @@ const dateOf = (day: number): Day => new Date(day).toISOString().slice(0, 10);
 const isWeekend = ({ weekend = WEEKEND }: Place, day: number): boolean => weekend.includes(new Date(day).getUTCDay());
 
 const isTraded = (place: Place, day: number): boolean => !isWeekend(place, day) && !place.rests?.(dateOf(day));
+
+/** Little is traded at weekends, and the price hardly moves. */
+const CALM = 0.2;
 
 /** What is traded on the days of rest before a day, the last one first. */
 function weekendsBefore(place: Place, day: number): number[] {
@@ -161,24 +164,23 @@ function weekendsBefore(place: Place, day: number): number[] {
   return days;
 }
 
-/** Longer than an exchange rests after a weekend on which it traded. */
-const AHEAD = 7 * DAY;
-
 function sessionOf(place: Place, moment: number): Session {
   const { zone, opening, closing, weekends } = place;
   const offset = ahead(zone, moment);
-  const moments = (day: number, from: number, to: number): Session['hours'][number] => [
+  const hoursOn = (day: number, from: number, to: number, pace: number): Session['hours'][number] => [
     Math.round(day + from * HOUR - offset),
     Math.round(day + to * HOUR - offset),
+    pace,
   ];
-  for (let day = Math.floor((moment + offset) / DAY) * DAY + (weekends ? AHEAD : DAY); ; day -= DAY) {
+  let day = Math.floor((moment + offset) / DAY) * DAY + DAY;
+  // On a Saturday that of Monday may have begun.
+  while (weekends && !isTraded(place, day)) day += DAY;
+  for (; ; day -= DAY) {
     if (!isTraded(place, day)) continue;
-    const own = moments(day, opening, closing);
-    const before = weekends ? weekendsBefore(place, day) : [];
-    const hours = [
-      ...before.map((rest) => moments(rest, weekends?.opening ?? 0, weekends?.closing ?? 0)).toReversed(),
-      own,
-    ];
+    const own = hoursOn(day, opening, closing, 1);
+    const rests = weekends ? weekendsBefore(place, day) : [];
+    const before = rests.map((rest) => hoursOn(rest, weekends?.opening ?? 0, weekends?.closing ?? 0, CALM));
+    const hours = [...before.toReversed(), own];
     const [start] = hours[0] ?? own;
     if (start < moment) return { date: dateOf(day), start, end: own[1], hours };
   }
