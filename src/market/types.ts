@@ -64,7 +64,9 @@ export interface TvQuote {
 }
 
 /** What a quote leaves behind. */
-export type LastQuote = Pick<TvQuote, 'p' | 'cur' | 'type' | 'ts'>;
+export type LastQuote = Pick<TvQuote, 'p' | 'cur' | 'type' | 'ts'> &
+  // Earlier versions didn't keep these.
+  Partial<Pick<TvQuote, 'hi' | 'lo'> & { since: number }>;
 
 /** An entry of the user's quote list. */
 export interface QuoteItem {

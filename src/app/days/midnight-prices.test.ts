@@ -241,3 +241,27 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
   await hear(2000);
   expect(await hear(2001)).toMatchObject({ p: expect.closeTo(1900.95), final: true });
 });
+
+it('on a holiday that no calendar here knows, last session’s change isn’t today’s: its exchange quotes what it did the evening before', async () => {
+  vi.stubEnv('TZ', 'Europe/Moscow');
+  const sony = coin('SONY', { source: 'tv', tv: 'TSE:6758', cur: 'JPY', sym: null });
+  const kept: Record<string, unknown> = {};
+  const look = async (time: string) => {
+    vi.setSystemTime(at(time));
+    const { app } = await startApp(holding([deposit]));
+    const { store } = await import('../../foundation/store');
+    vi.mocked(store.loadAux).mockImplementation((name) => kept[name] ?? null);
+    vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean((kept[name] = structuredClone(value))));
+    const { readSamples, writeSamples } = await import('../live/price-samples');
+    const { lastTrade } = await import('../../market/shares/last-trade');
+    const { shareChange } = await import('./midnight-prices');
+    readSamples();
+    const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
+    app.tvq['TSE:6758'] = { ...quote, tradedAt: lastTrade('TSE:6758', [4200, 4210, 4000]) } as TvQuote;
+    writeSamples();
+    return shareChange(sony);
+  };
+  expect(await look('2024-04-26T20:00')).toBeCloseTo(0.05);
+  // The 29th is the birthday of an emperor.
+  expect(await look('2024-04-29T09:00')).toBe(0);
+});

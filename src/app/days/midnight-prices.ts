@@ -9,6 +9,7 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isInOtherUnits } from '../../market/archive/units';
 import { firstAt, type StoredRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
+import { quotedSince } from '../../market/shares/last-trade';
 import { sessionBefore } from '../../market/shares/opening-hours';
 import type { TvQuote } from '../../market/types';
 import { state } from '../state';
@@ -64,11 +65,14 @@ function archived(share: Asset, day: Day, end: Ms): Known | null {
 }
 
 /** By a quote that was told after that midnight. */
-function quotedSince(
+function quotedAfter(
   ticker: string,
   { p, ch, open, ts, tradedAt }: TvQuote & { p: number },
   midnight: Ms,
 ): Told | null {
+  // Nobody has traded it since, whatever the calendar says.
+  const since = quotedSince(ticker) ?? ts;
+  if (since < midnight) return { p, at: since };
   const [then, now] = [midnight, ts].map((moment) => sessionBefore(ticker, moment));
   const before = ch != null && ch > -1 ? p / (1 + ch) : null;
   if (then && now && then.end > midnight) {
@@ -91,7 +95,7 @@ function quoted({ tv = '' }: Asset, day: Day, end: Ms): Known | null {
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
   if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
-  const known = end === lastMidnight() ? quotedSince(tv, { ...quote, p }, end) : null;
+  const known = end === lastMidnight() ? quotedAfter(tv, { ...quote, p }, end) : null;
   return known && { ...known, final: false };
 }
 

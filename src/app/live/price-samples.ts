@@ -4,6 +4,7 @@ import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { recordOr } from '../../foundation/untrusted';
+import { quotedSince, rememberQuotes } from '../../market/shares/last-trade';
 import { state } from '../state';
 
 const FILE = 'qz-tvspark';
@@ -17,6 +18,7 @@ export function readSamples(): void {
   const kept = store.loadAux<typeof state.tvSpark>(FILE);
   if (kept) Object.assign(state.tvSpark, kept);
   Object.assign(state.tvLast, recordOr(store.loadAux(LAST)));
+  rememberQuotes(state.tvLast);
 }
 
 export function addSample(ticker: string, price: number, now: Ms): void {
@@ -32,7 +34,9 @@ export function writeSamples(): void {
   writtenAt = Date.now();
   store.saveAux(FILE, state.tvSpark);
   for (const [ticker, quote] of Object.entries(state.tvq)) {
-    if (quote?.p != null) state.tvLast[ticker] = { p: quote.p, cur: quote.cur, type: quote.type, ts: quote.ts };
+    if (quote?.p == null) continue;
+    const { p, cur, type, ts, hi, lo } = quote;
+    state.tvLast[ticker] = { p, cur, type, ts, hi, lo, since: quotedSince(ticker) };
   }
   store.saveAux(LAST, state.tvLast);
 }

@@ -2,6 +2,7 @@
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { mayBeOpen } from './opening-hours';
+import type { LastQuote } from '../types';
 
 /** Quotes come twice a minute while the app is watched. */
 const WATCHED = 3 * MINUTE;
@@ -11,6 +12,8 @@ const MOVES = 10 * MINUTE;
 interface Seen {
   told: string;
   asked: number;
+  /** When it was first told so. */
+  since: number;
   traded: number;
   /** When it changed before one's eyes, and when it did so twice in a row: after one answer of long ago there may come another. */
   changed: number;
@@ -32,11 +35,24 @@ export function lastTrade(ticker: string, told: readonly unknown[]): number {
   seen.set(ticker, {
     told: text,
     asked: now,
+    since: changed ? now : before.since,
     traded,
     changed: moves ? now : (before?.changed ?? 0),
     moved: moves && !longAgo(before.changed, WATCHED) ? now : (before?.moved ?? 0),
   });
   return traded;
+}
+
+/** Since when a ticker has been quoted as it is now: on a holiday that no calendar here knows that is the evening before. */
+export const quotedSince = (ticker: string): number | undefined => seen.get(ticker)?.since;
+
+/** What was told before the app began. */
+export function rememberQuotes(last: Readonly<Record<string, LastQuote | undefined>>): void {
+  for (const [ticker, quote] of Object.entries(last)) {
+    if (!quote?.since || seen.has(ticker)) continue;
+    const { p, hi, lo, ts, since } = quote;
+    seen.set(ticker, { told: String([p, hi, lo]), asked: ts, since, traded: 0, changed: 0, moved: 0 });
+  }
 }
 
 /** Whether its price is seen to change. A source that goes on telling yesterday's shows that nowhere else. */

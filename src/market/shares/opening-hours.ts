@@ -174,7 +174,7 @@ function sessionOf(place: Place, moment: number): Session {
   ];
   let day = Math.floor((moment + offset) / DAY) * DAY + DAY;
   // On a Saturday that of Monday may have begun.
-  while (weekends && !isTraded(place, day)) day += DAY;
+  if (weekends) while (!isTraded(place, day)) day += DAY;
   for (; ; day -= DAY) {
     if (!isTraded(place, day)) continue;
     const own = hoursOn(day, opening, closing, 1);
