@@ -1,11 +1,11 @@
 /** Finds instruments for the quote list: on TradingView what exchanges don't quote, on an exchange its pairs. */
 import { T } from '../../foundation/i18n';
 import { ex, type PairEntry } from '../../market/ex';
+import { CoinSearch } from '../../market/exchanges/find-coins';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
 import { reasonOf } from '../../foundation/helpers';
-import { forSearch } from '../../foundation/text/letter-case';
 
 export interface FoundInstrument {
   item: QuoteItem;
@@ -37,12 +37,12 @@ async function onTradingView(query: string): Promise<FoundInstrument[]> {
     }));
 }
 
-/** The pairs whose coin begins like this, the shortest names first. "BTCUSDT" and "btc" ask the same. */
+/** "USDT" alone asks for any pair. */
 function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
-  const start = forSearch(query).replace(/-?usdt$/, '');
+  const coins = new CoinSearch(query);
   return pairs
-    .filter(({ base }) => forSearch(base).startsWith(start))
-    .toSorted((a, b) => a.base.length - b.base.length)
+    .filter(({ base }) => coins.isEmpty || coins.finds(base))
+    .toSorted(coins.order)
     .slice(0, MOST);
 }
 

@@ -4,6 +4,8 @@ import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { CoinSearch } from '../../market/exchanges/find-coins';
 import type { QuoteItem } from '../../market/types';
 import { failureText, instrumentFinder, type FoundInstrument } from './instrument-results';
 import { finePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
@@ -28,6 +30,16 @@ function placeholder(source: string): string {
 function row({ title, sub, badge, mark, logo, coin }: FoundInstrument, i: number): Markup {
   return html`<button type="button" class="row found-r" data-found="${i}"><span class="coin sm">${mark}${logo && logos.img(logo, coin)}</span>
     <span><span class="row-t"><span class="ell">${title}</span></span><span class="row-s ell">${sub}</span></span><span class="badge">${badge}</span></button>`;
+}
+
+/** The search stands on the shares at first, which know no coin. */
+function wayToCoins(source: string, query: string): Markup | false {
+  const name = ex.name(DEFAULT_EXCHANGE);
+  return (
+    source === 'tv' &&
+    new CoinSearch(query).known !== undefined &&
+    html`<p><button type="button" class="link" data-coins>${icon('search')}${T('Искать криптовалюту на {ex}', { ex: name })}</button></p>`
+  );
 }
 
 function results(found: readonly FoundInstrument[]): Markup {
@@ -56,14 +68,15 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   };
   const search = async (): Promise<void> => {
     const asked = question;
-    const from = source.value;
+    const [from, words] = [source.value, field.value.trim()];
+    const coins = wayToCoins(from, words);
     show([], html`<p class="hint">${T('Поиск…')}</p>`);
     try {
-      const list = await find(from, field.value.trim());
-      if (asked === question) show(list, results(list));
+      const list = await find(from, words);
+      if (asked === question) show(list, html`${coins}${results(list)}`);
     } catch (error) {
       if (asked === question)
-        show([], html`<p class="warnbox">${icon('info')}<span>${failureText(from, error)}</span></p>`);
+        show([], html`${coins}<p class="warnbox">${icon('info')}<span>${failureText(from, error)}</span></p>`);
     }
   };
   const changed = (): void => {
@@ -82,6 +95,11 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   field.addEventListener('input', changed);
   source.addEventListener('change', sourceChanged);
   place.addEventListener('click', (event) => {
+    if (pressedIn(event, '[data-coins]')) {
+      source.value = DEFAULT_EXCHANGE;
+      sourceChanged();
+      return;
+    }
     const button = pressedIn(event, '[data-found]');
     const picked = button && found[Number(button.dataset['found'])];
     if (!picked) return;

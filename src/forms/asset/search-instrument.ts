@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
 import { ex, type PairEntry } from '../../market/ex';
+import { CoinSearch } from '../../market/exchanges/find-coins';
 import { tv, type TvFound } from '../../market/shares/tv';
 import { type FoundMoney, matchingMoney, namedMoney } from './search-money';
 import { reasonOf } from '../../foundation/helpers';
@@ -18,18 +19,9 @@ export type Found =
 const MOST = 25;
 const PAUSE_MS = 350;
 
-/** A pair's query: "btcusdt" asks for the same as "BTC". */
-function baseOf(query: string): string {
-  return forSearch(query.trim()).replace(/usdt$/, '');
-}
-
-/** The base itself and its share token first, then the shorter ones. */
 export function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
-  const wanted = baseOf(query);
-  const exact = ({ base }: PairEntry): number => Number([wanted, `${wanted}on`].includes(forSearch(base)));
-  return pairs
-    .filter(({ base }) => wanted && forSearch(base).startsWith(wanted))
-    .toSorted((a, b) => exact(b) - exact(a) || a.base.length - b.base.length);
+  const coins = new CoinSearch(query);
+  return pairs.filter(({ base }) => coins.finds(base)).toSorted(coins.order);
 }
 
 export class InstrumentSearch {
@@ -70,7 +62,7 @@ export class InstrumentSearch {
     this.query = query;
     this.picked = null;
     if (this.market === 'listed') this.askTradingView();
-    else if (this.market === 'crypto' && baseOf(query) && !this.pairs) void this.askExchanges();
+    else if (this.market === 'crypto' && !new CoinSearch(query).isEmpty && !this.pairs) void this.askExchanges();
   }
 
   get isOpen(): boolean {

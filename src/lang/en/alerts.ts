@@ -133,6 +133,7 @@ export default {
   'Раз в день': 'Once a day',
   '«Каждый раз» — не чаще, чем раз за выбранное время.': '“Every time” means at most once within the chosen time.',
   'Выберите индекс': 'Choose an index',
+  'Выберите условие': 'Choose a condition',
   'Рисунок двигается на графике — оповещение следует за ним. Проверка идёт, пока приложение открыто.':
     'Move the drawing on the chart and the alert follows it. It is checked while the app is open.',
 };

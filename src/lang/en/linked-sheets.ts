@@ -98,8 +98,8 @@ export default {
   'Адрес сети {c}': '{c} address',
   'Это не адрес сети {c}': 'This is not an address on {c}',
   'Введите адрес кошелька': 'Enter the wallet address',
-  'Не удалось определить сеть по адресу. Выберите её ниже вручную.':
-    'Couldn’t tell the network by the address. Choose it below.',
+  'Не удалось определить сеть по адресу. Выберите её вручную.':
+    'Couldn’t tell the network by the address. Choose it yourself.',
   'Портфель этого адреса уже есть': 'There is already a portfolio for this address',
   'Адрес кошелька открыт всем — по нему видно баланс, но нельзя ничего перевести. Никогда не вводите сид-фразу (12–24 слова) или приватный ключ: их не просит ни одно приложение для учёта.':
     'A wallet address is open to everyone: it shows the balance, but can’t move anything. Never enter a seed phrase (12–24 words) or a private key: no tracking app asks for them.',

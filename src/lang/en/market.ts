@@ -1,4 +1,5 @@
 export default {
+  'Искать криптовалюту на {ex}': 'Search for crypto on {ex}',
   'Средняя цена бирж': 'Average exchange price',
   '{ex} не отдаёт данные в вашем регионе — это ограничение самой биржи':
     '{ex} doesn’t serve data in your region — the exchange itself restricts it',

@@ -7,6 +7,7 @@ import { forSearch } from '../../foundation/text/letter-case';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
+import { CoinSearch } from '../exchanges/find-coins';
 import { keep, kept } from './kept';
 import { isFigure } from './texts';
 import type { TopCoin, TopList } from './types';
@@ -117,9 +118,10 @@ export async function top(force = false): Promise<TopList> {
   }
 }
 
-/** By the symbol's beginning, a part of the name, or the rank. */
+/** By the symbol's beginning, a part of the name, what else people call it, or the rank. */
 export function topFind(rows: readonly TopCoin[], typed: string): TopCoin[] {
   const words = forSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);
-  return rows.filter(({ r, n, s }) => r === rank || forSearch(s).startsWith(words) || forSearch(n).includes(words));
+  const coins = new CoinSearch(typed);
+  return rows.filter(({ r, n, s }) => r === rank || !words || forSearch(n).includes(words) || coins.finds(s));
 }

@@ -2,13 +2,13 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
+import { typedTicker } from '../../market/exchanges/find-coins';
 import { parseNum } from '../../foundation/text/typed-numbers';
 import { onPress } from '../../views/markets/kit/visit';
 import { numberInput, typed } from '../bot-forms/fields';
 import { amountOr } from '../bot-forms/stored';
 import { weighted } from '../rebalance/settings';
 import type { Category, Weighted } from '../rebalance/types';
-import { typedCoin } from './frame';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -54,7 +54,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
   }
 
   function add(): void {
-    const ticker = typedCoin(input('ticker')?.value ?? '');
+    const ticker = typedTicker(input('ticker')?.value ?? '');
     if (!ticker) return;
     const entry = weighted(ticker, Math.round(100 / (assets.length + 1)));
     if (assets.some((one) => one.ticker === ticker || one.sym === entry.sym)) return void toast(T('Уже есть'), 'err');

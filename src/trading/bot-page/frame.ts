@@ -31,11 +31,3 @@ export function locked(): Markup {
   const closed = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p><p class="bot-note">${T('Пока он открыт только команде проекта.')}</p>`;
   return html`<div class="win">${intro('bot', T('Торговый бот'), text, closed)}</div>`;
 }
-
-/** "btc/usdt" is BTC. */
-export function typedCoin(text: string): string {
-  return text
-    .toUpperCase()
-    .replace(/[^A-Z0-9]/g, '')
-    .replace(/USDT$/, '');
-}

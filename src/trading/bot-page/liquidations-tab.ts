@@ -7,6 +7,7 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { serverOn } from '../../market/asking/own-server';
+import { typedTicker } from '../../market/exchanges/find-coins';
 import { liq } from '../../market/liq';
 import { baseOf } from '../../market/liquidations/texts';
 import type { Summary } from '../../market/liquidations/types';
@@ -14,7 +15,7 @@ import { absent, card, noConnection } from '../../views/markets/kit/pieces';
 import { onPress, type Visit } from '../../views/markets/kit/visit';
 import { choice } from '../bot-forms/fields';
 import { settings } from '../liqbot/settings';
-import { intro, page, typedCoin } from './frame';
+import { intro, page } from './frame';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
@@ -31,7 +32,7 @@ const COINS_SHOWN = 12;
 const BOT_AFTER_MS = 500;
 
 export function openLiq(text: string, tf: string): void {
-  const name = typedCoin(text);
+  const name = typedTicker(text);
   if (!name) return;
   const q = { src: 'binance', sym: `${name}USDT`, name };
   const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf }, { tf: true });

@@ -1,13 +1,20 @@
 /** Which assets a search shows, and how they fall into categories. */
+import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import { T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
 import { sum } from '../../foundation/lists';
+import { CoinSearch } from '../../market/exchanges/find-coins';
 
-/** By ticker, by name, and by category as the screen calls it. */
+/** By ticker, by name, and by category as the screen calls it; a coin also by what else people call it. */
 export function matching(rows: readonly AssetRow[], query: string): AssetRow[] {
   const wanted = forSearch(query);
-  return rows.filter(({ asset, cat }) => forSearch([asset.ticker, asset.name, T(cat)].join(' ')).includes(wanted));
+  const coins = new CoinSearch(query);
+  return rows.filter(
+    ({ asset, cat }) =>
+      forSearch([asset.ticker, asset.name, T(cat)].join(' ')).includes(wanted) ||
+      (!engine.isTv(asset) && coins.finds(asset.ticker)),
+  );
 }
 
 export interface CategoryRows {

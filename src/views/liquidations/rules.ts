@@ -6,7 +6,8 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { EXS, typedCoin } from '../../market/liquidations/texts';
+import { typedTicker } from '../../market/exchanges/find-coins';
+import { EXS } from '../../market/liquidations/texts';
 import { formSheet, listOf, sides, typed, typedSize } from '../markets/kit/form';
 import { onPress } from '../markets/kit/visit';
 import { renew } from '../../foundation/ui/renew';
@@ -37,7 +38,11 @@ export function ruleForm(id?: string | null, done?: () => void): void {
     const min = typedSize(sheet, 'min');
     if (!min) return void toast(T('Укажите размер ликвидации'), 'err');
     const side = (['long', 'short'] as const).find((one) => one === typed(sheet, 'side')) ?? 'any';
-    const wanted = { sym: typedCoin(typed(sheet, 'sym')), min, side, ex: typed(sheet, 'ex') || 'any' } as const;
+    const coin = typed(sheet, 'sym').trim();
+    const sym = typedTicker(coin);
+    // No coin at all would mean any.
+    if (coin && !sym) return void toast(T('Укажите тикер'), 'err');
+    const wanted = { sym, min, side, ex: typed(sheet, 'ex') || 'any' } as const;
     QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...wanted }, { keepSwitch: true });
     sheet.close();
     done?.();

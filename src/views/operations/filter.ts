@@ -5,6 +5,7 @@ import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
 import { ex } from '../../market/ex';
+import { CoinSearch } from '../../market/exchanges/find-coins';
 
 export interface Filter {
   /** A key of the type filter, or "all". */
@@ -32,9 +33,19 @@ function wordsFor(record: JournalRecord): string {
   return made;
 }
 
+/** The coins that people call so, whatever their names are in the diary. */
+function coinsCalled(query: string): ReadonlySet<string | undefined> {
+  const coins = new CoinSearch(query);
+  const found = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.finds(asset.ticker)) ?? [];
+  return new Set(found.map(({ id }) => id));
+}
+
 export function filtered(records: readonly JournalRecord[], { type, query }: Filter): JournalRecord[] {
   const wanted = forSearch(query);
+  const coins = coinsCalled(query);
   return records.filter(
-    (record) => (type === 'all' || vc.typeMatch(record, type)) && (!wanted || wordsFor(record).includes(wanted)),
+    (record) =>
+      (type === 'all' || vc.typeMatch(record, type)) &&
+      (!wanted || wordsFor(record).includes(wanted) || coins.has(record.asset)),
   );
 }

@@ -1,6 +1,7 @@
 /** One row of the search, for each sort of thing that it finds. */
 import { quoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
+import { coinName } from '../../market/exchanges/coin-names';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { USDT } from '../../market/rates/instruments';
 import type { TvFound } from '../../market/shares/search';
@@ -30,9 +31,10 @@ function pairQuote(src: string, sym: string, name: string, sub2: string): QuoteI
   return { src, sym, name, ...(sub2 && { sub2 }) };
 }
 
-export function pairOffer({ src, sym, name, sub, p }: Pair): Offer {
+export function pairOffer({ src, sym, base, name, sub, p }: Pair): Offer {
   const q = pairQuote(src, sym, name, sub);
-  return { title: name, sub: sub || sym, price: p ? usdText(p) : undefined, q, favourite: q };
+  const known = [coinName(base), sym].filter(Boolean).join(' · ');
+  return { title: name, sub: sub || known, price: p ? usdText(p) : undefined, q, favourite: q };
 }
 
 type Coin = readonly [pair: string, ticker: string, name: string];

@@ -15,7 +15,7 @@ export interface Pair {
   name: string;
   sub: string;
   /** As `forSearch` reads them. */
-  sought: Record<'base' | 'name' | 'sub', string>;
+  sought: Record<'name' | 'sub', string>;
 }
 
 const FRESH = 10 * MINUTE;
@@ -41,7 +41,7 @@ export function joinPairs(own: readonly PairEntry[], averaged: readonly PairEntr
     const base = (given ?? '').toUpperCase();
     if (!base || pairs.has(base)) return;
     const [name, sub] = [tokenName(base), tokenSub(base)];
-    const sought = { base: forSearch(base), name: forSearch(name), sub: forSearch(sub) };
+    const sought = { name: forSearch(name), sub: forSearch(sub) };
     pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, sought });
   };
   for (const entry of own) take(DEFAULT_EXCHANGE, entry);

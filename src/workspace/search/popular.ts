@@ -1,58 +1,12 @@
 /** What the search offers before anything is typed. */
+import { coinName } from '../../market/exchanges/coin-names';
 
 /** An instrument of TradingView; its name is a phrase. */
 export type Listed = readonly [ticker: string, short: string, name: string, logo: string];
 
-const COINS: readonly (readonly [ticker: string, name: string])[] = [
-  ['BTC', 'Bitcoin'],
-  ['ETH', 'Ethereum'],
-  ['SOL', 'Solana'],
-  ['BNB', 'BNB'],
-  ['XRP', 'XRP'],
-  ['TON', 'Toncoin'],
-  ['DOGE', 'Dogecoin'],
-  ['ADA', 'Cardano'],
-  ['TRX', 'TRON'],
-  ['AVAX', 'Avalanche'],
-  ['LINK', 'Chainlink'],
-  ['DOT', 'Polkadot'],
-  ['LTC', 'Litecoin'],
-  ['BCH', 'Bitcoin Cash'],
-  ['XLM', 'Stellar'],
-  ['SUI', 'Sui'],
-  ['HBAR', 'Hedera'],
-  ['XMR', 'Monero'],
-  ['NEAR', 'NEAR Protocol'],
-  ['APT', 'Aptos'],
-  ['UNI', 'Uniswap'],
-  ['AAVE', 'Aave'],
-  ['ATOM', 'Cosmos'],
-  ['ETC', 'Ethereum Classic'],
-  ['ICP', 'Internet Computer'],
-  ['FIL', 'Filecoin'],
-  ['ARB', 'Arbitrum'],
-  ['OP', 'Optimism'],
-  ['INJ', 'Injective'],
-  ['TAO', 'Bittensor'],
-  ['RENDER', 'Render'],
-  ['FET', 'Artificial Superintelligence Alliance'],
-  ['WLD', 'Worldcoin'],
-  ['ONDO', 'Ondo'],
-  ['HYPE', 'Hyperliquid'],
-  ['ENA', 'Ethena'],
-  ['PEPE', 'Pepe'],
-  ['SHIB', 'Shiba Inu'],
-  ['BONK', 'Bonk'],
-  ['WIF', 'dogwifhat'],
-  ['FLOKI', 'Floki'],
-  ['KAS', 'Kaspa'],
-  ['NOT', 'Notcoin'],
-  ['GOMINING', 'GoMining'],
-  ['ALGO', 'Algorand'],
-  ['VET', 'VeChain'],
-  ['SEI', 'Sei'],
-  ['TIA', 'Celestia'],
-];
+const COINS = `BTC ETH SOL BNB XRP TON DOGE ADA TRX AVAX LINK DOT LTC BCH XLM SUI HBAR
+  XMR NEAR APT UNI AAVE ATOM ETC ICP FIL ARB OP INJ TAO RENDER FET WLD ONDO HYPE ENA
+  PEPE SHIB BONK WIF FLOKI KAS NOT GOMINING ALGO VET SEI TIA`.split(/\s+/);
 
 const INDICES: readonly Listed[] = [
   ['TVC:SPX', 'SPX', 'S&P 500', 'indices/s-and-p-500'],
@@ -104,7 +58,7 @@ const FUTURES: readonly Listed[] = [
 ];
 
 export const POPULAR = {
-  crypto: COINS.map(([ticker, name]) => [`${ticker}USDT`, ticker, name] as const),
+  crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, coinName(ticker)] as const),
   index: INDICES,
   futures: FUTURES,
 };

@@ -1,8 +1,11 @@
 /** What the search shows for a query in a category, from what it knows by now. */
 import { T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
+import { baseOf } from '../../market/exchanges/exchanges';
+import { CoinSearch } from '../../market/exchanges/find-coins';
 import { FX, STABLE } from '../../market/rates/instruments';
 import type { TvFound } from '../../market/shares/search';
+import type { Meta } from '../tabs/meta';
 import { byCode, type OwnGroup } from '../tabs/own-instruments';
 import { commodityOf, type Kind, metaKind, tvKind } from './kinds';
 import { coinOffer, type Found, listedOffer, pairOffer, stablecoinOffer, tetherOffer, tvOffer } from './offers';
@@ -88,17 +91,17 @@ function offered({ category, pairs }: Search): Section[] {
 }
 
 /** `shown`: the portfolio's rows above, whose pairs aren't offered a second time. */
-function onExchanges({ category, pairs }: Search, query: string, shown: ReadonlySet<string>): Section {
+function onExchanges({ category, pairs, text }: Search, query: string, shown: ReadonlySet<string>): Section {
   const title = T('Криптобиржи');
   if (!pairs?.length) {
     if (category === 'index' || category === 'futures') return { rows: [] };
     return note(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
   }
-  const matches = ({ sought }: Pair): boolean =>
-    sought.base.startsWith(query) || sought.name.startsWith(query) || sought.sub.includes(query);
-  const rank = ({ base, sought }: Pair): number => (sought.base === query ? 0 : base.length);
+  const coins = new CoinSearch(text);
+  const matches = ({ base, sought }: Pair): boolean =>
+    coins.finds(base) || sought.name.startsWith(query) || sought.sub.includes(query);
   const found = pairs.filter((pair) => fits(pair.kind, category) && matches(pair) && !shown.has(pair.sym));
-  const first = found.toSorted((a, b) => rank(a) - rank(b)).slice(0, MOST.matches);
+  const first = found.toSorted(coins.order).slice(0, MOST.matches);
   return { title, rows: first.map(pairOffer) };
 }
 
@@ -128,11 +131,13 @@ function onTradingView({ category, tv, favorites }: Search): Section {
 
 export function sectionsOf(search: Search): Section[] {
   const query = forSearch(search.text.trim());
+  const coins = new CoinSearch(search.text);
+  const isFound = ({ title, name, src, market }: Meta): boolean =>
+    forSearch(`${title} ${name} ${src}`).includes(query) ||
+    (market.src !== 'tv' && coins.finds(baseOf(market.src, market.sym)));
   const own = search.own.map(({ title, rows }) => ({
     title,
-    rows: rows.filter(
-      (row) => forSearch(`${row.title} ${row.name} ${row.src}`).includes(query) && fits(metaKind(row), search.category),
-    ),
+    rows: rows.filter((row) => fits(metaKind(row), search.category) && isFound(row)),
   }));
   const assets = own.flatMap(({ rows }) => rows).filter(({ asset, market }) => asset && market.src === 'mexc');
   const shown = new Set(assets.map(({ market }) => market.sym));

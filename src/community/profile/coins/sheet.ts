@@ -7,6 +7,7 @@ import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
+import { CoinSearch } from '../../../market/exchanges/find-coins';
 import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
 import { coinIcon, favChips } from './chips';
 import { coinsFound } from './search';
@@ -72,7 +73,9 @@ export function favSheet(
     if (sheet.closed) return;
     const found = coinsFound(query, offered, Array.isArray(traded) ? traded : []);
     const words = html`<span class="row-t">${T('Добавить «{t}»', { t: query })}</span>`;
-    const asTyped = isTicker(query) && !found.includes(query) && row(query, chosen.includes(query), words, true);
+    const coins = new CoinSearch(query);
+    const isKnown = found.some((ticker) => ticker === query || coins.names(ticker));
+    const asTyped = isTicker(query) && !isKnown && row(query, chosen.includes(query), words, true);
     const searching = query && traded === 'coming' && waiting(T('Ищу на биржах…'));
     renew($('.fav-chosen', sheet.body), chosenHtml(chosen));
     renew($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);

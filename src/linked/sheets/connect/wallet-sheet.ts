@@ -38,7 +38,7 @@ function linkOf(typed: string, chosen: string): ApiLink | string {
   const [addr, chain] = [norm(typed), chosen || detect(typed)];
   if (looksSecret(typed)) return T(SECRET);
   if (!addr) return T('Введите адрес кошелька');
-  if (!chain) return T('Не удалось определить сеть по адресу. Выберите её ниже вручную.');
+  if (!chain) return T('Не удалось определить сеть по адресу. Выберите её вручную.');
   if (!valid(chain, addr)) return T('Это не адрес сети {c}', { c: chainName(chain) });
   return isFollowed(chain, addr)
     ? T('Портфель этого адреса уже есть')
