@@ -68,6 +68,7 @@ test('every type of rule is set in the form, fires once, and is found in the his
       await said(page, 'Укажите значение');
     }
     await form.getByLabel(field).fill(text);
+    if (field === 'Значение, $') await form.getByLabel('Условие').selectOption('below');
     await page.keyboard.press('Enter');
     await form.waitFor({ state: 'detached' });
   }
@@ -86,6 +87,27 @@ test('every type of rule is set in the form, fires once, and is found in the his
   await page.evaluate(() => QZ.alerts.flush());
   await expect.poll(() => page.evaluate(() => QZ.store.bigNames())).toContain('qz-jump');
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('jump')))).toEqual([]);
+});
+
+test('until the person chooses, the number tells from where it will be reached', async () => {
+  const page = await holding();
+  await page.evaluate(() => {
+    QZ.engine.addAsset({ id: 'ADA', ticker: 'ADA', sym: 'ADAUSDT', cat: 'Coins', kind: 'market' });
+    QZ.forms.alertsSheet?.();
+  });
+  await press(sheet(page, 'Оповещения'), 'Добавить оповещение');
+  const form = sheet(page, 'Новое оповещение');
+  const [side, value] = [form.getByLabel('Условие'), form.getByLabel('Значение, $')];
+  await value.fill('500');
+  expect(await side.inputValue()).toBe('below');
+  // Nobody holds it, so its price comes only now.
+  await form.getByLabel('Актив').selectOption('ADA');
+  await expect.poll(() => side.inputValue()).toBe('above');
+  await value.fill('0,01');
+  expect(await side.inputValue()).toBe('below');
+  await side.selectOption('above');
+  await value.fill('0,02');
+  expect(await side.inputValue()).toBe('above');
 });
 
 test('the form keeps what it didn’t touch, and the board switches, sets and deletes', async () => {

@@ -12,6 +12,11 @@ function isOnAsset({ type, target }: Rule): boolean {
   return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
 }
 
+/** It waits for a price or a value to be reached, from below or from above. */
+export function hasSide({ type }: Rule): boolean {
+  return type === 'price' || type === 'value';
+}
+
 /** A stablecoin's price may be watched, but it makes no sharp moves. */
 export function assetsFor(type: RuleType): Asset[] {
   return engine
@@ -59,11 +64,12 @@ export function setType(draft: Rule, type: RuleType): void {
 
 /** The first thing that keeps it from being saved. */
 export function faultOf(draft: Rule): { field: string; text: string } | null {
-  const { type, target, asset, quote, value = NaN } = draft;
+  const { type, target, asset, quote, cond, value = NaN } = draft;
   if (isOnAsset(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };
   if (type === 'jump' && target === 'index' && !quote) return { field: 'quote', text: T('Выберите индекс') };
   const valid = type === 'summary' || (value > 0 && Number.isFinite(value));
-  return valid ? null : { field: 'value', text: T('Укажите значение') };
+  if (!valid) return { field: 'value', text: T('Укажите значение') };
+  return cond ? null : { field: 'cond', text: T('Выберите условие') };
 }
 
 /** What its type doesn't have is undefined, and leaves the stored rule. */

@@ -15,7 +15,7 @@ import { hasMinutes } from '../check/watched';
 import { watchOn } from '../host-job/watch';
 import { assetOf, indexList, isOfAnother, tickerOf } from '../rules/subjects';
 import { fmtJump, indexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/texts';
-import { assetsFor } from './rule-draft';
+import { assetsFor, hasSide } from './rule-draft';
 import { chips, seg } from '../../foundation/ui/choices';
 import { pct } from '../../foundation/text/numbers';
 import { usdText, moneyText } from '../../foundation/text/money';
@@ -80,6 +80,14 @@ function valueNow(form: RuleForm): number | null {
   if (rule.type === 'value') return isOfAnother(rule) ? null : (state.live?.usd ?? null);
   const asset = assetOf(rule);
   return asset && (livePrice(asset.id) ?? priceEntry(asset)?.p ?? null);
+}
+
+/** From where a new rule's bound would be reached; undefined while nobody knows the price. */
+export function sideOf(form: RuleForm): Rule['cond'] {
+  const bound = form.value.value;
+  if (!bound || !hasSide(form.draft)) return 'below';
+  const now = valueNow(form);
+  return now ? (bound > now ? 'above' : 'below') : undefined;
 }
 
 function toldNow(form: RuleForm, now: number): string {

@@ -3,6 +3,7 @@ import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-reco
 import { Fields } from '../../forms/fields/fields';
 import { NumberFields } from '../../forms/fields/number-field';
 import { fmtIn } from '../../forms/fields/number-text';
+import { WatchedPrices } from '../../forms/operation/watch-prices';
 import { smallDec } from '../../foundation/text/numbers';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
@@ -11,8 +12,8 @@ import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { readSamples } from '../check/samples';
 import { remove, saveRule } from '../edits/edits';
 import { ruleOf } from '../rules/list';
-import { draftOf, faultOf, fieldsOf, setType } from './rule-draft';
-import { ruleFields } from './rule-fields';
+import { draftOf, faultOf, fieldsOf, hasSide, setType } from './rule-draft';
+import { ruleFields, sideOf } from './rule-fields';
 import './sheets.css';
 import { $, el } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -42,8 +43,14 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
   const numbers = new NumberFields(body, draw);
   const value = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft, number ?? 0)));
 
+  const watched = new WatchedPrices();
+  let isSideChosen = own !== null && hasSide(own);
+
   function draw(): void {
-    numbers.draw(ruleFields({ draft, own, value, fields }));
+    const form = { draft, own, value, fields };
+    watched.show([draft.asset]);
+    if (!isSideChosen) draft.cond = sideOf(form);
+    numbers.draw(ruleFields(form));
     fields.write(body);
   }
 
@@ -76,12 +83,14 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
       const { dataset, value: text } = target as HTMLInputElement;
       if (!dataset['f']) return;
       Object.assign(draft, { [dataset['f']]: text });
+      isSideChosen ||= dataset['f'] === 'cond';
       draw();
     });
   }
 
   draw();
   void readSamples().then(draw);
+  const unhear = on('live', draw);
   const sheet = openSheet({
     title: own ? T('Оповещение') : T('Новое оповещение'),
     cls: 'alert-form',
@@ -90,7 +99,10 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
       ...(own ? [deleteButton(own.id, done)] : []),
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
-    onClose: on('live', draw),
+    onClose() {
+      unhear();
+      watched.leave();
+    },
   });
   $('.chip.active', body)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   return sheet;
