@@ -128,6 +128,20 @@ it('on a diary’s first day it counts from the prices of midnight, and waits fo
   expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(2)]);
 });
 
+it('nor does it stand still while nobody tells what a coin cost then', async () => {
+  const first = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] });
+  const { app } = await startApp(first);
+  const { ex } = await import('../../market/ex');
+  const candles = vi.mocked(ex.klinesRange).getMockImplementation();
+  vi.mocked(ex.klinesRange).mockRejectedValue(new Error('silent'));
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(50 * SECOND);
+  expect([app.prices['BTC']?.ch24, app.catchingUp]).toEqual([null, true]);
+  if (candles) vi.mocked(ex.klinesRange).mockImplementation(candles);
+  await vi.advanceTimersByTimeAsync(2 * 60 * SECOND);
+  expect([app.prices['BTC']?.ch24, app.catchingUp]).toEqual([expect.any(Number), false]);
+});
+
 it('days that are closed one by one after it was given up don’t begin it anew', async () => {
   const { app, engine, market } = await noon();
   Object.assign(engine.get() ?? {}, { days: [closed('2024-03-03', { BTC: 50_000, AAPL: 190 })] });

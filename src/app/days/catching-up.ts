@@ -57,6 +57,11 @@ function arePricesAwaited(): boolean {
   return isWorthWaiting('prices', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
 }
 
+/** A coin that is quoted, but whose source doesn't tell what it cost at midnight: a diary's first day would seem to stand still. */
+function isFirstDayUntold(): boolean {
+  return unknownFirstOpens().some((asset) => onExchange(asset) && state.prices[asset.id]?.p);
+}
+
 const isMidnightAwaited = (): boolean => isWorthWaiting('midnight', isMidnightUnwritten(), { most: 15 * SECOND });
 
 export function isCatchingUp(): boolean {
@@ -70,5 +75,5 @@ export function isCatchingUp(): boolean {
     areClosesAwaited(),
     isMidnightAwaited(),
   ];
-  return waits.includes(true);
+  return waits.includes(true) || isFirstDayUntold();
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
-import { dayBase, dayChange, isOutdated, keepDayOpen, lastMidnight } from './day-change';
+import { dayBase, dayChange, keepDayOpen, lastMidnight } from './day-change';
 
 const MIDNIGHT = Date.UTC(2024, 2, 6);
 const candle = (t: number, o: number, c: number) => ({ t, o, c });
@@ -22,14 +22,11 @@ it('counts from the close before midnight, else from the day’s own open', () =
   ]).toEqual([100, 101, 101, 0]);
 });
 
-it('takes the base of its own day alone, then what the exchange says of 24 hours', () => {
+it('takes the base of its own day alone, and no other measure while that is unknown', () => {
   const quote = { p: 110, open: 88, ch24: 0.5 };
-  expect(dayChange('BTC', undefined)).toBeNull();
-  expect(dayChange('BTC', quote)).toBeCloseTo(0.25);
+  expect([dayChange('BTC', undefined), dayChange('BTC', quote)]).toEqual([null, null]);
   keepDayOpen('BTC', lastMidnight(), 100);
-  expect([dayChange('BTC', quote), isOutdated('BTC')]).toEqual([expect.closeTo(0.1), false]);
+  expect([dayChange('BTC', quote), dayChange('BTC', { p: 0 })]).toEqual([expect.closeTo(0.1), null]);
   vi.advanceTimersByTime(DAY);
-  expect([dayChange('BTC', quote), isOutdated('BTC'), isOutdated('ETH')]).toEqual([expect.closeTo(0.25), true, false]);
-  expect(dayChange('BTC', { p: 110, ch24: 0.5 })).toBe(0.5);
-  expect(dayChange('BTC', { p: 0 })).toBeNull();
+  expect(dayChange('BTC', quote)).toBeNull();
 });

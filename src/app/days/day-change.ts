@@ -51,11 +51,6 @@ export function keepDayOpen(key: MarketKey, day: Ms, o: number): void {
   bases.set(key, { day, o });
 }
 
-/** A new day has begun since its base was found. */
-export function isOutdated(key: MarketKey): boolean {
-  return bases.has(key) && dayOpen(key) === null;
-}
-
 /** The close of the candle before the moment, else the open of the one that begins there. */
 export function baseAt(candles: readonly Pick<Candle, 't' | 'o' | 'c'>[], t: Ms, length: Ms): number {
   const before = candles.find((candle) => candle.t === t - length);
@@ -67,9 +62,8 @@ export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight
   return baseAt(days, midnight, DAY);
 }
 
-/** A fraction; null when nothing is known. */
+/** A fraction; null until it is known. That of 24 hours is no stand-in: it often has the other sign. */
 export function dayChange(key: MarketKey, quote: QuoteEntry | undefined): number | null {
-  if (!quote) return null;
-  const base = dayOpen(key) ?? positiveOrNull(quote.open);
-  return quote.p > 0 && base ? quote.p / base - 1 : (quote.ch24 ?? null);
+  const base = quote && quote.p > 0 ? dayOpen(key) : null;
+  return quote && base ? quote.p / base - 1 : null;
 }

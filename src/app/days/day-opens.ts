@@ -12,11 +12,13 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { Instrument, MarketKey } from '../../market/types';
-import { baseAt, dayOpen, isOutdated, keepDayOpen, lastMidnight } from './day-change';
+import { baseAt, dayOpen, keepDayOpen, lastMidnight } from './day-change';
 import { isUntold, learnMidnights } from './over-midnight';
 
-/** How soon a source is asked again for the same market, and the archive after midnight. */
+/** How soon a source is asked again for the same market: one that had no candle there, and one that didn't answer. */
 const ASK_AGAIN = 10 * MINUTE;
+const TRY_AGAIN = MINUTE;
+/** How soon the archive is looked through again. */
 const LOOK_AGAIN = MINUTE / 2;
 const AT_ONCE = 2;
 
@@ -29,6 +31,7 @@ const LENGTHS = [
 
 const askedAt = new Map<MarketKey, Ms>();
 const lookedAt = new Map<MarketKey, Ms>();
+const unanswered = new Set<MarketKey>();
 
 /** 0 when the device has no candle there. */
 function archived({ key }: Instrument, midnight: Ms): number {
@@ -61,10 +64,13 @@ function instrumentOf(key: MarketKey): Instrument {
 
 async function ask(key: MarketKey, midnight: Ms): Promise<boolean> {
   askedAt.set(key, Date.now());
+  unanswered.add(key);
   await candles.calm();
   const [tf, length] = LENGTHS.find((one) => midnight % one[1] === 0) ?? LENGTHS[2];
   const end = Math.min(Date.now() + 1, midnight + length);
-  const base = baseAt(await candles.direct(instrumentOf(key), tf, midnight - length, end), midnight, length);
+  const rows = await candles.direct(instrumentOf(key), tf, midnight - length, end);
+  unanswered.delete(key);
+  const base = baseAt(rows, midnight, length);
   if (base) keepDayOpen(key, midnight, base);
   return base > 0;
 }
@@ -77,7 +83,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
     if (dayOpen(key) !== null) continue;
     const base = archived(instrumentOf(key), midnight);
     if (base) keepDayOpen(key, midnight, base);
-    else if (longAgo(askedAt.get(key), ASK_AGAIN)) unknown.push(key);
+    else if (longAgo(askedAt.get(key), unanswered.has(key) ? TRY_AGAIN : ASK_AGAIN)) unknown.push(key);
   }
   const answers = await pool(unknown, AT_ONCE, (key) => ask(key, midnight));
   const found = answers.filter((answer) => answer === true).length;
@@ -110,9 +116,9 @@ export async function learnFirstOpens(): Promise<void> {
   if (unknownFirstOpens().length < unknown.length) QZ.emit('quotes:heard');
 }
 
-/** A new day: its bases are looked for at once, not with the next turn of the slow loop. */
+/** A new market, or a new day: the base is looked for at once, not with the next turn of the slow loop. */
 export function renewDayOpens(keys: readonly MarketKey[]): void {
-  const due = keys.filter((key) => isOutdated(key) && longAgo(lookedAt.get(key), LOOK_AGAIN));
+  const due = keys.filter((key) => dayOpen(key) === null && longAgo(lookedAt.get(key), LOOK_AGAIN));
   for (const key of due) lookedAt.set(key, Date.now());
   if (due.length > 0) quietly(pullDayOpens(due));
 }

@@ -4,7 +4,6 @@ import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { untilItMay } from '../by-itself';
-import { pullDayOpens } from '../days/day-opens';
 import { rerender } from '../pages/go';
 import { refreshCbr } from '../quotes/refresh-dollar';
 import { backfillFx } from '../rates/fx-history';
@@ -19,7 +18,6 @@ import { toast } from '../../foundation/ui/toasts';
 
 const EVERY = 60_000;
 /** The first turn leaves the network to what the first screen needs. */
-const FIRST_OPENS = 4000;
 const FIRST_CHARTS = Number((globalThis as { QZ_SPARK_DELAY?: unknown }).QZ_SPARK_DELAY ?? 9000);
 const CHART_TURNS = 5;
 const STAKING_TURNS = 180;
@@ -49,7 +47,6 @@ function later(ms: number, work: () => Promise<unknown>): void {
 export function slowTick(first = false): void {
   const keys = symbolsToPoll();
   quietly(pull24(keys));
-  later(first ? FIRST_OPENS : 0, () => pullDayOpens(symbolsToPoll()));
   if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => pullSmallCharts(keys));
   if (!first) quietly(series.ensureHourly());
   for (const work of [refreshFx, fillRates, refreshCbr]) quietly(work());
