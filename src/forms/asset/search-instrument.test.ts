@@ -61,6 +61,7 @@ function foundBy(market: Market, ...queries: string[]): string[][] {
 
 test('money is found by its code, its name and its country', () => {
   expect(foundBy('money', 'рубль', 'eu', 'pl', 'польша')).toEqual([['RUB', 'BYN'], ['EUR'], ['PLN'], ['PLN']]);
+  expect(foundBy('money', 'германия', 'Germany', 'сша')).toEqual([['EUR'], ['EUR'], ['USD']]);
 });
 
 test('all that money is shown in can be held, that of the person first', () => {

@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import { i18n, T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
 import { currency } from '../../market/currency';
+import { countryNames } from '../../market/rates/countries';
 
 /** It needs no rate: a dollar is a dollar. */
 export const DOLLAR = 'USD';
@@ -21,10 +22,11 @@ function offered(): FoundMoney[] {
   return all.toSorted((a, b) => Number(counted.includes(b.code)) - Number(counted.includes(a.code)));
 }
 
-/** Also in English, which does without the marks that many a keyboard lacks, and by the country. */
+/** Also in English, which does without the marks that many a keyboard lacks, and by the countries. */
 function wordsFor({ code, name }: FoundMoney): string[] {
   const { name: phrase, country } = currency.info(code);
-  return forSearch([code, name, i18n.dict['en']?.[phrase], country && T(country)].join(' ')).split(' ');
+  const words = [code, name, i18n.dict['en']?.[phrase], country && T(country), ...countryNames(code)];
+  return forSearch(words.join(' ')).split(' ');
 }
 
 export function matchingMoney(query: string): FoundMoney[] {

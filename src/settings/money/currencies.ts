@@ -9,6 +9,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { CurrencyInfo } from '../../market/rates/catalog';
+import { countryNames } from '../../market/rates/countries';
 import { choose } from '../frame/page';
 import { dotted, rateText, sourceName } from '../texts';
 import { refreshRates } from './ask-rate';
@@ -74,6 +75,7 @@ function itemOf({ code, country }: CurrencyInfo): PickerItem {
     lead: currency.badge(code),
     title: country ? T(country) : currency.name(code),
     note: dotted(country && currency.name(code), ...new Set([code, curSym(code)])),
+    words: countryNames(code),
     pick: () => add(code),
   };
 }

@@ -11,6 +11,8 @@ export interface PickerItem {
   lead?: Markup;
   title: string;
   note?: string;
+  /** What else people look for it by. */
+  words?: readonly string[];
   chosen?: boolean;
   pick(): void;
 }
@@ -31,7 +33,9 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
   const all = sections.flatMap(([, items]) => items);
   const list = (wanted: string): Markup => {
     const shown = sections.flatMap(([heading, items]): Part[] => {
-      const left = items.filter(({ title, note = '' }) => forSearch(`${title} ${note}`).includes(wanted));
+      const left = items.filter(({ title, note = '', words = [] }) =>
+        forSearch([title, note, ...words].join(' ')).includes(wanted),
+      );
       return left.length > 0 ? [html`<h3>${heading}</h3>`, left.map((item) => row(item, all.indexOf(item)))] : [];
     });
     return shown.length > 0 ? html`${shown}` : html`<p class="sub">${T('Ничего не найдено')}</p>`;

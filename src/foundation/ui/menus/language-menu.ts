@@ -1,6 +1,7 @@
 import { el, finePointer, haptic } from '../elements';
 import { i18n, T } from '../../i18n';
 import { icon } from '../../pictures/icon';
+import { displayName } from '../../text/display-names';
 import { addChineseFace } from '../../text/faces';
 import { forSearch, withCapital } from '../../text/letter-case';
 import { html, type Markup } from '../../text/markup';
@@ -16,26 +17,16 @@ export interface LanguageName {
   key: string;
 }
 
-/** Empty when the platform can't name the language. */
-function nameIn(locale: string, code: string): string {
-  try {
-    const name = new Intl.DisplayNames([locale], { type: 'language' }).of(code) ?? '';
-    return name === code ? '' : name;
-  } catch {
-    return '';
-  }
-}
-
 function langNames(): LanguageName[] {
   const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
   return i18n.LANGS.map(([code, name]) => {
-    const other = nameIn(locale, code);
+    const other = displayName(locale, 'language', code);
     const here = withCapital(other, i18n.lang);
     return {
       code,
       name,
       here: here && here.toLowerCase() !== name.toLowerCase() ? here : null,
-      key: forSearch([code, name, other, nameIn('en', code)].join(' ')),
+      key: forSearch([code, name, other, displayName('en', 'language', code)].join(' ')),
     };
   });
 }

@@ -1,0 +1,18 @@
+/** Where a currency is paid with, in words that people look for it by. */
+import { i18n } from '../../foundation/i18n';
+import { displayName } from '../../foundation/text/display-names';
+import { info } from './catalog';
+
+const EURO = 'AT BE BG CY DE EE ES FI FR GR HR IE IT LT LU LV MT NL PT SI SK'.split(' ');
+
+function regionsOf(code: string): readonly string[] {
+  if (code === 'EUR') return EURO;
+  const [, region] = /^country\/([A-Z]{2})$/.exec(info(code).flag ?? '') ?? [];
+  return region ? [region] : [];
+}
+
+/** In the app's language and in English. */
+export function countryNames(code: string): string[] {
+  const locales = [i18n.LOCALE[i18n.lang] ?? i18n.lang, 'en'];
+  return regionsOf(code).flatMap((region) => locales.map((locale) => displayName(locale, 'region', region)));
+}
