@@ -2,6 +2,7 @@ import type { Asset, Op, OpType } from '../diary/types';
 import type { Markup } from '../foundation/text/markup';
 import type { AverageQuote } from '../market/ex';
 import type { Unsupported } from '../market/average/whole-lists';
+import type { Found } from './asset/search-instrument';
 
 /** What a new operation, or the edit of a stored one, begins with. */
 export type OpPreset = Partial<Omit<Op, 'id' | 't' | 'type'>>;
@@ -9,6 +10,8 @@ export type OpPreset = Partial<Omit<Op, 'id' | 't' | 'type'>>;
 export interface AssetFormOptions {
   /** The category to start with. */
   cat?: string;
+  /** What it is, so that nobody has to look for it. */
+  instrument?: Found;
   /** Begin without the first purchase. */
   noPosition?: boolean;
   /** The person has had it before the diary: nothing that stands there has paid for it. */

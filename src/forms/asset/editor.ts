@@ -108,6 +108,11 @@ export class AssetEditor {
     else if (this.entry.ownPrice) this.entry.setMarketPrice(null);
   }
 
+  begin(found: Found): void {
+    if (found.kind === 'listed') this.chooseMarket('listed');
+    this.pick(found);
+  }
+
   pick(found: Found): void {
     const picked = pickedAsset(found);
     const { ticker = '' } = picked;
@@ -195,7 +200,11 @@ export class AssetEditor {
 
   private tellAdded(sheet: Sheet, { ticker }: Asset, op: NewOp | undefined): void {
     const shown = op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
-    this.end(sheet, T('Актив {t} добавлен', { t: ticker }) + shown);
+    const overlooked = this.hasPosition && !op;
+    const text = overlooked
+      ? T('Актив {t} добавлен без количества: в портфеле он появится с первой операцией', { t: ticker })
+      : T('Актив {t} добавлен', { t: ticker }) + shown;
+    this.end(sheet, text);
   }
 
   private end(sheet: Sheet, text: string): void {

@@ -16,7 +16,7 @@ function isRefused(isNew: boolean): boolean {
 }
 
 /** The sheet in which an asset is added, with or without its first purchase, or changed. */
-export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPosition, heldBefore } = {}) => {
+export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrument, noPosition, heldBefore } = {}) => {
   const stored = engine.asset(id);
   const isNew = stored === null;
   if (isRefused(isNew)) return;
@@ -51,6 +51,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
   });
   if (heldBefore) editor.entry.choosePay();
   answerAssetForm(editor);
+  if (instrument) editor.begin(instrument);
   editor.draw();
-  if (isNew) editor.fields.begin(sheet.body, ['query']);
+  if (isNew) editor.fields.begin(sheet.body, [instrument ? 'qty' : 'query']);
 };

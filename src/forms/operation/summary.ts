@@ -57,9 +57,10 @@ function change(value: number, write: (value: number) => string): Pick<Line, 'va
   return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
-/** How far a price is from the market's, when it is worth a word. */
+/** How far the typed price is from the market's, when it is worth a word. */
 function deviation(share: number): Part {
-  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">(${pct(share)})</span>`;
+  const told = T('ваша цена: {p}', { p: pct(share) });
+  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">(${told})</span>`;
 }
 
 function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {

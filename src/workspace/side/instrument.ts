@@ -5,8 +5,10 @@ import { partOf } from '../../charts/widgets/bar';
 import { assetForInst } from '../../charts/widgets/notes/assets';
 import { engine } from '../../diary/engine';
 import { assetBody } from '../../forms/asset-sheet/body';
+import { chartedAsset } from '../../forms/asset/charted';
 import { assetForm } from '../../forms/asset/form';
 import { marketListingHtml } from '../../forms/asset/where-quoted';
+import { isLocked } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -42,22 +44,29 @@ function quoteBox(meta: Meta): Markup {
     <p class="sub">${meta.src}${at ? ` · ${relTime(at)}` : ''}</p>${meta.quote && dayRange(meta.quote)}`;
 }
 
-function drawQuote({ host, life, close }: Place, meta: Meta): void {
+function wayIn(): Markup {
   const note = T('Этого инструмента нет в портфеле. Чтобы вести по нему сделки, добавьте его в активы.');
+  return html`<p class="hint">${note}</p>
+    <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`;
+}
+
+function drawQuote({ host, life, close }: Place, meta: Meta): void {
+  const canBeAsset = meta.quote && !isLocked() && chartedAsset(meta.quote) !== null;
   put(
     host,
-    html`${heading(meta)}<div class="quote-head"></div><div class="ts-listings"></div><p class="hint">${note}</p>
-      <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`,
+    html`${heading(meta)}<div class="quote-head"></div><div class="ts-listings"></div>${canBeAsset && wayIn()}`,
   );
   const box = partOf(host, '.quote-head');
   const draw = (): unknown => renew(box, quoteBox(meta));
   for (const tick of ['live', 'quotes'] as const) life.add(QZ.on(tick, draw));
   life.add(onRunningPrice((key) => key === meta.inst.key && draw()));
   draw();
-  partOf(host, '.ts-add').addEventListener('click', () => {
+  $('.ts-add', host)?.addEventListener('click', () => {
     haptic();
     close?.();
-    assetForm();
+    // With its price of now.
+    const instrument = meta.quote && chartedAsset(meta.quote);
+    assetForm(null, null, instrument ? { instrument } : {});
   });
 }
 

@@ -50,6 +50,10 @@ const KINDS: readonly KindCard[] = [
   },
 ];
 
+/** A browser has nowhere to keep an exchange's key, and says so before anything is typed. */
+const ONLY_IN_APPS =
+  'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.';
+
 function summable(): string[] {
   return list()
     .filter(({ kind }) => kind !== 'sum')
@@ -62,9 +66,11 @@ interface Choice {
 }
 
 function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
-  const card = ({ kind, icon: name, title, about }: KindCard): Markup =>
-    html`<button type="button" class="pf-kind" role="radio" aria-checked="${String(kind === chosen.kind)}" data-pfkind="${kind}">${icon(name)}
-      <span class="stretch"><b>${T(title)}</b><small>${T(about)}</small></span></button>`;
+  const card = ({ kind, icon: name, title, about }: KindCard): Markup => {
+    const isAway = kind === 'api' && !QZ.api?.supported();
+    return html`<button type="button" class="pf-kind" role="radio" aria-checked="${String(kind === chosen.kind)}" data-pfkind="${kind}" ${isAway && html`disabled`}>${icon(name)}
+      <span class="stretch"><b>${T(title)}</b><small>${T(isAway ? ONLY_IN_APPS : about)}</small></span></button>`;
+  };
   return html`<div class="field"><span class="field-l">${T('Тип портфеля')}</span>
       <div class="pf-kinds" role="radiogroup" aria-label="${T('Тип портфеля')}">${offered.map(card)}</div></div>
     <div class="field" id="pf-new-members" hidden><span class="field-l">${T('Какие портфели сложить')}</span>
