@@ -4,6 +4,7 @@
  *     npm run years -- --seeds=1-100 --days=365 --cores=4
  *     npm run years -- --seeds=17 --days=60 --told    one life, told whole
  *     APP=../old npm run years                        plays the app of another checkout
+ *     OTHER=../old npm run years                      only the second device does, where there are two
  */
 import { fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';

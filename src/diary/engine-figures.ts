@@ -61,6 +61,9 @@ import { closedTooEarly } from './days/rebuild';
 import { getsFirstPrice, worthOn } from './days/worth';
 import { dayNow } from '../foundation/time/days';
 
+/** The days of each portfolio, since the app began. */
+const lookedThrough = new Map<string, Set<Day>>();
+
 const settings = (): Settings => openDoc().settings;
 const now = (code: string): number | null => rate(openBook(), code, marketNow());
 
@@ -171,7 +174,10 @@ const days = {
     openBook().memo.delete('missing closes');
   },
   doubtOldDays(): void {
-    if (doubtOldDays(openDoc()) > 0) openBook().memo.delete('missing closes');
+    const { pfId = '' } = openDoc();
+    const days = lookedThrough.get(pfId) ?? new Set();
+    lookedThrough.set(pfId, days);
+    if (doubtOldDays(openDoc(), days) > 0) openBook().memo.delete('missing closes');
   },
 };
 

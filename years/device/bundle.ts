@@ -14,6 +14,8 @@ export type Scope = Record<string, unknown>;
 const HOME = fileURLToPath(new URL('../../', import.meta.url));
 /** Another checkout may be played in the place of this one. */
 const PLAYED = process.env['APP'] ?? HOME;
+/** The app of a second device, where one is still on the page of before an update. */
+export const OTHER = process.env['OTHER'];
 
 /** The rooms of which no figure depends. */
 const LOOKS = /import '\.\/(?:lang|charts|community|themes|views|workspace|settings)\b.*';\n/g;

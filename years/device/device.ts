@@ -16,11 +16,14 @@ export interface Owned {
   zone: string;
   /** Where it is answered, the device is a computer with the program for Windows. */
   exchange?: AskExchange | undefined;
+  /** The checkout whose app it runs, where that is another one than the others'. */
+  home?: string | undefined;
 }
 
 const STARTS_MS = 3000;
 
-let app: ReturnType<typeof appOf> | undefined;
+/** By checkout. */
+const apps = new Map<string | undefined, ReturnType<typeof appOf>>();
 
 export class Device {
   readonly clock: Clock;
@@ -40,6 +43,11 @@ export class Device {
     this.zone = owned.zone;
   }
 
+  /** It runs the app of another checkout. */
+  get isOther(): boolean {
+    return this.owned.home !== undefined;
+  }
+
   /** The running app. Whoever uses it has entered the device. */
   get app(): AppModules {
     if (!this.running) throw new Error('The app is closed');
@@ -56,11 +64,12 @@ export class Device {
   }
 
   private async start(): Promise<void> {
-    app ??= appOf(NAMES);
+    const { chance, network, exchange, home } = this.owned;
+    const app = apps.get(home) ?? appOf(NAMES, home);
+    apps.set(home, app);
     const begin = await app;
     const { clock, said, stored } = this;
     const database = new Connections(this.database);
-    const { chance, network, exchange } = this.owned;
     const enter = (): void => {
       if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
     };

@@ -1,5 +1,6 @@
 /** Somebody's devices: one alone, or two with one account. */
 import { Device, type Owned } from '../device/device';
+import { OTHER } from '../device/bundle';
 import type { Network } from '../device/line';
 import type { Life, Visit } from '../person/life';
 import type { Accounts } from '../world/accounts';
@@ -49,7 +50,8 @@ export class Household {
         if (!answer) throw new TypeError('Failed to fetch');
         return answer;
       };
-      const device = new Device({ ...owned, clock, chance: new Chance(seed + i / 2).next, network });
+      const home = i > 0 ? OTHER : undefined;
+      const device = new Device({ ...owned, clock, chance: new Chance(seed + i / 2).next, network, home });
       return device;
     });
   }

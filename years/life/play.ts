@@ -31,6 +31,8 @@ const DAY = 24 * HOUR;
 const NEW_DAY_MS = 30_000;
 /** "—" stands over the change of the day for no longer. */
 const CLOSES_MS = 90_000;
+/** Two devices that correct each other send more within half a minute. */
+const MOST_UPLOADS = 8;
 /** Right after midnight a day has hardly brought anything yet. */
 const EXACTLY = 0.001;
 
@@ -166,7 +168,13 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     await clock.pass(visit.seconds * 1000);
     unknown.now = clock.now;
     unknown.answered = isQuiet(life.troubles, visit.at, clock.now);
+    const sent = accounts?.uploads ?? 0;
     const together = await household.settle(taken);
+    const uploads = (accounts?.uploads ?? 0) - sent;
+    if (uploads > MOST_UPLOADS) {
+      const difference = { day: dayOf(clock.now), figure: 'uploads of a diary at rest', app: uploads, truth: 'a few' };
+      return { difference, visits: place + 1, story };
+    }
     const [complaint] = taken.flatMap(({ said }) => said);
     if (complaint) {
       const difference = {
@@ -181,7 +189,8 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     const isBrief = portfolios.all().length > 1 && new Chance(visit.at / HOUR + 0.3).is(0.5);
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.all();
     for (const device of together) {
-      const difference = waits.first(device) ?? (await compared(device, looksAt));
+      // The screens of another version are asked otherwise.
+      const difference = device.isOther ? null : (waits.first(device) ?? (await compared(device, looksAt)));
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
       const lost =

@@ -27,6 +27,8 @@ export class Accounts {
   private readonly dataKey = random(32);
   /** Devices that listen for new copies. */
   private lines: Hear[] = [];
+  /** Copies that the account has taken. */
+  uploads = 0;
   private known = false;
 
   private constructor(
@@ -52,7 +54,10 @@ export class Accounts {
     if (pathname === '/v1/sync/events') return { status: 200, text: '', events: (hear) => void this.lines.push(hear) };
     const asked = { method: method as 'GET', url: pathname + search, headers, ...(body && { payload: body }) };
     const { statusCode, body: text } = await this.server.inject(asked);
-    if (method === 'PUT' && pathname === '/v1/sync/backup' && statusCode === 200) this.tell(text);
+    if (method === 'PUT' && pathname === '/v1/sync/backup' && statusCode === 200) {
+      this.uploads++;
+      this.tell(text);
+    }
     return { status: statusCode, text };
   }
 

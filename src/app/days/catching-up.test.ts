@@ -167,12 +167,13 @@ it('but not for a silent market', async () => {
   expect(app.catchingUp).toBe(false);
 });
 
+const member = (asset: string, days: readonly number[], p: number) =>
+  diary({
+    ops: [op('2024-03-02', 'deposit', { asset, qty: 1, price: p })],
+    days: days.map((n) => closed(`2024-03-0${n}`, { [asset]: p })),
+  });
+
 it('a sum waits for yesterday’s closes of what only a member holds that nobody has opened since, and remembers them', async () => {
-  const member = (asset: string, days: readonly number[], p: number) =>
-    diary({
-      ops: [op('2024-03-02', 'deposit', { asset, qty: 1, price: p })],
-      days: days.map((n) => closed(`2024-03-0${n}`, { [asset]: p })),
-    });
   const members = [member('BTC', [2, 3, 4, 5], 50_000), member('ETH', [2, 3], 9000)];
   const opened = (sum: Diary) => build(sum, (id) => structuredClone(members[Number(id)] ?? null));
   const sum = diary({ sum: { members: ['0', '1'], created: 0 } });

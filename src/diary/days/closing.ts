@@ -172,13 +172,19 @@ export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => 
 
 const isOld = (day: DayRecord): boolean => !isReport(day) && !isUpToDate(day);
 
-/** Days that were closed by the rules of an earlier version. The person's own rate stays. Answers how many there were. */
-export function doubtOldDays(doc: Diary): number {
+/**
+ * Days that were closed by the rules of an earlier version. The person's own rate stays. Answers how many there were.
+ * `lookedThrough`: a page of that version which is still open somewhere brings them back by its own rules, and the two would correct
+ * each other without end. What nobody has closed by any rules is looked through whenever it comes, as out of a backup.
+ */
+export function doubtOldDays(doc: Diary, lookedThrough = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
   const rates = countedMoney(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
   const oldest = oldestTold(doc);
   return changeDays(doc.days, (day) => {
-    if (!isOld(day)) return day;
+    const isBack = lookedThrough.has(day.d) && day.rules !== undefined;
+    lookedThrough.add(day.d);
+    if (!isOld(day) || isBack) return day;
     const doubted = rates.filter(([code, own]) => knownRate(day, code)?.rate !== own).map(([code]) => code);
     return upToDate(doubted.reduce(withDoubtedRate, day.d < oldest ? day : shares.reduce(withDoubt, day)));
   });

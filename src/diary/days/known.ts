@@ -158,17 +158,26 @@ export function withBetterRate(day: DayRecord, code: string, better: KnownRate, 
 /**
  * Counts the ways in which days were closed so far. Of a day that was closed in an earlier one, whoever brings it, what the app
  * had found by itself is looked up once more: shares had the price of the last look or the close of another session, and rates the
- * word of another day.
+ * word of another day. Pages of 29 December 2026 and before correct every day that has another number than theirs: while such a page
+ * may be open beside this one, a new number costs two uploads at each start.
  */
 const RULES = 3;
 
-export const isUpToDate = ({ rules }: DayRecord): boolean => rules === RULES;
+/** Also of a later version, which knows better. */
+export const isUpToDate = ({ rules = 0 }: DayRecord): boolean => rules >= RULES;
 
 export const upToDate = (day: DayRecord): DayRecord => ({ ...day, rules: RULES });
 
 export function outOfDate(day: DayRecord): DayRecord {
   const { rules, ...old } = day;
   return rules === undefined ? day : old;
+}
+
+/** Whoever joined it with what was closed in an earlier way knows it no better than that. */
+function asOldAs(other: DayRecord, day: DayRecord): DayRecord {
+  const rules = Math.min(other.rules ?? 0, day.rules ?? 0);
+  if (isUpToDate(other) || rules === day.rules) return day;
+  return rules > 0 ? { ...day, rules } : outOfDate(day);
 }
 
 /** Any rate that its source tells takes the place of this one, unless exchangers said it on the day itself. */
@@ -204,7 +213,7 @@ export function withBetter(
   });
   better = withPrices(better, prices);
   if (other.btcPx && better.btcPx == null) better = { ...better, btcPx: other.btcPx };
-  return isUpToDate(other) ? better : outOfDate(better);
+  return asOldAs(other, better);
 }
 
 /** One record of two that were made of the same day. Of equally good figures the first one's stay. */

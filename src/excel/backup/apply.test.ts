@@ -22,6 +22,23 @@ it.each([
   expect(engine.get()?.days[0]?.awaits).toEqual(doubted ? ['AAPL'] : undefined);
 });
 
+async function lookedThrough() {
+  await app.fillDayPrices();
+  const [day] = engine.get()?.days ?? [];
+  return [day?.rules, day?.awaits];
+}
+
+it('a page of an earlier version may bring a day back, and the two don’t correct each other without end; out of a backup it is looked through anew', async () => {
+  const assets = [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
+  const db = () => diary({ assets, days: [closed('2024-03-04', { AAPL: 190 }, { rules: 2 })] });
+  engine.set(db());
+  expect(await lookedThrough()).toEqual([3, ['AAPL']]);
+  engine.set(db());
+  expect(await lookedThrough()).toEqual([2, undefined]);
+  await applyBackup({ closes: 'graded', db: db() });
+  expect(await lookedThrough()).toEqual([3, ['AAPL']]);
+});
+
 it('is done when the copy’s own language has come, in which that is told', async () => {
   i18n.add('en', { 'Данные восстановлены': 'Data restored' });
   i18n.readFile = async () => {

@@ -1,12 +1,12 @@
 /** A copy takes the place of the diary: one from a file, or one from the account. */
 import { app } from '../../app/app';
-import { outOfDate } from '../../diary/days/known';
+import { isUpToDate, outOfDate } from '../../diary/days/known';
 import { changeDays } from '../../diary/document/change-days';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import type { Backup } from '../../diary/registry/backup';
-import type { Diary } from '../../diary/types';
+import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { Unsaved } from '../../foundation/storage/unsaved';
@@ -48,9 +48,13 @@ function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
 
-/** An earlier version may have joined a day of this one with what it knew worse. */
-function doubtDays({ db, others }: CheckedCopy): void {
-  for (const doc of [db, ...others.map((one) => one.db)]) changeDays(doc?.days ?? [], outOfDate);
+/**
+ * What an earlier version has closed is looked through anew, whatever was here before. One that didn't say by which rules may also
+ * have joined a day of this one with what it knew worse.
+ */
+function doubtDays({ db, others }: CheckedCopy, saysRules: boolean): void {
+  const doubted = (day: DayRecord): DayRecord => (saysRules && isUpToDate(day) ? day : outOfDate(day));
+  for (const doc of [db, ...others.map((one) => one.db)]) changeDays(doc?.days ?? [], doubted);
 }
 
 /** The oldest format is made whole by the history that the app carries, if it carries one. */
@@ -83,7 +87,7 @@ export async function applyBackup(
   // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // In what comes by itself the account's client has doubted what is new.
-  if (!live && !recordOr(given)['closes']) doubtDays(copy);
+  if (!live) doubtDays(copy, Boolean(recordOr(given)['closes']));
   const options = { replace: cloud, preserveCurrent: live };
   const preparing = pf.preparing(toRestore(copy, cloud), options);
   const prepared = checked ? await inSlices(preparing) : atOnce(preparing);

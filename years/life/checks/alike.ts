@@ -6,8 +6,10 @@ export function alike([one, other]: readonly Device[]): Difference | null {
   if (!one || !other) return null;
   // Each device puts a sum together by itself: a price that was counted at another rate first may end in another digit.
   const isSum = one.app.QZ.engine?.get()?.settings.pfKind === 'sum';
+  // Two versions may add up the same figures in another order.
+  const [least, part] = one.isOther || other.isOther ? [1e-6, 1e-9] : [0, isSum ? 1e-12 : 0];
   const isSame = (app = NaN, truth = NaN): boolean =>
-    Object.is(app, truth) || (isSum && Math.abs(app - truth) <= 1e-12 * Math.abs(truth));
+    Object.is(app, truth) || Math.abs(app - truth) <= part * Math.abs(truth) + least;
   const [here, there] = [one.app.closedFigures(), other.app.closedFigures()];
   for (const name of new Set([...here.keys(), ...there.keys()])) {
     const [app, truth] = [here.get(name), there.get(name)];
