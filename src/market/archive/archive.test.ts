@@ -198,6 +198,22 @@ describe('an archive cut off between two writes', () => {
     expect(archive.series(KEY, tf).n).toBe(archive.rows(KEY, tf).length);
   });
 
+  it('says nothing of days that a full device never took, nor of those after them, and asks for all of them anew', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    archive.merge(KEY, '1D', rows(at('2023-12-20T00:00'), 70, DAY));
+    archive.series(KEY, '1D').sync = now;
+    archive.flush(true);
+    expect(new Archive(disk).settledTo(KEY, '1D')).toBe(now);
+    disk.files.set(
+      'qz-c-aggregate_BTCUSDT-1D-2023',
+      JSON.stringify({ v: 2, rows: rows(at('2023-12-20T00:00'), 5, DAY) }),
+    );
+    const again = new Archive(disk);
+    expect(again.settledTo(KEY, '1D')).toBe(at('2023-12-24T00:00'));
+    expect([again.checked(KEY, '1D').last, again.rows(KEY, '1D').length]).toEqual([at('2023-12-24T00:00'), 5]);
+  });
+
   it('reads the ends anew when the index knows of rows that were never written', () => {
     const { disk, archive } = cutAfter(Infinity);
     const name = 'qz-c-aggregate_BTCUSDT-1m-20240305';

@@ -85,6 +85,8 @@ export class Archive {
   private versions = new Map<string, number>();
   private tails = new Map<string, { rows: StoredRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
+  /** Series whose newest rows were looked for since the start: the index may name some that the device never took. */
+  private readonly found = new WeakSet<Series>();
   /** The device has no room for all of it. */
   saveFailed = false;
 
@@ -118,7 +120,13 @@ export class Archive {
 
   /** Candles that ended by this moment were stored after their end: their closes stay. */
   settledTo(key: InstrumentKey, tf: BaseTimeframe): number {
-    const { last, sync = 0, err } = this.series(key, tf);
+    const series = this.series(key, tf);
+    if (!this.found.has(series)) {
+      for (const id of chunkIds(series).slice(-2)) this.chunk(key, tf, id);
+      this.checked(key, tf);
+      this.found.add(series);
+    }
+    const { last, sync = 0, err } = series;
     // After a failure `sync` only times the next try.
     return Math.max(last ?? 0, err ? 0 : sync);
   }
@@ -147,12 +155,26 @@ export class Archive {
     const stored = this.files.available ? (this.files.load(chunkFile(key, tf, id)) as { rows?: unknown } | null) : null;
     const rows = Array.isArray(stored?.rows) ? (stored.rows as StoredRow[]) : [];
     const series = this.series(key, tf);
-    if (id in series.c && series.c[id] !== rows.length) {
+    const named = series.c[id] ?? 0;
+    if (id in series.c && named !== rows.length) {
       series.c[id] = rows.length;
       series.fid = null;
+      if (rows.length < named) this.askAnewAfter(key, tf, series, id);
       this.touch();
     }
     return { key, tf, id, rows, dirty: false };
+  }
+
+  /** Some of its rows were never written: only the end of a series is asked for, so what follows the hole goes. */
+  private askAnewAfter(key: InstrumentKey, tf: BaseTimeframe, series: Series, hole: ChunkId): void {
+    delete series.sync;
+    for (const id of chunkIds(series)) if (id > hole) this.dropChunk(key, tf, series, id);
+  }
+
+  private dropChunk(key: InstrumentKey, tf: BaseTimeframe, series: Series, id: ChunkId): void {
+    delete series.c[id];
+    this.chunks.delete(`${key}|${tf}|${id}`);
+    if (this.files.available) this.files.remove(chunkFile(key, tf, id));
   }
 
   /** Makes room for one more. What the device has no room for is nowhere else, and stays. */
@@ -210,11 +232,9 @@ export class Archive {
   private dropOld(key: InstrumentKey, tf: BaseTimeframe, series: Series, keepFrom: number): void {
     for (const id of chunkIds(series)) {
       if (periodOf(id).end > keepFrom) return;
-      delete series.c[id];
+      this.dropChunk(key, tf, series, id);
       // What is dropped here could be had again.
       delete series.full;
-      this.chunks.delete(`${key}|${tf}|${id}`);
-      if (this.files.available) this.files.remove(chunkFile(key, tf, id));
     }
   }
 
