@@ -8,12 +8,13 @@ import { SECOND } from '../../foundation/time/durations';
 import { series } from '../../market/series';
 import { state } from '../state';
 import { isWorthWaiting } from '../worth-waiting';
+import { missingAtLast } from './missing-at-last';
 
 export function areClosesAwaited(): boolean {
-  const last = engine.lastClosed()?.d;
-  const areMissing = engine.missingCloses().some(({ d, id, seen }) => {
-    const coin = d === last && !seen ? engine.asset(id) : null;
-    return onExchange(coin) && !series.isUntraded(engine.mk(coin), d);
+  const last = engine.get()?.days.at(-1)?.d ?? '';
+  const areMissing = missingAtLast().some(({ id, seen }) => {
+    const coin = seen ? null : engine.asset(id);
+    return onExchange(coin) && !series.isUntraded(engine.mk(coin), last);
   });
   return isWorthWaiting('closes', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
 }

@@ -3,23 +3,21 @@
  * closes get better with the quote itself: else today's change would count from the last look until the next turn.
  */
 import { isNearer, type KnownClose, knownPrice } from '../../diary/days/known';
-import { kept } from '../../diary/document/per-revision';
+import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import { openBook } from '../../diary/opening/open';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { mayActByItself } from '../by-itself';
 import { showCorrected } from './day-repair';
+import { missingAtLast } from './missing-at-last';
 import { closeInDollars } from './share-closes';
 
 function betterCloses(): KnownClose[] {
   const day = engine.get()?.days.at(-1);
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
-  // Every price tick asks.
-  const missing = kept(openBook(), 'missing yesterday', () => engine.missingCloses().filter(({ d }) => d === day.d));
-  return missing.flatMap(({ d, id }) => {
+  return missingAtLast().flatMap(({ id }) => {
     const [share, known] = [engine.asset(id), knownPrice(day, id)];
-    const told = share && engine.isTv(share) ? closeInDollars(share, d, day) : null;
-    return told && !(known && !isNearer(told, known)) ? [{ ...told, d, id }] : [];
+    const told = share && engine.isTv(share) && !heldMoney(share) ? closeInDollars(share, day.d, day) : null;
+    return told && !(known && !isNearer(told, known)) ? [{ ...told, d: day.d, id }] : [];
   });
 }
 
