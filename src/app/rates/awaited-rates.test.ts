@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { closed, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
@@ -49,6 +49,17 @@ it('waits for today’s rate for a minute; then money costs what it did at midni
   void app.refreshFx();
   expect([waits(), waits(30 * SECOND), waits(29 * SECOND)]).toEqual([true, true, true]);
   expect([waits(SECOND), waits(HOUR / 20), engine.fxNow()]).toEqual([false, false, 97]);
+});
+
+it.each([
+  ['the first euros have', { id: 'EUR', cur: 'EUR', tv: 'FX_IDC:EURUSD' }],
+  ['the first share in euros has', { id: 'SAP', cur: 'EUR', tv: 'XETR:SAP' }],
+])('%s no use for what a dollar cost at midnight', async (_, { id, ...fields }) => {
+  const { app, waits, doc, engine } = await morning({ fxMode: 'manual', fxManual: 97, displayCur: 'USD' });
+  doc.assets.push(coin(id, { source: 'tv', sym: null, ...fields }));
+  engine.addOp(op('2024-03-06', 'buy', { asset: id, qty: 5, price: 1.1, time: '08:00' }));
+  app.refreshLive();
+  expect(waits()).toBe(false);
 });
 
 it('begins anew after a sleep', async () => {

@@ -10,6 +10,7 @@ import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { isWorthWaiting } from '../worth-waiting';
 import { fxError } from './fx-errors';
+import { neededSince } from './fx-history';
 import { MARKET } from './rate-source';
 
 /** Without a newer one an old word of today is still about right. */
@@ -28,10 +29,12 @@ function isOutdated({ settings }: Diary, code: string): boolean {
   return Boolean(at) && !isSet && longAgo(at, WORD_GOOD_FOR);
 }
 
-function isKnownAtMidnight({ settings, days }: Diary, code: string): boolean {
-  const word = settings.heard?.[addDays(dayNow(), -1)]?.[code];
-  const last = days.at(-1);
-  return word ? !isOnItsWay(word) : !last || isReport(last) || knownRate(last, code) !== null;
+/** What came in that money since the last close has no use for a rate of before. */
+function isKnownAtMidnight(doc: Diary, code: string): boolean {
+  const word = doc.settings.heard?.[addDays(dayNow(), -1)]?.[code];
+  if (word) return !isOnItsWay(word);
+  const last = doc.days.at(-1);
+  return !last || isReport(last) || knownRate(last, code) !== null || last.d < neededSince(doc, code);
 }
 
 /** Today's change would count what a dollar cost on another day, and in a moment more is known. */

@@ -7,6 +7,7 @@ import { knownRate, withBetterRate } from '../../diary/days/known';
 import { changeDays } from '../../diary/document/change-days';
 import { fiatCodes } from '../../diary/document/currencies';
 import { NEVER } from '../../diary/document/doc-index';
+import { kept } from '../../diary/document/per-revision';
 import { quotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
@@ -33,14 +34,18 @@ function lacks(day: DayRecord, code: string): boolean {
   return !knownRate(day, code) && !(code === 'RUB' && isReport(day));
 }
 
-/** Money that nothing is shown in matters from the day on which something quoted in it came. */
-function neededSince(doc: Diary, code: string): Day {
-  if (fiatCodes(doc.settings).includes(code)) return '';
+function heldSince(doc: Diary, code: string): Day {
   const { base, steps } = openBook().walk;
   const quoted = new Set(quotedIn(doc)(code));
   if ([...quoted].some((id) => base.q[id])) return '';
   const isAbout = ({ moves }: LedgerEntry): boolean => moves.some(({ id }) => quoted.has(id));
   return steps.find(({ entries }) => entries.some(isAbout))?.d ?? NEVER;
+}
+
+/** Money that nothing is shown in matters from the day on which something quoted in it came. Nobody asks for rates of before. */
+export function neededSince(doc: Diary, code: string): Day {
+  if (fiatCodes(doc.settings).includes(code)) return '';
+  return kept(openBook(), `${code} held since`, () => heldSince(doc, code));
 }
 
 async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
