@@ -4,7 +4,7 @@ import { COLUMNS } from '../favourites/markup';
 import { forgetChoices } from './choices';
 import { ColumnSet } from './column-set';
 
-const USUAL = 'minmax(78px, 1fr) 76px 56px 64px';
+const USUAL = 'minmax(78px, 1fr) 70px 56px 70px';
 
 function over(stored: unknown): ColumnSet {
   vi.spyOn(store, 'loadAux').mockReturnValue(stored);
@@ -18,7 +18,7 @@ test.each<[unknown, string, number]>([
   [{ list: 'x' }, USUAL, 298],
   [{ list: { w: [], vis: 3 } }, USUAL, 298],
   [{ list: { w: { price: 0, chg: -5, abs: '90px;color:red' } } }, USUAL, 298],
-  [{ list: { w: { price: 500, chg: 10 } } }, 'minmax(78px, 1fr) 320px 40px 64px', 526],
+  [{ list: { w: { price: 500, chg: 10 } } }, 'minmax(78px, 1fr) 320px 40px 70px', 532],
   [{ list: { vis: { name: false, price: 0, chg: false, abs: '' } } }, 'minmax(78px, 1fr)', 84],
 ])('%j lays the columns as %s', (stored, template, least) => {
   const set = over(stored);

@@ -9,9 +9,9 @@ import { type Favourite, type Group, markColor } from './model';
 
 export const COLUMNS: readonly Column[] = [
   { id: 'name', title: 'Инструмент', min: 78, fixed: true },
-  { id: 'price', title: 'Посл. цена', w: 76, min: 44 },
+  { id: 'price', title: 'Посл. цена', w: 70, min: 44 },
   { id: 'chg', title: 'Изм., %', hint: 'Изменение за день, %', w: 56, min: 40 },
-  { id: 'abs', title: 'Изм.', hint: 'Изменение за день в деньгах', w: 64, min: 44 },
+  { id: 'abs', title: 'Изм.', hint: 'Изменение за день в деньгах', w: 70, min: 44 },
 ];
 
 const BLOCK = 20;

@@ -6,8 +6,8 @@ import { candles } from '../../market/candles';
 import { OnlyOnAndroid } from '../../market/shares/history';
 import { POPULAR } from './popular';
 
-/** Of these only TradingView has candles, or Yahoo Finance hasn't heard yet. */
-const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'CME:XRP1!'];
+/** Of these only TradingView has candles: Yahoo Finance doesn't know them, or tells nothing of them any more. */
+const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'MOEX:IMOEX', 'CME:XRP1!'];
 
 test('every index and future that the search offers has candles in a browser, or its chart says where they are', async () => {
   const market = simulatedMarket();

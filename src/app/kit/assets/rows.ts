@@ -35,7 +35,7 @@ function item(row: AssetRow, live: LiveView): Markup {
   const held = !isSoldOut(row);
   return html`${coin(row.asset)}
     <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${held && badges(row)}</span>
-      <span class="row-s ell">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
+      <span class="row-s ell" data-fit="10">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
     <span class="row-r">${held && html`<b class="num" data-fit="11">${money(knownWorth(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }
 

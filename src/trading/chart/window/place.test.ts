@@ -9,7 +9,7 @@ const candles = Array.from({ length: 100 }, (_, i) => (i < 50 ? from(30, 200) : 
 
 test.each([
   ['under the candles at the left', 0, [], [200, 320]],
-  ['over those at the right', 250, [], [20, 100]],
+  ['over those at the right, and under the tools of a drawing', 250, [], [70, 100]],
   ['over them, and clear of a tag there', 250, [40], [54, 120]],
   ['at the left no tag is in its way', 0, [300], [200, 320]],
   ['between two tags, whatever it covers', 250, [40, 150, 390], [164, 276]],

@@ -24,6 +24,8 @@ export interface Sight {
 }
 
 const MARGIN = 8;
+/** The tools of a picked drawing come right under the legend. */
+const TOOLS = 50;
 /** Half a tag. */
 const TAG = 14;
 /** Tags stand in the right part of the plot. */
@@ -39,7 +41,7 @@ export function clearHeight({ layout, candles, levels }: Sight, left: number, w:
   const cost = (top: number): number =>
     sum(under, (candle) => hidden(top, Y(candle.h), Y(candle.l))) +
     sum(tagged, (y) => (hidden(top, y - TAG, y + TAG) > 0 ? plotW * plotH : 0));
-  let best = { top: padT + MARGIN, cost: Infinity };
+  let best = { top: padT + TOOLS + MARGIN, cost: Infinity };
   for (let top = best.top; top <= padT + plotH - h - MARGIN; top += MARGIN) {
     const here = cost(top);
     if (here < best.cost) best = { top, cost: here };
