@@ -12,6 +12,7 @@ import { officialRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { quoteName } from './quote-rows';
 import { watchMarket } from './watched-markets';
+import { facts } from '../../foundation/ui/facts';
 import { renew } from '../../foundation/ui/renew';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -41,7 +42,12 @@ export function dayRange(item: QuoteItem): Markup | null {
   const quote = tvQuoteOf(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
-  return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${priceText(item, hi)}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
+  const told = [
+    [T('Откр'), open],
+    [T('Макс'), hi],
+    [T('Мин'), lo],
+  ] as const;
+  return html`<p class="sub">${facts(told.map(([name, p]) => html`${name} <b class="num">${priceText(item, p)}</b>`))}</p>`;
 }
 
 /** When its price came. */
@@ -53,7 +59,7 @@ function head(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
   const ts = quotedAt(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${source(item, sub)}${ts && ` · ${relTime(ts)}`}</p>${dayRange(item)}`;
+    <p class="sub">${facts([source(item, sub), ts && relTime(ts)])}</p>${dayRange(item)}`;
 }
 
 export function quoteSheet(item: QuoteItem | null | undefined): void {

@@ -7,7 +7,8 @@ import type { AssetRow } from '../../diary/figures/rows';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { facts } from '../../foundation/ui/facts';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
@@ -46,30 +47,29 @@ function priceLine(price: number | null): Markup {
   return html`<p class="fig" data-fit="14">${priceText(price)}${inOwnMoney}</p>`;
 }
 
-function source(asset: Asset): string {
+function source(asset: Asset): Part[] {
   if (engine.isTv(asset)) {
     const quote = app.tvq[asset.tv ?? ''];
-    return ['TradingView', asset.tv, quote && tv.fmt(quote, asset.tvType)].filter(Boolean).join(' · ');
+    return ['TradingView', asset.tv, quote && tv.fmt(quote, asset.tvType)];
   }
   const key = asset.kind === 'market' ? engine.mk(asset) : null;
-  if (!key) return T(asset.cat);
+  if (!key) return [T(asset.cat)];
   const market = ex.parse(key);
   const change = app.quotes[key]?.ch24;
-  const day = change != null && `${T('24ч')} ${pct(change)}`.replaceAll(' ', '\u00a0');
-  return [ex.name(market.ex), market.sym, day].filter(Boolean).join(' · ');
+  return [ex.name(market.ex), market.sym, change != null && `${T('24ч')} ${pct(change)}`];
 }
 
 /** The price and its change alone follow every tick. */
 export function priceBlock(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
-  const from = source(asset);
+  const [from, ...others] = source(asset);
   // In dollars, as the price is: so it agrees with what stands over the coin's chart. Only what one counts in hasn't moved.
   const { p = 0, pricePct = null } = (isShownMoney(asset) ? row : row && positionOf(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? changeAt(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
-    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${unquoted}${from}</p></div>`;
+    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${facts([[unquoted, from], ...others])}</p></div>`;
   };
 }
 

@@ -8,6 +8,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { pxOf } from '../draft/market-price';
 import type { DiaryForms } from '../types';
+import { facts } from '../../foundation/ui/facts';
 import { fmtQty } from '../../foundation/text/numbers';
 
 /** An asset's units by exchange, when they lie on more than one. */
@@ -26,9 +27,9 @@ export function exSpread(asset: Asset): Markup {
 export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, info) => {
   const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
   if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;
-  const names = info?.listings.map((listing) => ex.name(listing.ex)).join(' · ');
+  const names = info?.listings.map((listing) => ex.name(listing.ex)) ?? [];
   const n = info?.listings.filter(({ included }) => included).length ?? 0;
   return html`<div class="listing"><p class="hint">${T('Котировки доступны на')}</p>
-    <p>${info ? names || T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
-    ${n > 0 && html`<p class="hint">${T('Средняя цена')} · ${pair} · ${T('Источников: {n}', { n })}</p>`}</div>`;
+    <p>${names.length > 0 ? facts(names) : info ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
+    ${n > 0 && html`<p class="hint">${facts([T('Средняя цена'), pair, T('Источников: {n}', { n })])}</p>`}</div>`;
 };

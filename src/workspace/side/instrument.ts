@@ -21,6 +21,7 @@ import { type Meta, meta as metaOf, runningPriceOf } from '../tabs/meta';
 import type { Cell } from '../tabs/types';
 import type { StartMode } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { facts } from '../../foundation/ui/facts';
 import { renew } from '../../foundation/ui/renew';
 import { relTime } from '../../foundation/time/date-text';
 
@@ -41,7 +42,7 @@ function quoteBox(meta: Meta): Markup {
   const { text, ch } = runningPriceOf(meta);
   const at = meta.quote && quotedAt(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
-    <p class="sub">${meta.src}${at ? ` · ${relTime(at)}` : ''}</p>${meta.quote && dayRange(meta.quote)}`;
+    <p class="sub">${facts([meta.src, at && relTime(at)])}</p>${meta.quote && dayRange(meta.quote)}`;
 }
 
 function wayIn(): Markup {
