@@ -25,8 +25,8 @@ export class Unknown {
     // What is traded at a weekend is a part of Monday.
     const isWeekend = [0, 6].includes(new Date(day).getUTCDay());
     const name = `${asset} ${day} ${this.of}`;
-    if (this.answered && dayAfter(day) === dayOf(this.now)) this.told.add(name);
-    return isTraded || isWeekend || !this.told.has(name);
+    if (this.answered && !isTraded && !isWeekend && dayAfter(day) === dayOf(this.now)) this.told.add(name);
+    return !this.told.has(name);
   }
 
   mayBe(what: string): boolean {
