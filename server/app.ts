@@ -130,10 +130,13 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   });
   // All that is asked of one source counts there together, whoever asks.
   const unhurried = settings.unlimited ? undefined : new Unhurried();
-  const source = considerate(market, { unhurried });
+  const source = considerate(connections.countFetched(market), { unhurried });
   const exchanges = settings.simulated
     ? simulatedExchanges
-    : { source: considerate(ownErrand, { patienceMs: MINUTE, unhurried }), connect: connectOutside };
+    : {
+        source: considerate(connections.countFetched(ownErrand), { patienceMs: MINUTE, unhurried }),
+        connect: connectOutside,
+      };
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);
@@ -143,8 +146,8 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   openToEveryPage(server, PREFIX);
   answerFailures(server);
   sendNoBodyToHead(server);
-  compressAnswers(server);
   connections.countAnswers(server);
+  compressAnswers(server);
   wantLengths(server);
   readJsonWithCare(server);
   knowWhoWaits(server);

@@ -11,11 +11,11 @@ interface Held<T> {
   weight: number;
 }
 
-interface Worth<T> {
+interface Worth<T, Key> {
   /** What is worth giving again. */
   good?: (value: T) => boolean;
   /** As many as it counts for. */
-  weight?: (value: T, key: string) => number;
+  weight?: (value: T, key: Key) => number;
 }
 
 function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
@@ -26,17 +26,17 @@ function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
  * Answers that may be given again for a moment. Whoever asks while one is on its way waits for the same, and has it go on
  * when the first one hangs up.
  */
-export class Recent<T> {
-  private readonly held = new Map<string, Held<T>>();
+export class Recent<T, Key = string> {
+  private readonly held = new Map<Key, Held<T>>();
   private weight = 0;
 
   constructor(
     private readonly keepMs: number,
     private readonly most: number,
-    private readonly worth: Worth<T> = {},
+    private readonly worth: Worth<T, Key> = {},
   ) {}
 
-  get(key: string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
+  get(key: Key, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key);
     if (found && isFresh(found, maxAge)) {
       if (!found.work) return found.value;
@@ -74,13 +74,13 @@ export class Recent<T> {
    * What costs much is made in its asker's turn, unless it is known already. Only there it joins another's, whose line
    * may be long. Its key may be another one by then.
    */
-  async inTurn(turns: Turns, key: () => string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
+  async inTurn(turns: Turns, key: () => Key, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key());
     if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
     return turns.take(() => this.get(key(), make, maxAge));
   }
 
-  private forget(key: string): void {
+  private forget(key: Key): void {
     this.weight -= this.held.get(key)?.weight ?? 0;
     this.held.delete(key);
   }

@@ -1,12 +1,16 @@
 /** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
+import { causeNow } from '../requests/work';
 import { pathOf, patienceOf } from './patience';
-import { Rests, SILENCE_MS } from './rests';
+import { Rests } from './rests';
+import { Silences } from './silences';
 import type { Source, SourceAnswer } from './source';
 import type { Unhurried } from './unhurried';
 
-/** Asked too often, overloaded, or not for this country. */
-const REFUSALS = new Set([418, 429, 451, 503]);
+/** Asked too often. */
+const LIMITED = 429;
+/** The whole source, or that page is under repair: which of them, only others can tell. So it is as good as no answer. */
+const NOT_NOW = 503;
 /** These shut an address out of the whole host. */
 const SHUT_OUT = new Set<number | undefined>([418, 451]);
 const PATIENCE_MS = 5 * SECOND;
@@ -22,9 +26,9 @@ function serviceOf(url: URL): string {
 
 /** Who is to be left alone after this answer. */
 function refusing(url: URL, { status, retryAfterMs }: SourceAnswer): string | null {
-  const asksForRest = status >= 400 && retryAfterMs !== undefined;
+  const asksForRest = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
   if (asksForRest || SHUT_OUT.has(status) || status === patienceOf(url).shutsOut?.status) return url.host;
-  return REFUSALS.has(status) ? serviceOf(url) : null;
+  return status === LIMITED ? serviceOf(url) : null;
 }
 
 /** Where it said nothing: once it has counted anew, it may have time again. */
@@ -34,8 +38,8 @@ function restAfter(url: URL, { status, retryAfterMs }: SourceAnswer): { forMs?: 
   return { forMs, firstMs: Math.max(SHORTEST_MS, spanMs) };
 }
 
-/** A connection that failed has a code of the system's; other errors say that something did come. */
-function isUnreached(error: unknown): boolean {
+/** As of the system or of a time limit; other errors say that something did come. */
+function hasCode(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error;
 }
 
@@ -46,16 +50,16 @@ interface How {
 }
 
 export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurried }: How = {}): Source {
-  const silences = new Rests();
+  const silences = new Silences();
   const rests = new Rests();
   const refusals = new Map<string, SourceAnswer>();
   /** By service: those who wait for an answer, each until he takes it for silent. */
   const waits = new Map<string, Set<NodeJS.Timeout>>();
-  const refusalOf = (names: readonly string[]): SourceAnswer | undefined => {
+  const refusalOf = (names: readonly string[], guest?: string): SourceAnswer | undefined => {
     for (const name of names) {
       const refusal = rests.has(name) && refusals.get(name);
       if (refusal) return { ...refusal, retryAfterMs: rests.left(name) };
-      if (silences.has(name)) throw new Error(`${name} was silent a moment ago`);
+      if (silences.has(name, guest)) throw new Error(`${name} was silent a moment ago`);
     }
     return undefined;
   };
@@ -63,31 +67,44 @@ export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurrie
     const url = new URL(request.url);
     const service = serviceOf(url);
     const names = [url.host, service];
-    const refusal = refusalOf(names);
+    const guest = causeNow();
+    const refusal = refusalOf(names, guest);
     if (refusal) return refusal;
     if (unhurried) {
       await unhurried.turn(url, request.waitMs);
       // Others may have been refused meanwhile.
-      const since = refusalOf(names);
+      const since = refusalOf(names, guest);
       if (since) return since;
     }
 
-    let silent = false;
+    let isReached = false;
+    let isSilent = false;
     const timer = setTimeout(() => {
-      silent = true;
-      silences.begin(service, SILENCE_MS);
+      isSilent = true;
+      // Where no way leads there, that doesn't lie in the question.
+      if (isReached) silences.begin(service, guest);
+      else silences.begin(service);
     }, patienceMs);
     const waiting = waits.get(service) ?? new Set();
     waits.set(service, waiting.add(timer));
-    // Who has answered others isn't silent: a stranger may have asked for what takes long, or is too long.
-    const heard = (): void => {
-      for (const name of names) silences.end(name);
+    // Who answers others isn't silent: a stranger may have asked for what takes long, or is too long.
+    const onBegun = (): void => {
+      clearTimeout(timer);
+      waiting.delete(timer);
       for (const wait of waiting) wait.refresh();
     };
+    const heard = (): void => {
+      onBegun();
+      for (const name of names) silences.end(name);
+    };
     try {
-      const answer = await source(request);
-      const refused = refusing(url, answer);
+      const answer = await source({ ...request, onReached: () => (isReached = true), onBegun });
+      if (answer.status === NOT_NOW) {
+        silences.begin(service, guest);
+        return answer;
+      }
       heard();
+      const refused = refusing(url, answer);
       for (const name of names) {
         if (refused || rests.has(name)) continue;
         rests.end(name);
@@ -102,8 +119,8 @@ export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurrie
       }
       return answer;
     } catch (error) {
-      if (!isUnreached(error)) heard();
-      else if (!silent) silences.begin(url.host, SILENCE_MS);
+      if (!hasCode(error)) heard();
+      else if (!isReached && !isSilent) silences.begin(url.host);
       throw error;
     } finally {
       clearTimeout(timer);

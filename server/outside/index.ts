@@ -5,16 +5,20 @@
 import { lookup as systemLookup } from 'node:dns';
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
-import type { LookupFunction } from 'node:net';
+import type { LookupFunction, Socket } from 'node:net';
 import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { TLSSocket } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { relayable } from '../../src/foundation/network/hosts';
+import { type Pace, pace } from '../database/pace';
 import { isPublic } from './addresses';
 import type { Source, SourceAnswer, SourceRequest } from './source';
 
 const LIMIT_MS = 20_000;
 const LIMIT_BYTES = 16 * 1024 * 1024;
+/** A longer answer is long work, and others are served while it comes. */
+const LONG_BYTES = 1024 * 1024;
 const ERRAND_MS = 60_000;
 const ERRAND_BYTES = 64 * 1024 * 1024;
 const REDIRECTS = 3;
@@ -48,15 +52,22 @@ export function publicLookup(lookup: typeof systemLookup, allowed = isPublic): L
   };
 }
 
-async function bodyOf(answer: IncomingMessage, signal: AbortSignal, limitBytes = LIMIT_BYTES): Promise<Buffer> {
+async function bodyOf(
+  answer: IncomingMessage,
+  signal: AbortSignal,
+  { limitBytes = LIMIT_BYTES, onPart }: SourceRequest,
+  letOthersIn: Pace,
+): Promise<Buffer> {
   const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
   const chunks: Buffer[] = [];
   let size = 0;
   const collect = async (parts: AsyncIterable<Buffer>) => {
     for await (const part of parts) {
       size += part.length;
+      onPart?.(part.length);
       if (size > limitBytes) throw new Error('The answer is too large');
       chunks.push(part);
+      if (size > LONG_BYTES) await letOthersIn();
     }
   };
   if (decoder) await pipeline(answer, decoder(), collect, { signal });
@@ -70,9 +81,17 @@ function retryAfter(said: string | undefined): Pick<SourceAnswer, 'retryAfterMs'
   return ms > 0 ? { retryAfterMs: ms } : {};
 }
 
+function onceConnected(socket: Socket, tell: () => void): void {
+  // One that was kept from the question before is.
+  if (socket.connecting) socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', tell);
+  else tell();
+}
+
 export function sender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
-  return ({ method, url, headers, body, limitBytes }, signal) =>
+  return (asked, signal) =>
     new Promise((resolve, reject) => {
+      const { method, url, headers, body, onReached, onBegun } = asked;
+      const letOthersIn = pace();
       const request = open(
         url,
         {
@@ -82,11 +101,11 @@ export function sender(options: https.RequestOptions, open: typeof https.request
           headers: { ...headers, 'User-Agent': AGENT_NAME, 'Accept-Encoding': 'gzip, deflate, br' },
         },
         (answer) => {
-          // The source was reached, whatever becomes of its answer: an error with a code would say that it was not.
+          onBegun?.();
           const breakOff = (cause: unknown): void =>
-            reject(signal.aborted ? cause : new Error('The answer broke off', { cause }));
+            reject(signal.aborted ? signal.reason : new Error('The answer broke off', { cause }));
           request.off('error', reject).on('error', breakOff);
-          bodyOf(answer, signal, limitBytes).then(
+          bodyOf(answer, signal, asked, letOthersIn).then(
             (text) =>
               resolve({
                 status: answer.statusCode ?? 502,
@@ -99,6 +118,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
           );
         },
       );
+      if (onReached) request.once('socket', (socket) => onceConnected(socket, onReached));
       request.on('error', reject);
       request.end(body);
     });
@@ -114,7 +134,8 @@ export function isListed(address: string): boolean {
 /** A source may send us on, but only to another listed host. */
 export function following(send: Send, limitMs = LIMIT_MS, allowed = isListed): Source {
   return async (request) => {
-    const signal = AbortSignal.timeout(limitMs);
+    const late = AbortSignal.timeout(limitMs);
+    const signal = request.signal ? AbortSignal.any([late, request.signal]) : late;
     let { url } = request;
     for (let hop = 0; hop <= REDIRECTS; hop++) {
       if (!allowed(url)) throw new Error('The source leads to a host that is not listed');

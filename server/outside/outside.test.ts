@@ -1,8 +1,10 @@
 import { createServer, request as openPlain, type RequestListener } from 'node:http';
 import type { RequestOptions } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
+import { workFor, Writing } from '../requests/work';
 import { isPublic } from './addresses';
 import { considerate } from './considerate';
 import { following, publicLookup, sender } from './index';
@@ -88,6 +90,55 @@ test('ends an answer that is too large or too slow, and goes on asking the sourc
     { limitMs: 100 },
   );
   await expect(slow(GET)).rejects.toThrow(/aborted/);
+});
+
+/** Long enough to reach a source on a busy machine. */
+const PATIENCE_MS = 300;
+
+/** As somebody at this address. */
+function as<Result>(guest: string, job: () => Result): Result {
+  return workFor(new Writing(guest), job);
+}
+
+test.each<[string, RequestListener]>([
+  ['hangs up', (_, response) => response.destroy()],
+  ['never answers', () => {}],
+  ['takes long over its answer', (_, response) => response.write('{')],
+  ['is under repair for a day', (_, response) => response.writeHead(503, { 'Retry-After': 86_400 }).end()],
+  ['misses a page for a day', (_, response) => response.writeHead(404, { 'Retry-After': 86_400 }).end()],
+])('a source that %s at a stranger’s question goes on answering the others', async (_, odd) => {
+  const open = await sourceAt((request, response) => {
+    if (request.url?.endsWith('odd')) odd(request, response);
+    else response.end();
+  });
+  const source = considerate(open, { patienceMs: PATIENCE_MS });
+  void as('stranger', () => source({ ...GET, url: `${URL_}/odd` })).catch(() => {});
+  await sleep(2 * PATIENCE_MS);
+  expect((await as('guest', () => source(GET))).status).toBe(200);
+});
+
+test('a source to which no way leads is left alone, whoever has asked; one that answers nobody, once several have', async () => {
+  let asked = 0;
+  const silent = considerate(await sourceAt(() => void asked++), { patienceMs: PATIENCE_MS });
+  const gone = considerate(async () => Promise.reject(Object.assign(new Error('No way'), { code: 'ECONNREFUSED' })));
+  await expect(as('a', () => gone(GET))).rejects.toThrow('No way');
+  await expect(as('b', () => gone(GET))).rejects.toThrow('silent');
+  for (const guest of ['a', 'a', 'b', 'c', 'd', 'e']) {
+    void as(guest, () => silent(GET)).catch(() => {});
+    await sleep(1.5 * PATIENCE_MS);
+  }
+  expect(asked).toBe(3);
+});
+
+test('tells what comes, and breaks off at a word', async () => {
+  const source = await sourceAt((_, response) => response.write(Buffer.alloc(5000)));
+  const breaking = new AbortController();
+  let came = 0;
+  const onPart = (bytes: number) => {
+    came += bytes;
+    if (came === 5000) breaking.abort(new Error('Enough'));
+  };
+  await expect(source({ ...GET, signal: breaking.signal, onPart })).rejects.toThrow('Enough');
 });
 
 function leading(locations: readonly string[]) {

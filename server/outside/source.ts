@@ -8,6 +8,14 @@ export interface SourceRequest {
   waitMs?: number;
   /** Where an answer may be larger than usual. */
   limitBytes?: number;
+  /** Breaks it off. */
+  signal?: AbortSignal;
+  /** A connection stands. */
+  onReached?: () => void;
+  /** The answer begins. */
+  onBegun?: () => void;
+  /** So many more bytes of it lie in memory. */
+  onPart?: (bytes: number) => void;
 }
 
 export interface SourceAnswer {

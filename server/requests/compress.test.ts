@@ -1,8 +1,12 @@
+import { randomBytes } from 'node:crypto';
+import { connect } from 'node:net';
 import { Readable } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { gunzipSync, gzip } from 'node:zlib';
 import Fastify from 'fastify';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { compressAnswers } from './compress';
+import { knowWhoWaits } from './work';
 
 vi.mock(import('node:zlib'), { spy: true });
 
@@ -56,4 +60,26 @@ test('long texts that pack well don’t fill the memory', async () => {
   const get = (page: number) => server.inject({ url: `/${page}`, headers: { 'accept-encoding': 'gzip' } });
   for (const page of [1, 2, 3, 4, 4, 1]) await get(page);
   expect(gzip).toHaveBeenCalledTimes(5);
+});
+
+test('whoever wants many long lists packed doesn’t keep the others from theirs, and what he hangs up on isn’t packed', async () => {
+  const server = Fastify({ forceCloseConnections: true });
+  onTestFinished(() => server.close());
+  knowWhoWaits(server);
+  compressAnswers(server);
+  server.get('/:page', ({ url }) => [url, randomBytes(url.length > 5 ? 5_000_000 : 5000).toString('hex')]);
+  vi.mocked(gzip).mockClear();
+  const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));
+  const headers = { 'accept-encoding': 'gzip' };
+  const lines = Array.from({ length: 10 }, (_, place) => {
+    const line = connect(Number(port), '127.0.0.1');
+    line.write(`GET /long${place} HTTP/1.1\r\nHost: x\r\nAccept-Encoding: gzip\r\n\r\n`);
+    return line;
+  });
+  await expect.poll(() => vi.mocked(gzip).mock.calls.length).toBe(2);
+  await server.inject({ url: '/a', headers, remoteAddress: '10.0.0.2' });
+  expect(vi.mocked(gzip).mock.calls.length).toBeLessThan(6);
+  for (const line of lines) line.destroy();
+  await sleep(1000);
+  expect(vi.mocked(gzip).mock.calls.length).toBeLessThan(9);
 });

@@ -5,6 +5,7 @@ import { createGzip, gzip } from 'node:zlib';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../src/foundation/time/durations';
 import { Recent } from '../recent';
+import { Turns } from './turns';
 
 const LEAST_BYTES = 1024;
 /** Little more time than the fastest, and a fifth smaller. */
@@ -15,19 +16,19 @@ const KEPT_BYTES = 16 * 1024 * 1024;
 
 const pack = promisify(gzip);
 
+/** Node has four threads for this, for files and for the names of hosts. One is left for those, and one address takes two. */
+const THREADS = { atOnce: 3, ofOne: 2, waiting: Infinity };
+
 /**
  * What many get alike is packed once, whichever path it comes from: else those who open the app at the same moment wait
  * for each other's lists. A text is known by what it says; bytes that many get are the very same ones.
  */
 function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
-  const texts = new Recent<Buffer>(KEPT_MS, KEPT_BYTES, { weight: ({ length }, text) => length + text.length });
-  const bytes = new WeakMap<Buffer, Promise<Buffer>>();
-  return (answer) => {
-    if (typeof answer === 'string') return texts.get(answer, () => pack(answer, { level: LEVEL }));
-    const packed = bytes.get(answer) ?? pack(answer, { level: LEVEL });
-    bytes.set(answer, packed);
-    return packed;
-  };
+  const known = new Recent<Buffer, string | Buffer>(KEPT_MS, KEPT_BYTES, {
+    weight: (packed, answer) => packed.length + answer.length,
+  });
+  const turns = new Turns(THREADS);
+  return (answer) => known.get(answer, () => turns.take(() => pack(answer, { level: LEVEL })));
 }
 
 /** Only JSON: a stream of events has to arrive as it is written, and the page's files are packed already. */

@@ -25,6 +25,8 @@ export class Connection {
   private readonly waiting: Question[] = [];
   /** What had come on it before. */
   private past = 0;
+  /** Of an answer in one piece, until it begins to go. */
+  private ready = 0;
 
   /** `least`: what it weighs with nothing on it. */
   constructor(
@@ -53,7 +55,7 @@ export class Connection {
     const announced = Number(request.headers['content-length'] ?? 0);
     // A fast line brings thousands of usual bodies in no time.
     if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, USUAL_BODY));
-    const unread = response.writableLength;
+    const unread = response.headersSent ? response.writableLength : this.ready;
     this.weight += unread + (unread > 0 && !response.writableEnded ? NEXT_PARTS : 0);
     this.claim = Math.max(this.weight, isKept ? announced : 0);
     return this.weight;
@@ -68,6 +70,11 @@ export class Connection {
     else if (this.waiting.push(question) === MOST_WAITING) this.cut();
   }
 
+  /** An answer of so many bytes is there, and may still have to be packed. */
+  hold(bytes: number): void {
+    this.ready = bytes;
+  }
+
   cut(): void {
     // One packet may hold a thousand more questions.
     const { parser } = this.socket as Parsed;
@@ -78,6 +85,7 @@ export class Connection {
   private begin(question: Question): void {
     const { request, response } = question;
     this.now = question;
+    this.ready = 0;
     const end = (): void => {
       this.past = this.socket.bytesRead;
       // After its last answer a connection closes, and nobody would hear of that.

@@ -7,6 +7,7 @@ import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { answerFailures } from './failures';
 import { Connections } from './connections';
+import { workFor, Writing } from './work';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -192,4 +193,23 @@ test('a connection that asks a thousand things at once is cut', async () => {
   hasty.write('GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000));
   await text(hasty).catch(() => {});
   expect(heard()).toBeLessThan(5);
+});
+
+test('what is fetched for somebody is his: whoever has most on its way loses the largest, also when he has hung up', async () => {
+  const connections = new Connections(
+    () => '',
+    () => false,
+    10 * MEGABYTE,
+  );
+  const lost: string[] = [];
+  const source = connections.countFetched(async ({ url, signal, onPart }) => {
+    signal?.addEventListener('abort', () => lost.push(url));
+    onPart?.(Number(url) * MEGABYTE);
+    return new Promise(() => {});
+  });
+  const fetch = (site: string, megabytes: number) =>
+    void workFor(new Writing(site), () => source({ method: 'GET', url: `${megabytes}`, headers: {} }));
+  for (const megabytes of [1, 4, 3]) fetch('stranger', megabytes);
+  fetch('guest', 3);
+  await expect.poll(() => lost).toEqual(['4']);
 });

@@ -1,18 +1,21 @@
 /**
- * What somebody has the server hold. All of it hangs on a connection, whatever its state. So it is connections that count,
- * from their opening to their closing, and neither a path nor a state can be forgotten: beyond what all together may hold,
- * whoever holds most loses his oldest.
+ * What somebody has the server hold. All of it hangs on a connection, whatever its state, or is being fetched because of him.
+ * So it is these that count, from beginning to end, and neither a path nor a state can be forgotten: beyond what all together
+ * may hold, whoever holds most loses the largest that is being fetched, and then his oldest connections.
  */
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { Socket } from 'node:net';
 import { getHeapStatistics } from 'node:v8';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../src/foundation/time/durations';
+import type { Source } from '../outside/source';
 import { siteOf } from './caller';
 import { Connection } from './connection';
+import { Errand } from './errand';
 import { Tally } from './tally';
+import { causeNow } from './work';
 
-/** What all connections together may hold. */
+/** What all together may hold. */
 const MOST = getHeapStatistics().heap_size_limit / 6;
 /** What one costs with a short question. */
 const LEAST = 10 * 1024;
@@ -36,9 +39,17 @@ function fairShare(most: number, held: readonly number[]): number {
   return Infinity;
 }
 
+interface Guest {
+  site: string;
+  /** In the order in which he loses it. */
+  own: (Connection | Errand)[];
+  sum: number;
+}
+
 export class Connections {
   /** The one that was asked on last is the last. */
   private readonly open = new Map<Socket, Connection>();
+  private readonly errands = new Set<Errand>();
   private readonly least: number;
   private readonly lost = new Tally(1, LOST_MS);
   private readonly opened = new Tally(OPENED, SECOND);
@@ -91,11 +102,28 @@ export class Connections {
     return false;
   }
 
-  /** What is sent in one piece is there at once. */
+  /** What is sent in one piece is there at once, also while it waits to be packed. */
   countAnswers(server: FastifyInstance): void {
-    server.addHook('onSend', async (_request, _reply, payload) => {
-      if (typeof payload === 'string' || Buffer.isBuffer(payload)) this.begin(payload.length);
+    server.addHook('onSend', async ({ raw }, _reply, payload) => {
+      if (typeof payload !== 'string' && !Buffer.isBuffer(payload)) return;
+      this.open.get(raw.socket)?.hold(payload.length);
+      this.begin(payload.length);
     });
+  }
+
+  /** It goes on when he hangs up, so it is no connection's. */
+  countFetched(source: Source): Source {
+    return async (request) => {
+      const site = causeNow();
+      if (site === undefined) return source(request);
+      const errand = new Errand(site);
+      this.errands.add(errand);
+      const onPart = (bytes: number): void => {
+        errand.weight += bytes;
+        this.begin(bytes);
+      };
+      return source({ ...request, signal: errand.signal, onPart }).finally(() => this.errands.delete(errand));
+    };
   }
 
   /** There may be thousands of connections, so they are looked at once a second, and whenever much has newly begun. */
@@ -111,17 +139,22 @@ export class Connections {
     this.begun = 0;
     this.isDue = false;
     let sum = 0;
+    for (const { weight } of this.errands) sum += weight;
     for (const connection of this.open.values()) sum += connection.weigh();
     if (sum <= this.most) return;
 
-    const guests = new Map<string, { site: string; own: Connection[]; sum: number }>();
-    for (const connection of this.open.values()) {
-      const { asking, socket, claim } = connection;
-      const site = siteOf(asking ? this.addressOf(asking) : socket.remoteAddress);
+    const guests = new Map<string, Guest>();
+    const count = (site: string, one: Connection | Errand): void => {
       const guest = guests.get(site) ?? { site, own: [], sum: 0 };
       guests.set(site, guest);
-      guest.own.push(connection);
-      guest.sum += claim;
+      guest.own.push(one);
+      guest.sum += one.claim;
+    };
+    // Those of a neighbour behind the same address are small.
+    for (const errand of [...this.errands].toSorted((a, b) => b.weight - a.weight)) count(errand.site, errand);
+    for (const connection of this.open.values()) {
+      const { asking, socket } = connection;
+      count(siteOf(asking ? this.addressOf(asking) : socket.remoteAddress), connection);
     }
     const left = (7 / 8) * this.most;
     const all = [...guests.values()];
@@ -131,11 +164,11 @@ export class Connections {
     for (const guest of all.toReversed().toSorted((a, b) => b.own.length - a.own.length)) {
       if (guest.sum <= share || sum <= left) continue;
       this.lost.add(guest.site);
-      for (const connection of guest.own) {
+      for (const one of guest.own) {
         if (guest.sum <= share || sum <= left) break;
-        guest.sum -= connection.claim;
-        sum -= connection.weight;
-        connection.cut();
+        guest.sum -= one.claim;
+        sum -= one.weight;
+        one.cut();
       }
     }
   }

@@ -37,8 +37,9 @@ export class Line {
   /** Ends with the turn, and says whose it is. */
   async stand(work: Work): Promise<Waiter> {
     if (!work.isWanted) throw new Unwanted();
-    if (!work.isBegun && this.olderThan(work) >= this.most)
-      throw new Refusal(429, 'busy', 'Too much is waiting already');
+    // The first is quickly seen, and enough for most.
+    const isLong = this.standing.size >= this.most && this.olderThan(work) >= this.most;
+    if (isLong && !work.isBegun) throw new Refusal(429, 'busy', 'Too much is waiting already');
     return new Promise((go, end) => this.standing.add({ work, since: this.turns, go, end }));
   }
 

@@ -1,14 +1,19 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
+import { siteOf } from './caller';
 import { USUAL_BODY } from './large-bodies';
 import { Tally } from './tally';
+import { Turns } from './turns';
+import { Answer, workFor } from './work';
 
 /** Far more than all devices of a person send, whatever it is that they change. */
 const MOST = 40;
 /** A device leaves some to the others: else a stolen one could keep its owner from ending its session. */
 const OF_ONE = 30;
 const SPAN_MS = 20 * SECOND;
+const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
 
 /**
  * An account is free, and each write may wait for the disk. So a member's are counted as they begin, before any is read.
@@ -25,5 +30,18 @@ export function limitWrites(api: FastifyInstance, { people, settings }: Office):
     ofAccounts.check(visitor.account.id);
     ofDevices.take(visitor.session.id);
     ofAccounts.add(visitor.account.id);
+  });
+  takeTurns(api);
+}
+
+/**
+ * However many accounts somebody has: in a turn of the event loop one write begins, and each address has its turn. So nobody
+ * is refused. Whoever has hung up before his turn sends it anew.
+ */
+function takeTurns(api: FastifyInstance): void {
+  const turns = new Turns(ONE_BY_ONE);
+  api.addHook('preHandler', async ({ ip, method, routeOptions }, { raw }) => {
+    if (method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks) return;
+    await workFor(new Answer(siteOf(ip), raw), () => turns.take(() => letOthersIn()));
   });
 }
