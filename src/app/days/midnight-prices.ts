@@ -10,7 +10,7 @@ import { isInOtherUnits } from '../../market/archive/units';
 import { firstAt, type StoredRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
 import { quotedSince } from '../../market/shares/last-trade';
-import { sessionBefore } from '../../market/shares/opening-hours';
+import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import type { TvQuote } from '../../market/types';
 import { state } from '../state';
 import { lastMidnight } from './day-change';
@@ -60,8 +60,10 @@ function archived(share: Asset, day: Day, end: Ms): Known | null {
   if (session.end <= end) return { ...known, final: isOver, at: momentOf(settled, end) };
   if (!isOver) return null;
   const hasHours = candles.settledTo(keyOf(share), '1h') >= end + HOUR;
-  const since = Math.min(ofDay[0], session.start);
-  return { ...(byHours(share, end, ofDay, since) ?? known), final: hasHours && isTooOld(end) };
+  const hour = byHours(share, end, ofDay, Math.min(ofDay[0], session.start));
+  // Nobody tells it better than the last hour where its exchange had shut by then, as at a weekend that is a part of Monday.
+  const isLast = isTooOld(end) || (hour !== null && !isOpenAt(share.tv ?? '', end));
+  return { ...(hour ?? known), final: hasHours && isLast };
 }
 
 /** By a quote that was told after that midnight. */

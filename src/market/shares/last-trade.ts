@@ -51,7 +51,8 @@ export function rememberQuotes(last: Readonly<Record<string, LastQuote | undefin
   for (const [ticker, quote] of Object.entries(last)) {
     if (!quote?.since || seen.has(ticker)) continue;
     const { p, hi, lo, ts, since } = quote;
-    seen.set(ticker, { told: String([p, hi, lo]), asked: ts, since, traded: 0, changed: 0, moved: 0 });
+    const traded = mayBeOpen(ticker, since) ? since : 0;
+    seen.set(ticker, { told: String([p, hi, lo]), asked: ts, since, traded, changed: 0, moved: 0 });
   }
 }
 
