@@ -134,6 +134,8 @@ export interface Op {
   qty?: number;
   /** Dollars for a unit. */
   price?: number;
+  /** The price that the app has found where nobody typed one: it belongs to the day. Where `price` is another, somebody typed that since. */
+  found?: number;
   /** Dollars that a unit had cost before it came in, where `price` is what it was worth then. */
   cost?: number;
   /** In dollars, or in units when `feeIn` says "asset". */

@@ -39,6 +39,7 @@ const HELD = {
   did: 'app',
   qty: 'form',
   price: 'form',
+  found: 'form',
   cost: 'app',
   fee: 'form',
   feeIn: 'form',

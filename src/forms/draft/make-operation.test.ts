@@ -84,7 +84,17 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
   [
     'a deposit in rubles with the units that it brought',
     draft('deposit', { asset: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000 }),
-    { asset: 'ETH', qty: 0.05, price: 2000, cat: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000, rubFee: 0 },
+    {
+      asset: 'ETH',
+      qty: 0.05,
+      price: 2000,
+      found: 2000,
+      cat: 'ETH',
+      cur: 'RUB',
+      rub: 10_000,
+      rubRate: 200_000,
+      rubFee: 0,
+    },
   ],
   [
     'a deposit in tenge that stay tenge',
@@ -96,12 +106,16 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
     draft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
     { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 1, rubRate: 1e-7, rubFee: 0 },
   ],
-  ['a withdrawal', draft('withdraw', { asset: 'ETH', qty: 1 }), { asset: 'ETH', qty: 1, price: 2000, cat: 'ETH' }],
+  [
+    'a withdrawal',
+    draft('withdraw', { asset: 'ETH', qty: 1 }),
+    { asset: 'ETH', qty: 1, price: 2000, found: 2000, cat: 'ETH' },
+  ],
   ['an income without a price', draft('income', { asset: 'ETH', qty: 0.1 }), { asset: 'ETH', qty: 0.1, cat: 'ETH' }],
   [
     'a loss',
     draft('loss', { asset: 'ETH', qty: 0.1, note: ' бот ' }),
-    { asset: 'ETH', qty: 0.1, price: 2000, cat: 'ETH', note: 'бот' },
+    { asset: 'ETH', qty: 0.1, price: 2000, found: 2000, cat: 'ETH', note: 'бот' },
   ],
   [
     'a value that moves, whatever a purchase was going to be',
@@ -116,7 +130,7 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
   [
     'a correction that was money from outside',
     draft('adjust', { asset: 'ETH', value: 2, asFlow: true }),
-    { asset: 'ETH', cat: 'ETH', value: 2, asFlow: true, price: 2000 },
+    { asset: 'ETH', cat: 'ETH', value: 2, asFlow: true, price: 2000, found: 2000 },
   ],
   [
     'a valuation',

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { FORM_FIELDS } from '../../diary/document/op-fields';
 import { heldMoney } from '../../diary/document/quote-money';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
-import type { NewOp, OpType } from '../../diary/types';
+import type { NewOp, Op, OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { firstProblem, type Problem } from './check';
 import { above, assetOf, type Draft, type Ground, heldIn, isToday, isTrade, isUnchanged } from './draft';
@@ -18,19 +18,25 @@ const WRITTEN: ReadonlySet<string> = new Set(FORM_FIELDS);
 
 type Keys = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
+/** The stored operation, as long as the draft is about the same day: what was found for one says nothing of another. */
+function sameDay({ edited }: Ground, { d }: Draft): Op | undefined {
+  return edited?.stored.d === d ? edited.stored : undefined;
+}
+
 function isCash(ground: Ground, id: string | undefined): boolean {
   return isBuiltin(id) || assetOf(ground, id)?.kind === 'cash';
 }
 
 /** The dollar price that an operation keeps. One of an earlier day without a typed price keeps none: the diary knows that day. */
-function keptPrice(ground: Ground, { asset, price, d }: Draft): number | null {
+function keptPrice(ground: Ground, draft: Draft): number | null {
+  const { asset, price, d } = draft;
   const { edited } = ground;
   // A dollar that was stored at 0.9985 $ goes on so as long as nobody touches its price.
   if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
   if (isCash(ground, asset)) return 1;
   if (above(price)) return price;
   // Neither does an edit find one that the first saving had not.
-  if (edited?.stored.asset === asset) return null;
+  if (edited && sameDay(ground, draft)?.asset === asset) return null;
   return isToday(ground, d) ? ground.price(asset ?? '') : null;
 }
 
@@ -38,7 +44,8 @@ function trade(ground: Ground, draft: Draft): Keys {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = ground;
   const coins = paidInCoins(draft);
-  const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
+  const before = sameDay(ground, draft);
+  const stored = before?.fund === fund ? before : undefined;
   const onMarket = coins && assetOf(ground, fund)?.kind === 'market' && isToday(ground, d);
   // A purchase that names no category may be paid from several: it goes on so until something changes that counts.
   const open =
@@ -59,7 +66,9 @@ function trade(ground: Ground, draft: Draft): Keys {
 /** The dollars that a coin counts for when it was paid for in a country's money. */
 export function nationalPrice(ground: Ground, draft: Draft): number | null {
   const stored = ground.edited?.stored;
-  if (stored?.asset === draft.asset && above(stored?.price)) return above(draft.price) ? draft.price : stored.price;
+  const isOthers = stored?.price === stored?.found && !sameDay(ground, draft);
+  if (stored?.asset === draft.asset && above(stored?.price) && !isOthers)
+    return above(draft.price) ? draft.price : stored.price;
   return engine.isStable(assetOf(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
 }
 
@@ -83,7 +92,7 @@ function adjust(ground: Ground, draft: Draft): Keys {
 
 /** The prices of what a category held: those of the first saving as long as it is the same category. */
 function fixedPrices(ground: Ground, key: 'cat' | 'fromCat', draft: Draft): unknown {
-  const stored = ground.edited?.stored;
+  const stored = sameDay(ground, draft);
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
   if (!isToday(ground, draft.d)) return null;
   const inside = Object.keys(ground.before.alloc[draft[key] ?? '']?.a ?? {});
@@ -105,7 +114,7 @@ function realloc(ground: Ground, draft: Draft): Keys {
     asset,
     qty: qty * share,
     value: ground.edited?.stored.value && value,
-    prices: ground.edited?.stored.prices,
+    prices: sameDay(ground, draft)?.prices,
   };
 }
 
@@ -137,16 +146,24 @@ function isSet(value: unknown): boolean {
   return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
 }
 
+/** The price that an operation keeps though nobody typed it. */
+function foundPrice(ground: Ground, { asset, price, found }: Draft, { price: kept }: Keys): unknown {
+  return isCash(ground, asset) || (above(price) && price !== found) ? null : kept;
+}
+
 /** The operation that a draft with its final amounts stands for, whether it may be saved or not. */
 export function operationOf(ground: Ground, draft: Draft): NewOp {
   const { edited, at, now } = ground;
   const { type, d, time, note, ex } = draft;
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
-  // The prices of its moment belong to an operation as long as it is about the same asset.
-  const prices = edited?.stored.asset === draft.asset ? edited?.stored.prices : null;
+  // The prices of its moment belong to an operation as long as it is about the same asset and day.
+  const before = sameDay(ground, draft);
+  const prices = before?.asset === draft.asset ? before?.prices : null;
+  const own = KEYS[type](ground, draft);
   const keys: Keys = {
     prices,
-    ...KEYS[type](ground, draft),
+    ...own,
+    found: foundPrice(ground, draft, own),
     note: note?.trim(),
     // Whatever moves units may have happened on an exchange.
     ex: bringsIn(type) || takesOut(type) ? ex : null,

@@ -44,7 +44,8 @@ export class Entry {
 
   /** The same for somebody who leaves the price open and pays this one. */
   draftAt(market: number | null): Draft {
-    const { typed, order } = this;
+    const { order } = this;
+    const typed = { ...this.typed, found: (this.ownPrice && this.typed.price) || undefined };
     return isTrade(typed) ? { ...typed, ...linked(order, { ...typed, price: typed.price ?? market }) } : typed;
   }
 

@@ -2,9 +2,14 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import type { Op } from '../../diary/types';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { OperationEditor } from './editor';
+import { storeOperation } from './store';
+import { storedDraft } from './stored-draft';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it('who buys a coin again that was sold long ago pays what it costs now, unless a price was typed', () => {
   vi.spyOn(app, 'tick').mockResolvedValue();
@@ -21,4 +26,50 @@ it('who buys a coin again that was sold long ago pays what it costs now, unless 
   editor.entry.set('price', 3900);
   expect(priceAt(4002)).toBe(3900);
   editor.leave();
+});
+
+function quote(euro: number): void {
+  app.prices = { EUR: { p: euro, ts: 1 }, ETH: { p: 4000, ts: 1 } };
+}
+
+function stored(editor: OperationEditor): Op {
+  editor.draw();
+  const { op: made, problem } = editor.outcome();
+  editor.leave();
+  if (!made) throw new Error(problem.text);
+  return storeOperation(made, []);
+}
+
+const EURO = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
+
+it.each([
+  ['euros that came count at the rate of their own day', 'deposit', 'EUR', null, 1.1],
+  ['so do euros that were bought', 'buy', 'EUR', null, 1.1],
+  ['a coin that came counts at what the diary knows of its day', 'withdraw', 'ETH', null, undefined],
+  ['a typed price stays', 'deposit', 'EUR', 1.15, 1.15],
+  ['so does what a coin was traded at', 'buy', 'ETH', null, 4000],
+] as const)('where the day is corrected, %s', (_, type, asset, typed, expected) => {
+  vi.spyOn(app, 'tick').mockResolvedValue();
+  const [yesterday, today] = [addDays(dayNow(), -1), dayNow()];
+  const ops = ['EUR', 'ETH'].map((id) => op(addDays(yesterday, -1), 'deposit', { asset: id, qty: 99, price: 1 }));
+  const days = [closed(yesterday, { EUR: 1.1, ETH: 3000 }, { fxs: { EUR: 1 / 1.1 } })];
+  const doc = diary({ ops, days });
+  doc.assets.push({ ...EURO });
+  engine.set(doc);
+  quote(1.2);
+  const form = new OperationEditor(document.createElement('div'), {
+    type,
+    d: today,
+    time: '00:00',
+    asset,
+    fund: 'ext',
+  });
+  form.entry.set('qty', 5);
+  if (typed) form.entry.set('price', typed);
+  const entered = stored(form);
+  expect(entered).toMatchObject({ price: typed ?? (asset === 'EUR' ? 1.2 : 4000) });
+  quote(1.21);
+  const again = new OperationEditor(document.createElement('div'), storedDraft(entered), entered, true);
+  again.entry.chooseDay(yesterday);
+  expect(stored(again).price).toEqual(expected);
 });

@@ -59,7 +59,7 @@ export class OperationEditor {
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
     if (edited) {
       this.opened = deepCopy(edited.stored);
-      this.entry.beginEdit(this.hasRateOfDay(edited.stored));
+      this.entry.beginEdit(this.isPriceOfDay(edited.stored));
       // A copy: what is typed later is written into the draft itself.
       edited.opened = { ...this.shown() };
     }
@@ -106,9 +106,15 @@ export class OperationEditor {
     return isToday(ground, d) ? livePrice(asset) : moneyPriceOn(d, engine.asset(asset));
   }
 
-  /** Money that was stored at the very rate of its day: a form had found it, and nobody typed it. */
-  private hasRateOfDay({ asset, price }: Op): boolean {
-    return heldMoney(engine.asset(asset)) !== null && price === this.priceThen(this.ground());
+  /**
+   * A form had found it, and nobody typed it: earlier versions didn't note that, but money was stored at the very rate of its day.
+   * What a coin was traded at stays: nobody else can tell it.
+   */
+  private isPriceOfDay(op: Op): boolean {
+    const { asset, price, found } = op;
+    const isMoney = heldMoney(engine.asset(asset)) !== null;
+    const isFound = price != null && price === found;
+    return isMoney ? isFound || price === this.priceThen(this.ground()) : isFound && !isTrade(op);
   }
 
   private async findPastPrice(id: string | undefined, day: Day): Promise<void> {
