@@ -14,12 +14,32 @@ import { SHEETS } from './monthly/layout';
 import { readWorkbook } from './read/workbook';
 
 const TODAY = '2024-03-07';
-/** Each day ends at a rate of its own, and money moves at yet another one. */
-const RATES = { '2024-03-04': 100, '2024-03-05': 104, '2024-03-06': 101, [TODAY]: 98 };
-const PRICE = 1 / 80;
-const QTY = 800_000;
-const DOLLARS = QTY * PRICE;
-const HELD = { RUB: 4_000_000, USDT: 30_000 };
+const DAYS = ['2024-03-04', '2024-03-05', '2024-03-06', TODAY] as const;
+const DOLLARS = 10_000;
+const USDT = 30_000;
+
+/** What somebody counts in. Each day ends at a rate of its own, and money moves at yet another one. */
+interface Money {
+  code: string;
+  /** Units for a dollar: at the end of each day, and when some of it moves. */
+  rates: Readonly<Record<(typeof DAYS)[number], number>>;
+  paid: number;
+  held: number;
+}
+
+const rated = ([first, second, third, now]: readonly [number, number, number, number]): Money['rates'] => ({
+  '2024-03-04': first,
+  '2024-03-05': second,
+  '2024-03-06': third,
+  [TODAY]: now,
+});
+const ROUBLES: Money = { code: 'RUB', rates: rated([100, 104, 101, 98]), paid: 80, held: 4_000_000 };
+const BITCOIN: Money = {
+  code: 'BTC',
+  rates: rated([1 / 40_000, 1 / 43_000, 1 / 41_000, 1 / 39_000]),
+  paid: 1 / 50_000,
+  held: 2,
+};
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(`${TODAY}T18:00`) }));
 afterEach(() => {
@@ -30,32 +50,34 @@ afterEach(() => {
 
 const first = (asset: string, qty: number) => op('2024-03-04', 'deposit', { asset, qty, time: '08:00' });
 
-function holding(moved: NewOp): Diary {
+function holding({ code, rates, held }: Money, moved: NewOp): Diary {
+  const onDay = (d: (typeof DAYS)[number]) =>
+    code === 'RUB' ? closed(d, {}, { fx: rates[d] }) : closed(d, { BTC: 1 / rates[d] });
   const doc = diary({
-    ops: [first('RUB', HELD.RUB), first('USDT', HELD.USDT), op(moved.d, moved.type, moved)],
-    days: ['2024-03-04', '2024-03-05', '2024-03-06'].map((d) => closed(d, {}, { fx: RATES[d as keyof typeof RATES] })),
+    ops: [first(code, held), first('USDT', USDT), op(moved.d, moved.type, moved)],
+    days: DAYS.slice(0, -1).map(onDay),
   });
   const roubles = { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null, cat: 'RUB' } as const;
   doc.assets.push(coin('RUB', roubles), coin('CASH', roubles));
   Object.assign(doc.settings, {
-    curList: ['USD', 'RUB'],
-    displayCur: 'RUB',
+    curList: ['USD', code],
+    displayCur: code,
     fxMode: 'cbr',
-    fxCbr: { value: RATES[TODAY], ts: Date.now() },
+    fxCbr: { value: ROUBLES.rates[TODAY], ts: Date.now() },
   });
   return doc;
 }
 
-function open(doc: Diary): void {
+function open(doc: Diary, { code, rates }: Money): void {
   engine.set(doc);
-  state.prices = { RUB: { p: 1 / RATES[TODAY] } };
+  state.prices = { [code]: { p: 1 / rates[TODAY] }, __BTC: { p: 1 / BITCOIN.rates[TODAY] } };
   state.live = engine.liveView(state.prices);
 }
 
-/** What an operation did, in roubles but for `dollars`; what isn't named is nothing. */
+/** What an operation did, in the money but for `dollars`; what isn't named is nothing. */
 interface Did {
   /** Units of each that joined the holdings. */
-  roubles: number;
+  units: number;
   dollars?: number;
   /** From outside. */
   came?: number;
@@ -65,60 +87,70 @@ interface Did {
   listed?: number;
 }
 
-const prices = { RUB: PRICE, CASH: PRICE, USDT: 1 };
-const more = { cat: 'RUB', parts: { RUB: HELD.RUB + QTY }, prices };
-const WAYS: [OpType, Partial<NewOp>, Did][] = [
-  ['deposit', { qty: QTY, price: PRICE }, { roubles: QTY, came: QTY, listed: QTY }],
-  ['withdraw', { qty: QTY, price: PRICE }, { roubles: -QTY, came: -QTY, listed: -QTY }],
-  ['buy', { qty: QTY, price: PRICE, fund: 'ext' }, { roubles: QTY, came: QTY, listed: -QTY }],
-  [
-    'buy',
-    { qty: QTY, price: PRICE, fund: 'ext', fee: 10 },
-    { roubles: QTY, came: QTY + 800, gained: -800, listed: -QTY - 800 },
-  ],
-  ['sell', { qty: QTY, price: PRICE, fund: 'ext' }, { roubles: -QTY, came: -QTY, listed: QTY }],
-  ['sell', { qty: HELD.RUB, price: PRICE, fund: 'ext' }, { roubles: -HELD.RUB, came: -HELD.RUB, listed: HELD.RUB }],
-  ['adjust', { value: HELD.RUB + QTY, price: PRICE, asFlow: true }, { roubles: QTY, came: QTY }],
-  ['adjust', { value: HELD.RUB - QTY, price: PRICE, asFlow: true }, { roubles: -QTY, came: -QTY }],
-  ['adjust', { value: HELD.RUB - QTY }, { roubles: -QTY, gained: -QTY }],
-  ['compose', { ...more, source: 'ext' }, { roubles: QTY, came: QTY }],
-  ['compose', { ...more, parts: { RUB: HELD.RUB + 1, CASH: QTY - 1 }, source: 'ext' }, { roubles: QTY, came: QTY }],
-  ['compose', { ...more, source: 'fund' }, { roubles: QTY, dollars: -DOLLARS }],
-  ['buy', { qty: QTY, price: PRICE, fund: 'USDT' }, { roubles: QTY, dollars: -DOLLARS, listed: -QTY }],
-  ['sell', { qty: QTY, price: PRICE, fund: 'USDT' }, { roubles: -QTY, dollars: DOLLARS, listed: QTY }],
-  ['transfer', { qty: QTY, toAsset: 'USDT', toQty: DOLLARS }, { roubles: -QTY, dollars: DOLLARS }],
-  ['transfer', { asset: 'USDT', qty: DOLLARS, toAsset: 'RUB', toQty: QTY }, { roubles: QTY, dollars: -DOLLARS }],
-  ['income', { qty: QTY }, { roubles: QTY, gained: QTY, listed: QTY }],
-  ['income', { qty: QTY, price: PRICE }, { roubles: QTY, gained: QTY, listed: QTY }],
-  ['loss', { qty: QTY }, { roubles: -QTY, gained: -QTY, listed: -QTY }],
-];
+type Way = [OpType, Partial<NewOp>, Did];
 
-const near = (value: number) => expect.closeTo(value, 4);
+function waysOf({ code, paid, held }: Money): Way[] {
+  const price = 1 / paid;
+  const qty = DOLLARS * paid;
+  const prices = { [code]: price, CASH: price, USDT: 1 };
+  const more = { cat: code, parts: { [code]: held + qty }, prices };
+  const inTwo = { ...more, parts: { [code]: held + 1, CASH: qty - 1 } };
+  return [
+    ['deposit', { qty, price }, { units: qty, came: qty, listed: qty }],
+    ['withdraw', { qty, price }, { units: -qty, came: -qty, listed: -qty }],
+    ['buy', { qty, price, fund: 'ext' }, { units: qty, came: qty, listed: -qty }],
+    [
+      'buy',
+      { qty, price, fund: 'ext', fee: 10 },
+      { units: qty, came: qty + 10 * paid, gained: -10 * paid, listed: -qty - 10 * paid },
+    ],
+    ['sell', { qty, price, fund: 'ext' }, { units: -qty, came: -qty, listed: qty }],
+    ['sell', { qty: held, price, fund: 'ext' }, { units: -held, came: -held, listed: held }],
+    ['adjust', { value: held + qty, price, asFlow: true }, { units: qty, came: qty }],
+    ['adjust', { value: held - qty, price, asFlow: true }, { units: -qty, came: -qty }],
+    ['adjust', { value: held - qty }, { units: -qty, gained: -qty }],
+    ['compose', { ...more, source: 'ext' }, { units: qty, came: qty }],
+    ...(code === 'RUB' ? ([['compose', { ...inTwo, source: 'ext' }, { units: qty, came: qty }]] satisfies Way[]) : []),
+    ['compose', { ...more, source: 'fund' }, { units: qty, dollars: -DOLLARS }],
+    ['buy', { qty, price, fund: 'USDT' }, { units: qty, dollars: -DOLLARS, listed: -qty }],
+    ['sell', { qty, price, fund: 'USDT' }, { units: -qty, dollars: DOLLARS, listed: qty }],
+    ['transfer', { qty, toAsset: 'USDT', toQty: DOLLARS }, { units: -qty, dollars: DOLLARS }],
+    ['transfer', { asset: 'USDT', qty: DOLLARS, toAsset: code, toQty: qty }, { units: qty, dollars: -DOLLARS }],
+    ['income', { qty }, { units: qty, gained: qty, listed: qty }],
+    ['income', { qty, price }, { units: qty, gained: qty, listed: qty }],
+    ['loss', { qty }, { units: -qty, gained: -qty, listed: -qty }],
+  ];
+}
 
-describe('money is its number, however and whenever it came or went', () => {
-  describe.each(WAYS)('%s %j', (type, fields, { roubles, dollars = 0, came = 0, gained = 0, listed = null }) => {
-    const worth = (d: keyof typeof RATES, did = true): number =>
-      HELD.RUB + (HELD.USDT + (did ? dollars : 0)) * RATES[d] + (did ? roubles : 0);
+/** To a hundredth of a kopeck, or of a satoshi. */
+const nearIn = (code: string) => (value: number) => expect.closeTo(value, code === 'BTC' ? 10 : 4);
+
+describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it came or went', (money) => {
+  const { code, rates, held } = money;
+  const near = nearIn(code);
+  describe.each(waysOf(money))('%s %j', (type, fields, { units, dollars = 0, came = 0, gained = 0, listed = null }) => {
+    const worth = (d: (typeof DAYS)[number], did = true): number =>
+      held + (USDT + (did ? dollars : 0)) * rates[d] + (did ? units : 0);
 
     it.each([
       ['today', TODAY, '2024-03-06'],
       ['for an earlier day', '2024-03-05', '2024-03-04'],
     ] as const)('%s', (_, day, before) => {
-      const own = holding({ asset: 'RUB', ...fields, d: day, type });
+      const own = holding(money, { asset: code, ...fields, d: day, type });
       const whole = diary({
         pfId: 'sum',
         sum: { members: ['a'], created: 0 },
         settings: structuredClone(own.settings),
       });
       for (const doc of [own, build(whole, () => structuredClone(own))]) {
-        open(doc);
+        open(doc, money);
         const all = engine.allViews(state.live);
         const view = all.find(({ d }) => d === day);
         const earned = worth(day) - worth(before, false) - came;
-        expect(engine.pnlIn(view ?? null, 'RUB')).toEqual(near(earned));
+        expect(engine.pnlIn(view ?? null, code)).toEqual(near(earned));
 
         const items = engine.flowItems(day, day);
-        const counting = { all, cur: 'RUB', convert: conv };
+        const counting = { all, cur: code, convert: conv };
         expect(sum(items, (item) => inflowIn(counting, item, item.flow))).toEqual(near(came));
         const inflow = inflowBuckets(counting, items, { from: null, to: null }, 'M');
         expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
@@ -130,13 +162,13 @@ describe('money is its number, however and whenever it came or went', () => {
         const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
         const totals = byName.get(SHEETS.totals);
         const written = totals && parseTotals(totals)?.find(({ d }) => d === day);
-        expect(written).toMatchObject({ rub: near(worth(day)) });
+        expect(written).toMatchObject({ [code === 'RUB' ? 'rub' : 'btc']: near(worth(day)) });
 
         if (!state.live) continue;
-        const rows = [...engine.assetRows(state.live, 'RUB'), ...engine.soldRows(state.live, 'RUB')];
-        const change = (id: string): number => (rows.find((row) => row.id === id)?.dayAbs ?? 0) * RATES[TODAY];
-        expect(change('RUB')).toEqual(near(day === TODAY ? gained : 0));
-        expect(sum(rows, ({ id }) => change(id))).toEqual(near(engine.pnlIn(state.live, 'RUB') ?? NaN));
+        const rows = [...engine.assetRows(state.live, code), ...engine.soldRows(state.live, code)];
+        const change = (id: string): number => (rows.find((row) => row.id === id)?.dayAbs ?? 0) * rates[TODAY];
+        expect(change(code)).toEqual(near(day === TODAY ? gained : 0));
+        expect(sum(rows, ({ id }) => change(id))).toEqual(near(engine.pnlIn(state.live, code) ?? NaN));
       }
     });
   });

@@ -68,6 +68,21 @@ function trade({ key, tf, from, to }: Call): Candle[] {
   return list;
 }
 
+/** It rises by 300 dollars an hour, and to and fro within each. */
+const bitcoinAt = (t: number): number => 40_000 + (300 * (t - market.fifth)) / HOUR;
+const risingBitcoin = ({ key, tf, from, to }: Call): Candle[] | null => {
+  const step = { '1m': 60_000, '5m': 300_000, '15m': 900_000 }[tf] ?? HOUR;
+  if (key !== BTC) return null;
+  const list: Candle[] = [];
+  for (let t = Math.ceil(from / step) * step; t < to && t <= Date.now(); t += step) {
+    const [o, c] = [bitcoinAt(t), bitcoinAt(Math.min(Date.now(), t + step))];
+    list.push({ t, o, h: c + 900, l: o - 900, c, v: 1 });
+  }
+  return list;
+};
+/** Of a fifth of a bitcoin and forty ether, in bitcoin. */
+const worthAt = (t: number): number => 0.2 + (40 * (100 + (t - market.fifth) / HOUR)) / bitcoinAt(t);
+
 let series: typeof Series;
 let engine: typeof Engine;
 let QZ: Namespace;
@@ -279,6 +294,58 @@ describe('the portfolio by the hour', () => {
       const bitcoins = series.convert(past, 'BTC', series.TF[tf].ms);
       expect(new Set(bitcoins.map(({ c }) => c))).toEqual(new Set([1]));
     }
+  });
+
+  describe('bitcoin, counted in bitcoin, is a flat line', () => {
+    const came = op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2, price: 39_000, time: '00:00' });
+    const more = op('2024-03-05', 'deposit', { asset: 'BTC', qty: 0.1, price: 42_000, time: '12:20' });
+    const ether = op('2024-03-04', 'deposit', { asset: 'ETH', qty: 40, price: 100, time: '00:00' });
+
+    async function candlesOf(tf: '1m' | '5m' | '15m' | '1h' | '4h' | '1D', ops: (typeof came)[], prices = {}) {
+      market.answer = risingBitcoin;
+      const days = ['2024-03-04', '2024-03-05'].map((d) => {
+        const end = at(`${d}T00:00`) + 24 * HOUR;
+        return closed(d, { BTC: bitcoinAt(end), ETH: 100 + (end - market.fifth) / HOUR });
+      });
+      const doc = diary({ ops, days });
+      doc.settings.curList = ['USD', 'BTC'];
+      await start(doc);
+      const now = { BTC: { p: bitcoinAt(Date.now()) }, ...prices };
+      Object.assign(QZ.app ?? {}, { live: engine.liveView(now), prices: now });
+      await series.ensureHourly();
+      const since = series.TF[tf].fine ? at('2024-03-06T08:00') : at('2024-03-04T00:00');
+      return series.convert(await series.portfolio(tf, since), 'BTC', series.TF[tf].ms);
+    }
+
+    it.each(['1m', '5m', '15m', '1h', '4h', '1D'] as const)('in candles of %s', async (tf) => {
+      for (const [ops, held] of [
+        [[came], () => 0.2],
+        [[came, more], ({ t }: PortfolioCandle) => (t + series.TF[tf].ms > more.t ? 0.3 : 0.2)],
+      ] as const) {
+        const candles = await candlesOf(tf, [...ops]);
+        expect(candles.length).toBeGreaterThan(2);
+        for (const candle of candles) {
+          const units = expect.closeTo(held(candle), 8);
+          expect([candle.t, candle]).toEqual([
+            candle.t,
+            expect.objectContaining({ o: units, h: units, l: units, c: units }),
+          ]);
+        }
+      }
+    });
+
+    it.each(['1h', '4h', '1D'] as const)(
+      'and beside it another coin moves by its own price, in candles of %s',
+      async (tf) => {
+        const candles = await candlesOf(tf, [came, ether], { ETH: { p: 134.5 } });
+        for (const { t, o, c, live } of candles.slice(1))
+          expect([t, o, c]).toEqual([
+            t,
+            expect.closeTo(worthAt(t), 4),
+            expect.closeTo(worthAt(live ? Date.now() : t + series.TF[tf].ms), 4),
+          ]);
+      },
+    );
   });
 
   it('ends the days at their own midnights once somebody has come to India', async () => {

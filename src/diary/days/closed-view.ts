@@ -123,7 +123,8 @@ export class ClosedView implements DayView {
     this.d = day.d;
     this.src = day.src ?? '';
     this.usd = usd;
-    this.btcPx = day.btcPx || (sweep.units[btc] && prices[btc]) || prev?.btcPx || null;
+    // Whoever holds bitcoin and counts in it has as many as he has.
+    this.btcPx = (sweep.units[btc] && prices[btc]) || day.btcPx || prev?.btcPx || null;
     const { rub, btc: coins } = worthOfDay(usd, { fx: this.fx, btcPx: this.btcPx });
     this.rub = rub;
     this.btc = coins;

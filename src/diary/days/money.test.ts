@@ -102,3 +102,17 @@ it('money that has just joined the assets counts at the rate of its day at once'
   doc.assets.push(tenge);
   expect(index.priceFor('KZT', '2024-03-04')).toBe(1 / 500);
 });
+
+it('so it is with bitcoin, also where a day knows its price by another exchange, or only that of somebody else', () => {
+  const days = [
+    closed('2024-03-04', { BTC: 50_000 }, { btcPx: 50_020 }),
+    closed('2024-03-05', {}, { btcPx: 53_000 }),
+    closed('2024-03-06', {}, { btcPx: null }),
+  ];
+  const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2 })], days });
+  doc.settings.curList = ['USD', 'BTC'];
+  const book = bookOf(doc, TODAY);
+  const views = [...book.views, liveView(book, { BTC: { p: 51_000 } }, TODAY, NO_MARKET)];
+  expect(views.map(({ btc }) => btc)).toEqual(Array(4).fill(expect.closeTo(0.2, 12)));
+  expect(views.slice(1).map(({ cur }) => cur['BTC']?.pnl)).toEqual([0, 0, 0]);
+});

@@ -85,7 +85,9 @@ export class DocIndex implements Roles {
   /** Tells what the days themselves know; 0 where they don't. */
   private priceIn(id: string): (day: DayRecord) => number {
     const money = this.money(id);
-    if (!money) return ({ assets }) => Math.max(0, Number(assets?.[id]?.p) || 0);
+    if (!money) {
+      return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (id === 'BTC' && Number(btcPx)) || 0);
+    }
     return (day) => {
       const rate = rateIn(day, money);
       return rate && 1 / rate;

@@ -73,11 +73,11 @@ describe('what an asset cost', () => {
     expect(basis(ops, 'BTC', { days, baseline })).toMatchObject({ q: 2.5, cost: 250 + 100, since: '2024-03-01' });
   });
 
-  it('is kept in every currency at the rate of the purchase day; today has no rate yet', () => {
+  it('is kept in every currency at the rate of the purchase day; today has no rate yet, and a bitcoin cost one', () => {
     const days = [closed('2024-03-01', { BTC: 100 }, { fx: 80 }), closed('2024-03-02', { BTC: 100 }, { fx: 90 })];
     expect(basis([buy(1, 1, 100), buy(2, 1, 100), buy(10, 1, 100)], 'BTC', { days })).toMatchObject({
-      cc: { RUB: 17_000, BTC: 2 },
-      pc: { RUB: 100, BTC: 100 },
+      cc: { RUB: 17_000, BTC: 3 },
+      pc: { RUB: 100 },
     });
   });
 

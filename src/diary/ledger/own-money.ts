@@ -9,6 +9,9 @@ import { opPrice } from './operations';
 import { positive } from './trade-money';
 import type { Amounts, LedgerEntry } from '../types';
 
+/** What somebody may count in, and hold: a country's money, or bitcoin. */
+const moneyOf = (index: DocIndex, id: string): string | null => (id === 'BTC' ? id : index.money(id));
+
 /** Dollars for a unit of something that an operation moved. */
 function priceWithin(index: DocIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
@@ -22,7 +25,7 @@ function priceWithin(index: DocIndex, { op, moves }: LedgerEntry, id: string): n
 export function ownRates(index: DocIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
   eachUnitChange(entry.moves, (id) => {
-    const code = index.money(id);
+    const code = moneyOf(index, id);
     const price = code ? priceWithin(index, entry, id) : 0;
     if (code && price > 0 && price < Infinity) (rates.found ??= amounts())[code] ??= 1 / price;
   });

@@ -56,8 +56,7 @@ interface Currency {
   fmt: string;
   value(day: DayView): number | null;
   perDollar(day: DayView): number;
-  /** Its code, where money may come as such. */
-  own?: string;
+  code: string;
 }
 
 const RUBLES: Currency = {
@@ -66,7 +65,7 @@ const RUBLES: Currency = {
   fmt: F_RUB,
   value: inRubles,
   perDollar: (day) => rubleRate(day) ?? NaN,
-  own: 'RUB',
+  code: 'RUB',
 };
 
 const BITCOIN: Currency = {
@@ -75,15 +74,16 @@ const BITCOIN: Currency = {
   fmt: F_BTC,
   value: (day) => worthOfDay(day.usd, day).btc,
   perDollar: (day) => 1 / (bitcoinPrice(day) ?? NaN),
+  code: 'BTC',
 };
 
 /** Money put in or taken out is no change, and neither is the step over a gap in the history. */
-function converted(table: DayTable, { at, heads, fmt, value, perDollar, own = '' }: Currency): void {
+function converted(table: DayTable, { at, heads, fmt, value, perDollar, code }: Currency): void {
   const values = table.days.map(value);
   const changes = table.steps((day, before) => {
     const [now, then] = [value(day), value(before)];
     if (now === null || then === null) return null;
-    return day.gap ? 0 : now - then - (day.flow && day.flow * perDollar(day)) - (day.flowOwn?.[own] ?? 0);
+    return day.gap ? 0 : now - then - (day.flow && day.flow * perDollar(day)) - (day.flowOwn?.[code] ?? 0);
   });
   const ratios = values.map((now, i) => {
     const change = changes[i];

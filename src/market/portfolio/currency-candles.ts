@@ -4,12 +4,14 @@ import { surplus } from '../../diary/ledger/own-money';
 import { flowIn } from '../../diary/rates/rates';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
-import { DAY, HOUR } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { withIncome } from './days';
 import { btcKey } from './held-markets';
 import type { HourRow } from './hourly';
 import { hourly } from './hourly-update';
+import { type FineInterval, heldRows } from './minute-rows';
+import type { MarketKey } from '../types';
 import { firstAt, mergeInto } from '../bars/rows';
 import type { PortfolioCandle } from './valuation';
 import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
@@ -20,10 +22,18 @@ const OLD_BTC = 'BTCUSDT';
 
 let bitcoin: { signature: string; rows: readonly HourRow[] } = { signature: '', rows: [] };
 
+/** Who holds bitcoin counts in that very one, wherever it is quoted. */
+function bitcoinKey(): MarketKey {
+  const held = engine.asset('BTC');
+  const key = held && engine.mk(held);
+  return key && hourly.rows(key).length > 0 ? key : btcKey();
+}
+
 /** Asked on every tick, joined anew only when the hours changed. */
 function bitcoinRows(): readonly HourRow[] {
-  const rows = hourly.rows(btcKey());
-  const signature = [hourly.revision, rows.length, rows.at(-1)?.[4]].join(' ');
+  const key = bitcoinKey();
+  const rows = hourly.rows(key);
+  const signature = [key, hourly.revision, rows.length, rows.at(-1)?.[4]].join(' ');
   if (bitcoin.signature !== signature) {
     const joined = [...hourly.rows(OLD_BTC)];
     mergeInto(joined, rows);
@@ -38,24 +48,43 @@ export function btcHours(): { map: Map<number, number>; times: number[] } {
   return { map: new Map(rows.map((row) => [row[0], row[4]])), times: rows.map(([t]) => t) };
 }
 
-/** Bitcoin's price at one candle after the other; a missing hour takes the last known one. */
+/** Bitcoin's price at both ends of one candle after the other; a missing hour takes the last known one. */
 class BitcoinCourse {
   private readonly rows = bitcoinRows();
+  private readonly fine: ReadonlyMap<number, HourRow>;
   private last: number | null = null;
 
   constructor(
     private readonly live: LiveView | null,
     private readonly length: number,
-  ) {}
+    candles: readonly PortfolioCandle[],
+  ) {
+    const [first, last] = [candles[0]?.t ?? 0, candles.at(-1)?.t ?? 0];
+    const rows = length < HOUR ? heldRows(bitcoinKey(), `${length / MINUTE}m` as FineInterval, first, last) : null;
+    this.fine = new Map(rows?.map((row) => [row[0], row]));
+  }
 
-  private hourly(t: number): number | null {
-    const end = Math.min(Date.now() + 1, t + this.length);
-    const row = this.rows[firstAt(this.rows, end) - 1];
-    return row && end - row[0] <= NEAR ? row[4] : null;
+  /** Within an hour it went its way evenly, where no minutes tell more. */
+  private byHours(moment: number): number | null {
+    const place = firstAt(this.rows, moment);
+    const [row, next] = [this.rows[place - 1], this.rows[place]];
+    if (next?.[0] === moment && row?.[0] !== moment - HOUR) return next[1];
+    if (!row || moment - row[0] > NEAR) return null;
+    const [t, open, , , close] = row;
+    const end = Math.min(t + HOUR, next?.[0] ?? Infinity, Date.now());
+    return open + (close - open) * clamp((moment - t) / (end - t), 0, 1);
+  }
+
+  atStart({ t, from = t }: PortfolioCandle): number | null {
+    return this.fine.get(from)?.[1] ?? this.byHours(from);
   }
 
   at(candle: PortfolioCandle, view: DayView | null): number | null {
-    const price = (candle.live && this.live?.btcPx) || this.hourly(candle.t);
+    const { t, c } = candle;
+    const ofDay = this.length >= DAY ? view?.btcPx : null;
+    const told = this.fine.get(t)?.[4] ?? this.byHours(Math.min(Date.now(), t + this.length));
+    // The running candle may have the value of now, of which its market's hours tell a minute later.
+    const price = (c === this.live?.usd && this.live.btcPx) || ofDay || told;
     if (price) this.last = price;
     return price || view?.btcPx || this.last || this.live?.btcPx || null;
   }
@@ -124,6 +153,11 @@ function turned({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units:
   };
 }
 
+/** Its two ends alone: how far it went from them in bitcoin nobody can tell, since the dollar's highs and lows are mostly bitcoin's own. */
+function bodyOf({ o: _o, h: _h, l: _l, c: _c, ...candle }: PortfolioCandle, o: number, c: number): PortfolioCandle {
+  return { ...candle, o, h: Math.max(o, c), l: Math.min(o, c), c };
+}
+
 function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): PortfolioCandle {
   return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
 }
@@ -139,7 +173,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
   if (!code || code === 'USD') return candles;
   const live = QZ.app?.live ?? null;
   const length = ms && ms > 0 ? ms : HOUR;
-  const bitcoins = code === 'BTC' ? new BitcoinCourse(live, length) : null;
+  const bitcoins = code === 'BTC' ? new BitcoinCourse(live, length, candles) : null;
   const money = bitcoins || code === 'USDT' ? null : new MoneyCourse(code, live);
   const converted: PortfolioCandle[] = [];
   for (const candle of candles) {
@@ -154,10 +188,16 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const income = counted ? engine.pnlIn(counted, code) : candle.b && candle.b * units;
     // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
-    const atOpen = money?.at(day, candle.t + first) ?? units;
+    const began = bitcoins?.atStart(candle);
+    const atOpen = money?.at(day, candle.t + first) ?? (began ? 1 / began : units);
     const { flow = 0, own = [], late = [], ...value } = candle;
-    const open = income != null ? candle.c * units - income : candle.o * atOpen + surplus(late, code, atOpen);
-    const shown = money ? turned(value, clean(open), units) : times(value, units);
+    const close = candle.c * units;
+    const open = income != null ? close - income : candle.o * atOpen + surplus(late, code, atOpen);
+    const shown = money
+      ? turned(value, clean(open), units)
+      : bitcoins
+        ? bodyOf(value, open, close)
+        : times(value, units);
     const came = counted ? flowIn(counted, code) : flow * units + surplus([...own, ...late], code, units);
     if (came) shown.flow = came;
     converted.push(income === undefined ? shown : withIncome(shown, income));

@@ -21,7 +21,10 @@ export function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimefr
       if (flow) group.flow = (group.flow ?? 0) + flow;
       if (candle.own || candle.late)
         group.late = [...(group.late ?? []), ...(candle.own ?? []), ...(candle.late ?? [])];
-    } else groups.push((group = { ...candle, t: align(candle.t, tf) }));
+    } else {
+      const t = align(candle.t, tf);
+      groups.push((group = { ...candle, t, ...(candle.t > t && { from: candle.t }) }));
+    }
   }
   return groups;
 }

@@ -40,6 +40,8 @@ export interface MarketMoment {
 /** A candle of the portfolio, in dollars until it is converted. */
 export interface PortfolioCandle {
   t: number;
+  /** When what it is made of begins, where that is later. */
+  from?: number;
   o: number;
   h: number;
   l: number;

@@ -23,10 +23,10 @@ function isCash(id: string | undefined): boolean {
   return engine.asset(id)?.kind === 'cash';
 }
 
-/** An operation's asset as it is worth now. Money has no price of its own: it counts at the rate of the operation. */
+/** An operation's asset as it is worth now. Money has no price of its own, nor has bitcoin for who counts in it: the operation has a rate. */
 function priceNow(op: Op): number | undefined {
   const { asset = '' } = op;
-  return heldMoney(engine.asset(asset)) ? engine.opPrice(op, asset) : state.prices[asset]?.p;
+  return heldMoney(engine.asset(asset)) || asset === displayCur() ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
 /** Money that came or went, as the ledger counts it. */
