@@ -35,16 +35,23 @@ const PRESSES: Presses = {
   offcopy: copyProjectMail,
 };
 
-/** Also asks the server for what the cards still lack. */
-export function securityPage(): Markup {
+/** By what is known now. */
+export function securityCards(): Markup {
   if (!signedIn()) return settingColumns(officialCards(), [lockCard, totpCard].map(cardMarkup));
-  sec.need();
-  tgs.need();
-  needSessions();
   return settingColumns(
     [...officialCards(), cardMarkup(lockCard)],
     [totpCard, tgCard, sessionsCard, e2eCard].map(cardMarkup),
   );
+}
+
+/** Also asks the server for what the cards still lack. */
+export function securityPage(): Markup {
+  if (signedIn()) {
+    sec.need();
+    tgs.need();
+    needSessions();
+  }
+  return securityCards();
 }
 
 export function securityOpened(): void {

@@ -8,9 +8,9 @@
  */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
-import { type GroupId, GROUPS } from './frame/groups';
-import { home } from './frame/home';
-import { type SettingsPage, viewOf } from './frame/page';
+import { GROUPS } from './frame/groups';
+import { homeOver, type Pages } from './frame/home';
+import { viewOf } from './frame/page';
 import { money } from './money/page';
 import { about } from './pages/about';
 import { account, security } from './pages/account';
@@ -18,8 +18,8 @@ import { look } from './pages/look';
 import { portfolio } from './pages/portfolio';
 import { quotes } from './pages/quotes';
 
-const PAGES: Readonly<Record<GroupId, SettingsPage>> = { account, look, money, quotes, portfolio, security, about };
+const PAGES: Pages = { account, look, money, quotes, portfolio, security, about };
 
-views['settings'] = viewOf(home);
+views['settings'] = viewOf(homeOver(PAGES));
 for (const { id } of GROUPS) views[`set-${id}` as const] = viewOf(PAGES[id]);
 QZ.settingsGroups = GROUPS;

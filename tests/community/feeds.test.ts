@@ -47,6 +47,11 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   const dialog = await fileDialog(writer, () => press(writer, 'Добавить'));
   await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo });
   await writer.waitForSelector('.pic-tiles img');
+  // A press beside it, and what was written waits.
+  await writer.keyboard.press('Escape');
+  await writer.locator('.pic-tiles').waitFor({ state: 'detached' });
+  await writer.click('[data-vcompose]');
+  await writer.waitForSelector('.pic-tiles img');
   await press(writer, 'Опубликовать');
   await card(writer, 'Мой первый пост').waitFor();
 
@@ -69,6 +74,9 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await Promise.all([reader.waitForResponse(/react$/), reader.click('.rx-list [aria-label="Огонь"]')]);
   await post.locator('[data-vthread]').click();
   await reader.fill('.v-answer textarea', 'Хороший снимок');
+  await press(reader, 'Закрыть');
+  await reader.locator('.v-answer').waitFor({ state: 'detached' });
+  await post.locator('[data-vthread]').click();
   await press(reader, 'Отправить');
   await expect.poll(() => replies(reader)).toEqual(['Хороший снимок']);
   expect(await reader.locator('.rx-chip[aria-pressed=true]').allTextContents()).toEqual(['1', '1']);

@@ -20,7 +20,7 @@ async function hearLit(page: Page): Promise<() => Promise<unknown>> {
     const keys = new Set<string | undefined>();
     new MutationObserver((changes) => {
       for (const { target } of changes)
-        if (target instanceof HTMLElement && target.matches('.found')) keys.add(target.dataset['key']);
+        if (target instanceof HTMLElement && target.matches('.sought')) keys.add(target.dataset['key']);
     }).observe(document, { subtree: true, attributeFilter: ['class'] });
     return keys;
   });
@@ -98,7 +98,7 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
   await page.evaluate(() => setTimeout(() => QZ.app.rerender(), 100));
   await expect.poll(lit).toEqual(['sessions']);
   await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(500);
-  await row.and(page.locator(':not(.found)')).waitFor();
+  await row.and(page.locator(':not(.sought)')).waitFor();
 
   // No code is set yet, and so no finger can stand for it.
   await page.evaluate(() => QZ.app.go('settings'));

@@ -52,7 +52,7 @@ function profileRow(who: User): Markup {
   const since = Number.isFinite(joined) && T('с {d}', { d: fmtDate(isoAt(joined)) });
   const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');
   const title = html`${name}${role === 'admin' && html` <span class="badge">${T('команда')}</span>`}`;
-  return settingLink({ lead: photo, title, note }, action('profile'));
+  return settingLink({ key: 'accprofile', lead: photo, title, note }, action('profile'));
 }
 
 function syncRows(me: Me): Part {
@@ -60,13 +60,16 @@ function syncRows(me: Me): Part {
   const help = html`<button type="button" class="icon-btn" ${action('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
   const choice = html`<button type="button" class="btn primary" ${action('choice')}>${T('Выбрать, какие данные оставить')}</button>`;
   return [
-    settingRow({ lead: settingSign('cloud', true), title: T('Синхронизация'), note: syncLine(me) }, help),
+    settingRow(
+      { key: 'accsync', lead: settingSign('cloud', true), title: T('Синхронизация'), note: syncLine(me) },
+      help,
+    ),
     (conflict || newer || errorCode === 'decrypt') && html`<div class="sync-choice">${choice}</div>`,
   ];
 }
 
-function link(name: string, sign: string, title: string, note: string): Markup {
-  return settingLink({ lead: settingSign(sign), title, note }, action(name));
+function link(name: string, sign: string, title: string, note: string, key?: string): Markup {
+  return settingLink({ ...(key && { key }), lead: settingSign(sign), title, note }, action(name));
 }
 
 function page(me: Me): Markup {
@@ -83,10 +86,10 @@ function page(me: Me): Markup {
     syncRows(me),
     link('restore', 'refresh', T('Восстановить из аккаунта'), T('Три последние копии дневника')),
     link('recoveries', 'download', T('Копии перед заменой'), T('Хранятся на этом устройстве')),
-    link('mail', 'mail', who.mail || T('Привязать почту'), mailNote),
-    link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново')),
-    link('everywhere', 'phone', T('Выйти на всех устройствах'), devices),
-    settingBlock(ways),
+    link('mail', 'mail', who.mail || T('Привязать почту'), mailNote, 'accmail'),
+    link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново'), 'accpw'),
+    link('everywhere', 'phone', T('Выйти на всех устройствах'), devices, 'accout'),
+    settingBlock(ways, 'accdel'),
   ]}`;
 }
 

@@ -7,9 +7,11 @@ import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
 import { put } from '../../foundation/text/markup';
 import { keepFocus } from '../../foundation/ui/focus';
+import { Unsent } from '../../foundation/ui/unsent';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
+import { user } from '../client/record';
 import { tellFailure } from '../client/tell-failure';
 import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
@@ -26,6 +28,8 @@ const LONGEST_TITLE = 80;
 
 /** The support's bot, once the server has named it. */
 let bot: string | undefined;
+
+const unsent = new Unsent<Draft>();
 
 const botLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?start=support`;
 
@@ -48,24 +52,32 @@ function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Mes
   return queue('idea', { topic, title, text: words, contact: contact || null });
 }
 
-async function send(draft: Draft, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+async function send(draft: Draft, place: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
   if (draft.text.trim().length < 3) return toast(T('Напишите сообщение'), 'err');
   const message = await whileBusy(button, hand(draft)).catch(tellFailure);
   if (!message) return;
   sheet.close();
+  unsent.leave(place, null);
   const sent = await delivered(message);
   toast(sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'), 'ok', 3600);
   if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
 }
 
 export function supportForm(topic = 'question'): void {
-  const draft: Draft = { topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
+  const place = `${user()?.id} ${topic === 'idea'}`;
+  const draft = unsent.in(place) ?? { topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
   const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
     body: supportMarkup(draft, bot),
     buttons: [
-      { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(draft, self, button) },
+      {
+        text: T('Отправить'),
+        cls: 'primary',
+        icon: 'send',
+        onClick: (self, button) => void send(draft, place, self, button),
+      },
     ],
+    onClose: () => unsent.leave(place, draft.text.trim() || draft.pictures.length > 0 ? draft : null),
   });
 
   function redraw(): void {

@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { features, oauthProviders, type Providers } from '../client/features';
-import { user } from '../client/record';
+import { account, user } from '../client/record';
 import { codeOf } from '../failure';
 import { isSession, login, register, type Step } from '../session/sign-in';
 import { type Sequel, signedIn } from './after';
@@ -154,10 +154,11 @@ async function press(entry: Entry, form: Form): Promise<void> {
   }
 }
 
-/** Whoever has something to keep most likely has no account yet. */
+/** Whoever has something to keep most likely has no account yet, unless this device knows one. */
 export function authSheet(options: AuthOptions = {}): Sheet {
   if (!hasCryptography()) return insecureSheet();
-  const { done, mode = (QZ.cloud?.isEmpty() ?? true) ? 'login' : 'register' } = options;
+  const isKnown = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
+  const { done, mode = isKnown ? 'login' : 'register' } = options;
   const entry: Entry = {
     ...options,
     mode,

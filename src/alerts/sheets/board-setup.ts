@@ -3,6 +3,7 @@ import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { hasStorm, setMyMoves } from '../edits/presets';
 import { permission } from '../firing/permission';
@@ -24,13 +25,17 @@ function allow(): Part {
 function watchNote(): string {
   if (!watchAvailable())
     return T('Постоянное слежение работает через сервер приложения — в этой сборке он не настроен.');
-  return watchOn()
-    ? T(
-        'Приложение держит связь с сервером: цены криптовалют проверяются сразу, индексы и курс — раз в 5 минут. Отдельного уведомления о слежении нет — приходят только сами оповещения.',
-      )
-    : T(
-        'Выключено, уведомления в шторке нет. Когда приложение закрыто, оповещения проверяются каждые несколько минут, а когда телефон спит — как разрешит Android (до 15 минут). Цены криптовалют сервер проверяет и сам — сработавшее не потеряется.',
-      );
+  if (watchOn())
+    return T(
+      'Приложение держит связь с сервером: цены криптовалют проверяются сразу, индексы и курс — раз в 5 минут. Отдельного уведомления о слежении нет — приходят только сами оповещения.',
+    );
+  const off = T(
+    'Выключено, уведомления в шторке нет. Когда приложение закрыто, оповещения проверяются каждые несколько минут, а когда телефон спит — как разрешит Android (до 15 минут).',
+  );
+  // It knows the alerts of accounts alone.
+  return QZ.server?.signedIn()
+    ? `${off} ${T('Цены криптовалют сервер проверяет и сам — сработавшее не потеряется.')}`
+    : off;
 }
 
 function watching(): Part {

@@ -14,6 +14,7 @@ import { offerFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { Unsent } from '../../foundation/ui/unsent';
 import { needAccount } from '../kit/need-account';
 import { MOST_PICTURES } from '../rules/limits';
 import type { Feed, FeedItem } from '../rules/records';
@@ -37,13 +38,22 @@ const LARGEST_KB = 850;
 const accountReason = (): string => T('Чтобы писать посты, нужен аккаунт');
 const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
 
+interface Written {
+  typed: Typed;
+  pictures: readonly Picture[];
+  /** However often it is sent, it is one post. */
+  draft: string;
+}
+
+const unsent = new Unsent<Written>();
+
 function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
   return $<HTMLInputElement>(`[name="${name}"]`, body);
 }
 
 /** The pictures held, in the order in which they were added. */
-function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
-  const pictures: Picture[] = [];
+function pictureStrip(sheet: Sheet, before?: Written, shot?: () => Promise<Picture>): Picture[] {
+  const pictures = [...(before?.pictures ?? [])];
   const strip = $('[data-strip]', sheet.body);
   if (!strip) return pictures;
   const shotButton = shot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
@@ -71,31 +81,43 @@ function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
   }
 
   strip.addEventListener('click', pressesOf({ unpin, pick, shot: takeShot }));
-  void takeShot();
+  if (before) draw();
+  else void takeShot();
   return pictures;
 }
 
 export function compose(feed: Feed, { published, article }: ComposeOptions): void {
   const form = formFor(feed, server.featuresNow());
+  const place = [server.user()?.id, feed, article?.sym].join(' ');
+  const before = unsent.in(place);
   const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
     body: composerHtml(form, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
     onOpen: () => offerFocus(field(sheet, feed === 'ideas' ? 'title' : 'text')),
+    onClose: () => unsent.leave(place, written()),
   });
-  const pictures = pictureStrip(sheet, article?.shot);
-  /** However often it is sent, it is one post. */
-  const draft = uid();
+  const pictures = pictureStrip(sheet, before, article?.shot);
+  const draft = before?.draft ?? uid();
   const read = (name: keyof Typed): string => field(sheet, name)?.value ?? '';
 
+  const allTyped = (): Typed => ({
+    title: read('title'),
+    text: read('text'),
+    tickers: read('tickers'),
+    source: read('source'),
+    sourceName: read('sourceName'),
+  });
+
+  /** An article begins with a picture of its chart: that alone is nothing written. */
+  function written(): Written | null {
+    const typed = allTyped();
+    const isBegun = Boolean(typed.title.trim() || typed.text.trim()) || pictures.length > (article?.shot ? 1 : 0);
+    return isBegun ? { typed, pictures, draft } : null;
+  }
+
   async function publish(button: HTMLButtonElement): Promise<void> {
-    const typed = {
-      title: read('title'),
-      text: read('text'),
-      tickers: read('tickers'),
-      source: read('source'),
-      sourceName: read('sourceName'),
-    };
+    const typed = allTyped();
     const checked = check(feed, typed, pictures);
     if ('problem' in checked) {
       if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
@@ -109,6 +131,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
         loading(false),
       );
       sheet.close();
+      unsent.leave(place, null);
       toast(T('Опубликовано'), 'ok');
       published(item);
     } catch (error) {
@@ -117,10 +140,17 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     }
   }
 
+  const count = (): void => setText($('[data-counted] .hint', sheet.body), `${read('text').length} / ${form.longest}`);
   sheet.body.addEventListener('input', ({ target }) => {
     (target as Element).parentElement?.classList.remove('bad');
-    setText($('[data-counted] .hint', sheet.body), `${read('text').length} / ${form.longest}`);
+    count();
   });
+  if (!before) return;
+  for (const [name, value] of Object.entries(before.typed)) {
+    const typedIn = field(sheet, name as keyof Typed);
+    if (typedIn) typedIn.value = value;
+  }
+  count();
 }
 
 /** Writing takes an account and a name: `write` runs when there are both, at once or after the name is saved. */

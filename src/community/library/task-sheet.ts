@@ -5,6 +5,7 @@ import { html } from '../../foundation/text/markup';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { Unsent } from '../../foundation/ui/unsent';
 import { LONGEST } from '../rules/limits';
 import { task, type TaskAction } from './client';
 import { field } from './pieces';
@@ -16,15 +17,20 @@ import { toast } from '../../foundation/ui/toasts';
 
 const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
 
+const unsent = new Unsent<string>();
+
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   let action: TaskAction = 'update';
 
+  const written = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
+
   async function send(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-    const note = $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
+    const note = written();
     if (action === 'update' && !note) return void toast(T('Напишите, что обновить в статье'), 'err');
     try {
       const { again } = await whileBusy(button, task(id, action, note));
       sheet.close();
+      unsent.leave(id, null);
       const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
       toast(told, 'ok', 3200);
     } catch (error) {
@@ -33,7 +39,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   }
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
-  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}"></textarea></span>`;
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}">${unsent.in(id)}</textarea></span>`;
   const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">
@@ -42,6 +48,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     buttons: [
       { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(self, button) },
     ],
+    onClose: () => unsent.leave(id, written() || null),
   });
 
   function choose(chosen: string): void {

@@ -9,6 +9,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
 import { pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { Unsent } from '../../foundation/ui/unsent';
 import { LONGEST, SHORTEST } from '../rules/limits';
 import type { AppealState } from '../rules/records';
 import { followBan, lookAgain } from './ban';
@@ -52,9 +53,18 @@ function formHtml(length: number, error: string, busy: boolean): Markup {
     <button type="button" class="btn primary" data-send ${busy && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
 
+const unsent = new Unsent<string>();
+
 export function appealSheet(): Sheet | undefined {
   if (turnsGuestAway()) return undefined;
-  const sheet = openSheet({ title: T('Апелляция на блокировку'), cls: 'au-sheet', body: waiting(T('Загрузка…')) });
+  const writer = server.user()?.id ?? '';
+  let begun = unsent.in(writer) ?? '';
+  const sheet = openSheet({
+    title: T('Апелляция на блокировку'),
+    cls: 'au-sheet',
+    body: waiting(T('Загрузка…')),
+    onClose: () => unsent.leave(writer, typed() || begun || null),
+  });
   const typed = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
   let known: AppealState | null = null;
   let busy = false;
@@ -64,6 +74,11 @@ export function appealSheet(): Sheet | undefined {
     if (!known || sheet.closed) return;
     const form = known.can && formHtml(typed().length, error, busy);
     renew(sheet.body, html`<div class="pv-stack">${banHtml(known.banned)}${filedHtml(known.appeal)}${form}</div>`);
+    const field = begun ? $<HTMLTextAreaElement>('textarea', sheet.body) : null;
+    if (!field) return;
+    field.value = begun;
+    begun = '';
+    draw();
   }
 
   async function ask(): Promise<void> {

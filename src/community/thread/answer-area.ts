@@ -24,6 +24,12 @@ function targetLine({ author }: FeedReply): Markup {
     <button type="button" class="icon-btn sm" data-vrcancel aria-label="${T('Отмена')}">${icon('close')}</button></p>`;
 }
 
+/** A reply that was begun. However often it is sent, it is one. */
+export interface Begun {
+  text: string;
+  draft: string;
+}
+
 export class AnswerArea {
   readonly element = el(html`<div class="v-answer"></div>`);
   private readonly above = el(html`<div></div>`);
@@ -35,7 +41,6 @@ export class AnswerArea {
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: string | null = null;
-  /** However often what is being written is sent, it is one reply. */
   private draft = uid();
   /** The field had the focus when the session was lost. */
   private interrupted = false;
@@ -57,6 +62,15 @@ export class AnswerArea {
       }),
     );
     this.draw();
+  }
+
+  get begun(): Begun | null {
+    return this.field.value.trim() ? { text: this.field.value, draft: this.draft } : null;
+  }
+
+  goOn({ text, draft }: Begun): void {
+    this.field.value = text;
+    this.draft = draft;
   }
 
   draw(): void {

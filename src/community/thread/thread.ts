@@ -6,6 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
 import { type Presses, pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { Unsent } from '../../foundation/ui/unsent';
 import { postHtml } from '../cards/card';
 import { countReplies, findPost, type Holder, holders, type Post } from '../cards/held';
 import { replyMenu } from '../cards/menu';
@@ -15,13 +16,14 @@ import { openUrl } from '../kit/outside';
 import { type Outcome, Pager } from '../kit/pager';
 import { type Reactable, reactionPresses } from '../reactions/react';
 import type { FeedReply } from '../rules/records';
-import { accountReason, AnswerArea } from './answer-area';
+import { accountReason, AnswerArea, type Begun } from './answer-area';
 import { answeredHtml, quoteHtml, REPLY_KEY, replyHtml } from './reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 let openThread: Thread | null = null;
+const unsent = new Unsent<Begun>();
 
 class Thread implements Holder {
   private readonly replies = new Pager<FeedReply>();
@@ -48,12 +50,19 @@ class Thread implements Holder {
         unlisten();
         holders.delete(this);
         openThread = null;
+        unsent.leave(this.place, this.area.begun);
       },
     });
+    const begun = unsent.in(this.place);
+    if (begun) this.area.goOn(begun);
     this.sheet.body.append(this.heading, this.list, this.more);
     this.sheet.body.addEventListener('click', pressesOf(this.presses()));
     holders.add(this);
     void this.reload();
+  }
+
+  private get place(): string {
+    return `${this.userId} ${this.post.id}`;
   }
 
   find(id: string): Post | undefined {
@@ -180,6 +189,7 @@ class Thread implements Holder {
   /** It counts also when the sheet has closed meanwhile. */
   private async send(text: string, replyTo: string | null, draft: string): Promise<void> {
     const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo, draft);
+    if (this.sheet.closed) unsent.leave(this.place, null);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
     const before = this.reply(reply.id);
     if (before) this.reword(before, reply);

@@ -87,8 +87,10 @@ export default {
     'Constant watching works through the app server, which isn’t set up in this build.',
   'Приложение держит связь с сервером: цены криптовалют проверяются сразу, индексы и курс — раз в 5 минут. Отдельного уведомления о слежении нет — приходят только сами оповещения.':
     'The app stays connected to the server: crypto prices are checked at once, indices and the exchange rate every 5 minutes. There is no separate notification about watching — you only get the alerts themselves.',
-  'Выключено, уведомления в шторке нет. Когда приложение закрыто, оповещения проверяются каждые несколько минут, а когда телефон спит — как разрешит Android (до 15 минут). Цены криптовалют сервер проверяет и сам — сработавшее не потеряется.':
-    'Off, with nothing in the notification shade. While the app is closed, alerts are checked every few minutes, and while the phone sleeps as often as Android allows (up to 15 minutes apart). The server checks crypto prices too, so nothing that triggers is lost.',
+  'Выключено, уведомления в шторке нет. Когда приложение закрыто, оповещения проверяются каждые несколько минут, а когда телефон спит — как разрешит Android (до 15 минут).':
+    'Off, with nothing in the notification shade. While the app is closed, alerts are checked every few minutes, and while the phone sleeps as often as Android allows (up to 15 minutes apart).',
+  'Цены криптовалют сервер проверяет и сам — сработавшее не потеряется.':
+    'The server checks crypto prices too, so nothing that triggers is lost.',
   'Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.':
     'A notification when the price of any asset in the portfolio moves sharply within 1 hour or 24 hours.',
   'За 1 час': 'Within 1 hour',

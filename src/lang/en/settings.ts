@@ -23,6 +23,7 @@ export default {
   'Сменить пароль': 'Change password',
   пароль: 'password',
   'Выйти на всех устройствах': 'Sign out on all devices',
+  'фото аватар имя ник': 'photo picture avatar name',
   'выйти устройства сессии': 'sign out log out devices sessions',
   'Удалить аккаунт': 'Delete account',
   'удалить аккаунт': 'delete account',

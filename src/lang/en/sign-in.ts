@@ -32,6 +32,8 @@ export default {
     'Right away: the account is signed out on all devices and stays closed unless you restore it.',
   '{n} дней аккаунт ждёт: всё на сервере сохраняется, на почту придёт письмо с датой удаления.':
     'The account waits for {n} days: everything is kept on the server, and you get an email with the deletion date.',
+  'До тех пор посты, ответы и фото профиля остаются видны другим.':
+    'Until then your posts, replies and profile photo stay visible to others.',
   'Передумали — просто войдите в аккаунт за эти дни: приложение предложит его восстановить со всеми данными.':
     'If you change your mind, just sign in during those days: the app will offer to restore it with all its data.',
   'После этого срока аккаунт, копии данных, профиль, посты и ответы удаляются навсегда — вернуть их будет нельзя.':

@@ -2,18 +2,21 @@
 import { outbox } from '../../account/outbox/outbox';
 import { openAccount } from '../../app/frame/side-menu-items';
 import { settingCard, settingLink } from '../../app/kit/setting-rows';
+import { openDoc } from '../../diary/opening/open';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { accountCard } from './account-card';
-import { type Group, groupsShown } from './groups';
+import { type Group, type GroupId, groupsShown } from './groups';
 import { openGroup, type SettingsPage } from './page';
-import { found, groupTitle } from './search';
+import { type Findable, found, groupTitle } from './search';
 import { SUMMARIES } from './summaries';
 import './home.css';
 import { $, setHtml } from '../../foundation/ui/elements';
+
+export type Pages = Readonly<Record<GroupId, SettingsPage>>;
 
 function aboutBadge(): Part {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
@@ -26,21 +29,28 @@ function tile({ id, icon: sign, title, color }: Group, settings: Settings): Mark
     <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${SUMMARIES[id](settings)}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
-function hits(typed: string): Markup {
-  const rows = found(typed).map(([key, title, group]) =>
+function hits(typed: string, pages: Pages): Markup {
+  const drawn = new Map<GroupId, string>();
+  const isThere = ([key, , group]: Findable): boolean => {
+    if (!groupsShown().some(({ id }) => id === group)) return false;
+    const page = drawn.get(group) ?? String(pages[group].asKnown?.() ?? pages[group].markup(openDoc().settings));
+    drawn.set(group, page);
+    return page.includes(`data-key="${key}"`);
+  };
+  const rows = found(typed, isThere).map(([key, title, group]) =>
     settingLink({ title: T(title), note: groupTitle(group) }, html`data-goto="${group}|${key}"`),
   );
   const nothing = html`<section class="card"><p class="sub">${T('Ничего не нашлось')}</p></section>`;
   return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
 }
 
-function search(host: HTMLElement, typed: string): void {
+function search(host: HTMLElement, typed: string, pages: Pages): void {
   const asked = typed.trim() !== '';
-  setHtml($('#set-found', host), asked ? hits(typed) : html``);
+  setHtml($('#set-found', host), asked ? hits(typed, pages) : html``);
   $('#set-groups', host)?.toggleAttribute('hidden', asked);
 }
 
-export const home: SettingsPage = {
+export const homeOver = (pages: Pages): SettingsPage => ({
   markup(settings) {
     const label = T('Поиск в настройках');
     return html`<div class="set-home">${accountCard()}<div class="set-main">
@@ -50,7 +60,10 @@ export const home: SettingsPage = {
     </div></div>`;
   },
   opened(host) {
-    host.addEventListener('input', ({ target }) => target instanceof HTMLInputElement && search(host, target.value));
+    host.addEventListener(
+      'input',
+      ({ target }) => target instanceof HTMLInputElement && search(host, target.value, pages),
+    );
   },
   presses: {
     grp: (group) => openGroup(group),
@@ -61,4 +74,4 @@ export const home: SettingsPage = {
   },
   actions: { account: openAccount },
   follows: ['update', 'fx:changed', 'cloud', 'server:account'],
-};
+});

@@ -14,6 +14,8 @@ import { renew } from '../../foundation/ui/renew';
 
 export interface SettingsPage {
   markup(settings: Settings): Markup;
+  /** The same for whoever only looks what is there, where `markup` also asks the server. */
+  asKnown?(): Markup;
   /** Once for each drawing by the shell, when the markup stands. */
   opened?(host: HTMLElement): void;
   /** A body that another module draws hears a press first. True when it took it. */
@@ -36,12 +38,6 @@ let shown: { page: SettingsPage; host: HTMLElement } | null = null;
 const SOUGHT_MS = 15_000;
 /** The row that a hit of the search leads to. */
 let sought: { key: string; until: Ms } | null = null;
-
-/** Rows that are there only once another one is switched on: until then that is where a hit leads. */
-const UNDER: ReadonlyMap<string, string> = new Map([
-  ['bio', 'pin'],
-  ['lockafter', 'pin'],
-]);
 
 /** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
 export function redraw(): void {
@@ -67,12 +63,12 @@ export function openGroup(group: string, key: string | null = null): void {
 /** The page may be drawn anew while the row is lit: then the new one goes on. */
 function light(host: HTMLElement): void {
   if (!sought || !host.isConnected) return;
-  const [row] = [sought.key, UNDER.get(sought.key)].flatMap((key) => $(`[data-key="${key}"]`, host) ?? []);
+  const row = $(`[data-key="${sought.key}"]`, host);
   if (!row) return;
   sought.until = Math.min(sought.until, Date.now() + LIT_MS);
   row.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  row.classList.add('found');
-  setTimeout(() => row.classList.remove('found'), sought.until - Date.now());
+  row.classList.add('sought');
+  setTimeout(() => row.classList.remove('sought'), sought.until - Date.now());
 }
 
 function onClick(page: SettingsPage, event: MouseEvent): void {

@@ -3,7 +3,8 @@ import { i18n } from '../../foundation/i18n';
 import '../../lang/en';
 import { found } from './search';
 
-const keys = (typed: string): string[] => found(typed).map(([key]) => key);
+const NOT_HERE = new Set(['tray', 'auto', 'bio']);
+const keys = (typed: string): string[] => found(typed, ([key]) => !NOT_HERE.has(key)).map(([key]) => key);
 
 afterEach(() => i18n.set('ru'));
 
@@ -12,7 +13,11 @@ test.each([
   ['ru', ' UTC ', ['tz']],
   ['ru', 'ОФОРМЛЕНИЕ', ['theme', 'skins', 'lang', 'tz', 'scale']],
   ['ru', 'трей', []],
-  ['ru', 'отпечаток', ['bio']],
+  // Without a code no finger can stand for it.
+  ['ru', 'отпечаток', ['pin']],
+  ['en', 'logout', ['accout']],
+  ['en', 'timezone', ['tz']],
+  ['en', 'photo', ['accprofile']],
   ['en', 'font', ['scale']],
   ['en', 'шрифт', ['scale']],
   ['en', 'оформление', []],

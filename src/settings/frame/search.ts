@@ -1,6 +1,5 @@
 /** Every setting that can be found, and the search over them. */
 import { T } from '../../foundation/i18n';
-import { native } from '../../foundation/native';
 import { forSearch } from '../../foundation/text/letter-case';
 import { type GroupId, GROUPS } from './groups';
 
@@ -8,6 +7,7 @@ import { type GroupId, GROUPS } from './groups';
 export type Findable = readonly [key: string, title: string, group: GroupId, words: string];
 
 const INDEX: readonly Findable[] = [
+  ['accprofile', 'Профиль', 'account', 'фото аватар имя ник'],
   ['accsync', 'Синхронизация', 'account', 'синхронизация копия облако резервная'],
   ['accmail', 'Почта для входа — сменить', 'account', 'почта email адрес'],
   ['accpw', 'Сменить пароль', 'account', 'пароль'],
@@ -52,19 +52,31 @@ const INDEX: readonly Findable[] = [
   ['e2e', 'Сквозное шифрование копии', 'security', 'шифрование e2e сквозное ключ копия сервер приватность'],
 ];
 
-const ONLY_ON_WINDOWS = new Set(['tray', 'auto']);
+/** Rows that are there only once another one is switched on: until then that one is offered. */
+const UNDER: ReadonlyMap<string, string> = new Map([
+  ['bio', 'pin'],
+  ['lockafter', 'pin'],
+]);
 
 export function groupTitle(id: GroupId): string {
   return T(GROUPS.find((group) => group.id === id)?.title ?? '');
 }
 
-/** In the order of the index. Russian words find a row in every language. */
-export function found(typed: string): Findable[] {
+const joined = (text: string): string => text.replaceAll(/\s/g, '');
+
+function finds(wanted: string, written: (text: string) => string): Findable[] {
+  return INDEX.filter(([, title, group, words]) =>
+    written(forSearch([T(title), title, T(words), words, groupTitle(group)].join(' '))).includes(written(wanted)),
+  );
+}
+
+/** Only rows that `isThere`, in the order of the index. Russian words find a row in every language, and "logout" finds "log out". */
+export function found(typed: string, isThere: (row: Findable) => boolean): Findable[] {
   const wanted = forSearch(typed.trim());
   if (!wanted) return [];
-  return INDEX.filter(
-    ([key, title, group, words]) =>
-      (native.desktop || !ONLY_ON_WINDOWS.has(key)) &&
-      forSearch([T(title), title, T(words), words, groupTitle(group)].join(' ')).includes(wanted),
+  const asTyped = finds(wanted, (text) => text);
+  const hits = (asTyped.length > 0 ? asTyped : finds(wanted, joined)).flatMap((hit) =>
+    isThere(hit) ? [hit] : INDEX.filter((row) => row[0] === UNDER.get(hit[0]) && isThere(row)),
   );
+  return [...new Set(hits)];
 }

@@ -1,7 +1,7 @@
 /** The frames of the two pages whose bodies and presses are the account's own. */
 import { cloud } from '../../account/cloud';
 import { cloudForms } from '../../account/cloud-sheets/forms';
-import { securityClick, securityOpened, securityPage } from '../../account/security';
+import { securityCards, securityClick, securityOpened, securityPage } from '../../account/security';
 import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent';
 import { app } from '../../app/app';
@@ -56,6 +56,7 @@ export const account: SettingsPage = {
 
 export const security: SettingsPage = {
   markup: securityPage,
+  asKnown: securityCards,
   opened: securityOpened,
   takes: securityClick,
 };
