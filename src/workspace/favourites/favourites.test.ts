@@ -132,8 +132,13 @@ test.each([
 
 test.each([
   [{ p: 102, ch: 0.02 }, '+2,00%', '+2,00'],
-  [{ p: 0.00000375, ch: -0.0012 }, '−0,12%', '−0,000000004505'],
+  [{ p: 0.00000375, ch: -0.0012 }, '−0,12%', '−0,000000005'],
   [{ p: 0.5, ch: -1 }, '−100,00%', '—'],
   [{ p: null, ch: 0.00004 }, '0,00%', '—'],
   [{}, '—', '—'],
 ])('%j shows %s and %s', (price, chg, abs) => expect(figuresOf(price)).toEqual({ price: '—', chg, abs }));
+
+test('the worth of a whole market is shortened', () => {
+  const texts = Object.values(figuresOf({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }));
+  expect(texts.map((text) => text.replace(/\s/g, ' '))).toEqual(['4 946,04B', '+1,00%', '+48,97B']);
+});

@@ -6,7 +6,8 @@ import { Flashes } from '../kit/flashes';
 import type { Life } from '../kit/life';
 import { type Group, key } from './model';
 import { $$ } from '../../foundation/ui/elements';
-import { fmtPrice, pct } from '../../foundation/text/numbers';
+import { compact } from '../../foundation/text/money';
+import { num, pct, priceDec } from '../../foundation/text/numbers';
 
 export interface Price {
   text?: string;
@@ -21,13 +22,22 @@ interface Row {
   cells: { column: string; figure: Figure }[];
 }
 
+/** The columns have no room for a market's worth in full. */
+const BILLION = 1e9;
+
+/** With the decimals of its price, and no more. */
+function changeText(change: number, price: number): string {
+  if (price < BILLION) return num(change, priceDec(price), { sign: true });
+  return `${change > 0 ? '+' : ''}${compact(change)}`;
+}
+
 /** What each column says. */
 export function figuresOf({ text, ch, p }: Price): Record<string, string> {
   const moved = isFigure(ch) && isFigure(p) && ch > -1;
   return {
-    price: text || '—',
+    price: isFigure(p) && p >= BILLION ? compact(p) : text || '—',
     chg: pct(ch),
-    abs: moved ? fmtPrice(p - p / (1 + ch), p, { sign: true }) : '—',
+    abs: moved ? changeText(p - p / (1 + ch), p) : '—',
   };
 }
 
