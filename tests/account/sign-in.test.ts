@@ -187,6 +187,15 @@ test('address and password change, a deleted account comes back, and its admin g
   await page.getByRole('button', { name: 'Выйти на всех устройствах' }).click();
   await press(page, 'Выйти везде');
   await said(page, 'Вы вышли только здесь');
+
+  // A diary with something to keep is mostly that of a newcomer, but this device knows the account.
+  await page.evaluate(() => {
+    QZ.engine.ensureBuiltin('USDT');
+    QZ.engine.addOp({ d: '2026-01-05', type: 'deposit', asset: 'USDT', qty: 100 });
+    return QZ.app.afterDataChange();
+  });
+  await page.click('[data-s="account"]');
+  await sheet(page).getByRole('button', { name: 'Войти', exact: true }).waitFor();
 });
 
 test('whoever asks for a letter again types the code of the first; a double press doesn’t agree to lose a copy', async () => {
