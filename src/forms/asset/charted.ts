@@ -22,10 +22,11 @@ function ofPair(pair: string, p: number | null): Found {
     : { kind: 'pair', pair: { sym: pair, base, p, stock: isShare(base) } };
 }
 
+const isMoney = (code: string): boolean => code === DOLLAR || currency.info(code).country !== null;
+
 /** EURUSD and EURRUB are both euros. */
 function moneyOf(symbol: string): Found | null {
   const [, code = '', other = ''] = MONEY_PAIR.exec(symbol) ?? [];
-  const isMoney = (one: string): boolean => one === DOLLAR || currency.info(one).country !== null;
   return isMoney(code) && isMoney(other) ? { kind: 'money', code, name: currency.name(code) } : null;
 }
 
