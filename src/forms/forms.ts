@@ -12,7 +12,7 @@ import { assetBody } from './asset-sheet/body';
 import { assetDetail } from './asset-sheet/sheet';
 import { moveAssetAction } from './asset-sheet/tile-order';
 import { assetActions, runAssetAction } from './asset-sheet/tiles';
-import { missedSplit } from './holdings/split';
+import { missedSplit } from './split';
 import { categoriesEditor } from './plan/categories-sheet';
 import { categoryEditor } from './plan/category-editor';
 import { subPlanEditor } from './plan/shares-sheet';

@@ -1,7 +1,7 @@
 /** The note over the assets that a share was split, and what its button does. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
-import { missedSplit, splitCorrection } from '../../src/forms/holdings/split';
+import { missedSplit, splitCorrection } from '../../src/forms/split';
 
 /** Answers whether there was such a note. */
 export function putSplitRight(id: string): boolean {

@@ -12,7 +12,7 @@ import { engine } from '../../diary/engine';
 import { entering } from '../../diary/ledger/allocation';
 import { marketNow } from '../../diary/rates/market-now';
 import type { LiveView, Op, PriceTable } from '../../diary/types';
-import { type MissedSplit, missedSplit, splitCorrection } from '../../forms/holdings/split';
+import { type MissedSplit, missedSplit, splitCorrection } from '../../forms/split';
 import { isLocked } from '../../forms/by-hand';
 
 let known: { of: string; book: Book } | null = null;

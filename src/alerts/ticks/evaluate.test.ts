@@ -343,7 +343,7 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
   doc.days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 200 })];
   const { tick, app, engine, market, candles } = await startAlerts(doc);
   const { archive } = await import('../../market/archive/device-archive');
-  const { missedSplit, splitCorrection } = await import('../../forms/holdings/split');
+  const { missedSplit, splitCorrection } = await import('../../forms/split');
   const key = 'tv:NASDAQ:AAPL';
   vi.spyOn(candles, 'sync').mockResolvedValue(0);
   const hour = async (bitcoin = 50_000) => {

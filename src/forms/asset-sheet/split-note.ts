@@ -7,7 +7,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isLocked } from '../by-hand';
-import { missedSplit, splitCorrection } from '../holdings/split';
+import { missedSplit, splitCorrection } from '../split';
 import { unitsText } from '../removal/held-list';
 
 export function splitNote(asset: Asset): Part {

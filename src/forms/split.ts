@@ -1,20 +1,23 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
-import { midnightPrice } from '../../app/days/midnight-prices';
-import { boughtBefore, isInOwnUnits, unitsOn } from '../../app/days/split-units';
-import { sumpf } from '../../app/sumpf';
-import { kept } from '../../diary/document/per-revision';
-import { engine } from '../../diary/engine';
-import { DUST } from '../../diary/ledger/allocation';
-import { heldByMembers } from '../../diary/ledger/ledger';
-import { openBook } from '../../diary/opening/open';
-import type { Asset, Day, NewOp } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { addDays, dayStartMs } from '../../foundation/time/days';
-import { TRADINGVIEW } from '../../market/archive/instruments';
-import { candles } from '../../market/candles';
-import { tv } from '../../market/shares/tv';
-import type { Split } from '../../market/types';
-import { isLinked } from '../by-hand';
+import { midnightPrice } from '../app/days/midnight-prices';
+import { boughtBefore, isInOwnUnits, unitsOn } from '../app/days/split-units';
+import { sumpf } from '../app/sumpf';
+import { kept } from '../diary/document/per-revision';
+import { engine } from '../diary/engine';
+import { DUST } from '../diary/ledger/allocation';
+import { heldByMembers } from '../diary/ledger/ledger';
+import { openBook } from '../diary/opening/open';
+import type { Asset, Day, NewOp } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { addDays, dayStartMs } from '../foundation/time/days';
+import { TRADINGVIEW } from '../market/archive/instruments';
+import { candles } from '../market/candles';
+import { tv } from '../market/shares/tv';
+import type { Split } from '../market/types';
+import { isLinked } from './by-hand';
+
+/** Brokers pay for the rest of a share that can't be split. */
+const NEAR = 0.01;
 
 export interface MissedSplit {
   asset: Asset;
@@ -59,7 +62,7 @@ function isPutRight({ id }: Asset, d: Day, came: number, of: string): boolean {
   return ops.some(({ asset, type, d: day, qty, pf = '' }) => {
     if (asset !== id || day < d || pf !== of) return false;
     return (
-      type === 'adjust' || (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(came) - 1) < 0.01)
+      type === 'adjust' || (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(came) - 1) < NEAR)
     );
   });
 }
@@ -87,6 +90,16 @@ export function missedSplit(asset: Asset): MissedSplit | null {
     if (before > 0) return { asset, d, before, after: before * ratio, ratio };
   }
   return null;
+}
+
+/** Who counts as many units as a split has made corrects the quantity for that: prices of before count in other units then. */
+export function withSplit(op: NewOp): NewOp {
+  const asset = op.type === 'adjust' && !op.asFlow && !op.times ? engine.asset(op.asset) : null;
+  const missed = asset && missedSplit(asset);
+  if (!missed || op.d < missed.d) return op;
+  const { q, alloc } = engine.stateBefore(op);
+  const held = (op.cat ? alloc[op.cat]?.a[asset.id] : q[asset.id]) ?? 0;
+  return Math.abs(Number(op.value) / (held * missed.ratio) - 1) < NEAR ? { ...op, times: missed.ratio } : op;
 }
 
 /** Stands before anything else of that day. Two devices on which it's put in make the same one. */

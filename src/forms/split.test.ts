@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { startApp } from '../../app/fixture';
-import { closed, coin, diary, op } from '../../diary/fixture';
-import type { Diary, Op } from '../../diary/types';
-import { DAY } from '../../foundation/time/durations';
+import { startApp } from '../app/fixture';
+import { closed, coin, diary, op } from '../diary/fixture';
+import type { Diary, Op } from '../diary/types';
+import { DAY } from '../foundation/time/durations';
 
 const SPLIT = Date.UTC(2024, 2, 6);
 
@@ -22,7 +22,7 @@ async function start(ops: Op[], before: number) {
   const share = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
   doc.assets.push(share);
   const { engine } = await startApp(doc);
-  const { candles } = await import('../../market/candles');
+  const { candles } = await import('../market/candles');
   vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 10]]);
   vi.spyOn(candles, 'settledTo').mockReturnValue(SPLIT + 2 * DAY);
   vi.spyOn(candles, 'tail').mockReturnValue([[SPLIT - 5 * DAY, 100, 100, 100, 100, 1]]);
@@ -51,6 +51,16 @@ it('is put into the diary in every category, before what was bought since, and i
   expect([engine.avgPrice('AAPL'), ...engine.views().map(({ pnl }) => pnl)]).toEqual([100, 0, 0, 0, 0, 0]);
 });
 
+it.each([
+  ['all that a split has made of it', { value: 50 }, 10],
+  ['what it made in one category', { value: 30, cat: 'BTC' }, 10],
+  ['another number', { value: 20 }, undefined],
+  ['it for a day before', { value: 50, d: '2024-03-05' }, undefined],
+])('is put in, too, by who counts %s', async (_, typed, times) => {
+  const { withSplit } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
+  expect(withSplit(op('2024-03-09', 'adjust', { asset: 'AAPL', ...typed })).times).toBe(times);
+});
+
 it('is told also of a gift whose day was looked up only after the split', async () => {
   const { share, missedSplit } = await start([op('2024-03-04', 'income', { asset: 'AAPL', qty: 5 })], 100);
   expect(missedSplit(share)).toMatchObject({ before: 5, after: 50 });
@@ -58,7 +68,7 @@ it('is told also of a gift whose day was looked up only after the split', async 
 
 it('is told in a combined portfolio for those of its portfolios that lack it, and is put in there', async () => {
   const { engine, share, missedSplit, splitCorrection } = await start([bought(5, 1000, 'BTC')], 1000);
-  const { build } = await import('../../diary/sum/build');
+  const { build } = await import('../diary/sum/build');
   const own = structuredClone(engine.get()) as Diary;
   const missed = missedSplit(share);
   if (missed) engine.addOp(splitCorrection(missed));
