@@ -59,8 +59,9 @@ function change(value: number, write: (value: number) => string): Pick<Line, 'va
 
 /** How far the typed price is from the market's, when it is worth a word. */
 function deviation(share: number): Part {
-  const told = T('ваша цена: {p}', { p: pct(share) });
-  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">(${told})</span>`;
+  // On a phone it has a line of its own.
+  const told = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
+  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${told}</span>`;
 }
 
 function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {
