@@ -1,40 +1,47 @@
 /**
  * The made-up market in a process of its own, some way off as the exchanges are: what it makes up must not count as the
- * server's work. This file is also what that process runs.
+ * server's work, but what it costs to ask for it must. This file is also what that process runs.
  */
 import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer, request as openPlain } from 'node:http';
+import type { RequestOptions } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import type { Source, SourceAnswer, SourceRequest } from '../server/outside/source';
+import { following, sender } from '../server/outside/index';
+import type { Source } from '../server/outside/source';
 
 const SELF = fileURLToPath(import.meta.url);
 const AWAY_MS = 100;
 /** As long as an exchange's list of all that it trades. */
 const LONG_LIST = Buffer.alloc(4e6, '[1,2],');
+/** As long as the server reads any. */
+const LONGEST = Buffer.alloc(16e6, '[1,2],');
+/** Names the address that is meant. */
+const MEANT = 'x-meant';
 
-export function farMarket(): Source {
-  const market = fork(SELF, { execArgv: ['--import', 'tsx'], serialization: 'advanced' });
-  const open = new Map<number, (answer: SourceAnswer) => void>();
-  market.on('message', ([number, answer]: [number, SourceAnswer]) => {
-    open.get(number)?.(answer);
-    open.delete(number);
-  });
-  let asked = 0;
-  return async (request) => {
-    await sleep(AWAY_MS);
-    if (request.url.includes('/exchangeInfo?long='))
-      return { status: 200, type: 'application/json', body: Buffer.from(LONG_LIST) };
-    const number = asked++;
-    market.send([number, request]);
-    return new Promise((answered) => open.set(number, answered));
-  };
+export async function farMarket(): Promise<Source> {
+  const [port] = (await once(fork(SELF, { execArgv: ['--import', 'tsx'] }), 'message')) as [number];
+  const open = (url: string, { headers, ...options }: RequestOptions, answered: never) =>
+    openPlain({ ...options, port, hostname: '127.0.0.1', headers: { ...headers, [MEANT]: url } }, answered);
+  return following(sender({}, open as never), undefined, () => true);
 }
 
 if (process.argv[1] === SELF) {
   const { simulatedMarket } = await import('../server/simulated');
   const market = simulatedMarket();
   process.on('disconnect', () => process.exit());
-  process.on('message', async ([number, request]: [number, SourceRequest]) => {
-    process.send?.([number, await market(request)]);
+  const far = createServer(async (request, response) => {
+    const url = String(request.headers[MEANT]);
+    const body = await text(request);
+    await sleep(AWAY_MS);
+    const long = url.includes('/exchangeInfo?long=') ? LONG_LIST : url.includes('?longest=') && LONGEST;
+    const answer = long
+      ? { status: 200, type: 'application/json', body: long }
+      : await market({ method: body ? 'POST' : 'GET', url, headers: {}, body });
+    response.writeHead(answer.status, { 'Content-Type': answer.type }).end(answer.body);
   });
+  far.listen(0, '127.0.0.1', () => process.send?.((far.address() as AddressInfo).port));
 }

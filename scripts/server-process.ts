@@ -94,7 +94,7 @@ if (process.argv[1] === SELF) {
   const { farMarket } = await import('./far-market');
   const [, , dataDir = '', own = '{}', market] = process.argv;
   const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
-  const server = await createServer(settings, market ? farMarket() : undefined);
+  const server = await createServer(settings, market ? await farMarket() : undefined);
   process.on('disconnect', () => process.exit());
   let taken = 0;
   server.server.on('connection', () => taken++);

@@ -12,12 +12,15 @@ const QUESTIONS_AT_ONCE = 100;
 const RULE_LISTS_AT_ONCE = 400;
 
 const agent = new Agent();
-const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+/** The server takes one new connection at a time, but many questions on those that are open. */
+const lasting = new Agent({ keepAlive: true, maxSockets: 3000 });
+const headersOf = (member: string) => ({ authorization: `Bearer ${member}`, 'content-type': 'application/json' });
+const headers = headersOf(token);
 
 /** Ends with the answer's text, or with a refusal of the connection. */
-function ask(path: string, method = 'GET', body?: Buffer): Promise<string> {
+function ask(path: string, method = 'GET', body?: Buffer, by = { token, agent }): Promise<string> {
   return new Promise((done) => {
-    request({ hostname, port, path, method, agent, headers }, (answer) => {
+    request({ hostname, port, path, method, agent: by.agent, headers: headersOf(by.token) }, (answer) => {
       let start = '';
       answer
         .on('data', (chunk: Buffer) => (start ||= chunk.toString('latin1', 0, 200)))
@@ -33,17 +36,17 @@ function many(paths: readonly string[], method?: string, body?: Buffer): Promise
 }
 
 /** Asks at the same pace whether it is answered or not, and waits for nothing. */
-async function hangUp(paths: readonly string[], perSecond: number): Promise<void> {
+async function hangUp(paths: readonly string[], perSecond: number, afterMs = HANG_UP_MS): Promise<void> {
   const began = performance.now();
   for (const [place, path] of paths.entries()) {
     await pause(began + (place * 1000) / perSecond - performance.now());
     const asking = request({ hostname, port, path, agent, headers }, (answer) => void answer.resume());
     asking.on('error', () => {}).end();
-    setTimeout(() => asking.destroy(), HANG_UP_MS);
+    setTimeout(() => asking.destroy(), afterMs);
   }
 }
 
-function write(text: string, body = Buffer.alloc(0)): Socket {
+function send(text: string, body = Buffer.alloc(0)): Socket {
   const socket = connect(Number(port), hostname).on('error', () => {});
   socket.write(text);
   socket.write(body);
@@ -67,7 +70,7 @@ const writing = [
     revision = Number(/"rev":(\d+)/.exec(answer)?.[1] ?? revision);
   },
   () => many(Array<string>(RULE_LISTS_AT_ONCE).fill('/v1/alerts'), 'PUT', ruleList),
-  async () => write('GET /v1/health HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000)),
+  async () => send('GET /v1/health HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000)),
 ];
 
 /** All but the end of a body, and then nothing more. */
@@ -75,7 +78,7 @@ const unfinished = `POST /v1/support/tickets HTTP/1.1\r\nHost: x\r\nContent-Type
 
 /** Everything at once, until it is killed. `questions`: of each path many different ones. */
 async function attack(questions: readonly string[][]): Promise<void> {
-  const silent = Array.from({ length: SILENT_CONNECTIONS }, () => write(unfinished, brackets));
+  const silent = Array.from({ length: SILENT_CONNECTIONS }, () => send(unfinished, brackets));
   process.on('disconnect', () => silent.forEach((socket) => socket.destroy()));
   const asking = questions.map((paths) => {
     let turn = 0;
@@ -93,10 +96,27 @@ async function attack(questions: readonly string[][]): Promise<void> {
   );
 }
 
-type Order = { hangUpOn: string[]; perSecond: number } | { attackWith: string[][] };
+/** Has that much written each second, in turn by each of these members, and waits for nothing. */
+async function write(tokens: readonly string[], perSecond: number): Promise<void> {
+  const began = performance.now();
+  for (let turn = 0; ; turn++) {
+    await pause(began + (turn * 1000) / perSecond - performance.now());
+    const others = ruleList.toString().replaceAll('"id":"r', `"id":"${turn} `);
+    void ask('/v1/alerts', 'PUT', Buffer.from(others), {
+      token: tokens[turn % tokens.length] ?? token,
+      agent: lasting,
+    });
+  }
+}
+
+type Order =
+  | { hangUpOn: string[]; perSecond: number; afterMs?: number }
+  | { writeAs: string[]; perSecond: number }
+  | { attackWith: string[][] };
 
 process.on('message', (order: Order) => {
   if ('attackWith' in order) void attack(order.attackWith);
-  else void hangUp(order.hangUpOn, order.perSecond).then(() => process.send?.('done'));
+  else if ('writeAs' in order) void write(order.writeAs, order.perSecond);
+  else void hangUp(order.hangUpOn, order.perSecond, order.afterMs).then(() => process.send?.('done'));
 });
 process.send?.('ready');

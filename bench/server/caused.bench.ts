@@ -1,0 +1,119 @@
+/**
+ * What somebody's requests have the server fetch and write is his: a stranger asks for the longest answers of all sources, then
+ * all the accounts that he could gather write at once, and another guest notices neither. An office behind one address, whose
+ * devices all write in the same moment, is refused nothing.
+ */
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { Agent, request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { openOffice } from '../../server/accounts/office';
+import { openDatabase } from '../../server/database';
+import { databaseFile } from '../../server/settings';
+import { HOSTS } from '../../src/foundation/network/hosts';
+import { randomKeys } from '../../tests/accounts';
+import { report } from '../measure';
+import { guestsAt } from './guests';
+
+const HEAP_MEGABYTES = 512;
+const [SPAN_MS, LOOK_MS] = [12_000, 100];
+/** Just below what one address may ask of the market. */
+const ASKED_A_SECOND = 45;
+const PATIENCE_MS = 8000;
+/** As many as letters with codes let one address make in a day; each may write twice a second. */
+const ACCOUNTS = 720;
+const [PEOPLE, WRITES] = [60, 8];
+/** More than these fails the bench. */
+const [USUAL_MS, MOST_MEGABYTES] = [20, 400];
+
+const settings = { ...settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
+
+function membersOf(count: number): string[] {
+  const db = openDatabase(databaseFile(settings));
+  const { accounts, sessions } = openOffice(db, settings);
+  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
+  const signIn = (_: unknown, place: number) => {
+    const keys = randomKeys();
+    const { id } = accounts.create(`${place}@mail.example`, keys, keys.dataKey);
+    return sessions.open(id, { device: 'one', deviceKey: null, via: 'code' }, caller);
+  };
+  const tokens = db.transaction(() => Array.from({ length: count }, signIn))();
+  db.close();
+  return tokens;
+}
+
+const members = membersOf(ACCOUNTS + PEOPLE);
+const own = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+const guests = guestsAt(server.address);
+
+/** How a guest fares while the stranger does so. */
+async function during(name: string, order: object): Promise<void> {
+  const stranger = fork(fileURLToPath(new URL('stranger.ts', import.meta.url)), [server.address, members[0] ?? ''], {
+    execArgv: ['--import', 'tsx'],
+  });
+  try {
+    await once(stranger, 'message');
+    stranger.send(order);
+    const end = performance.now() + SPAN_MS;
+    const isOver = () => performance.now() > end;
+    let largest = 0;
+    const measure = async (): Promise<void> => {
+      for (; !isOver(); await sleep(LOOK_MS)) largest = Math.max(largest, (await server.load()).megabytes);
+    };
+    const [waits] = await Promise.all([guests.waits('/health', 50, isOver), measure()]);
+    if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
+    report(`${name} (${Math.round(largest)} MB): /health of a guest`, waits, { limit: USUAL_MS });
+  } finally {
+    stranger.kill('SIGKILL');
+  }
+}
+
+const together = new Agent();
+
+function write(token: string, about: string): Promise<number | undefined> {
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'content-type': 'application/json',
+    'x-forwarded-for': '10.0.0.2',
+  };
+  return new Promise((answered, fail) => {
+    request(`${server.address}/v1/profile`, { method: 'PUT', agent: together, headers }, (answer) => {
+      answer.resume().once('close', () => answered(answer.statusCode));
+    })
+      .on('error', fail)
+      .end(JSON.stringify({ about }));
+  });
+}
+
+try {
+  const lists = Object.values(HOSTS).map((host) => `https://${host}/list?longest=`);
+  const long = Array.from({ length: (ASKED_A_SECOND * SPAN_MS) / 1000 }, (_, turn) => {
+    return `/v1/relay?u=${encodeURIComponent(`${lists[turn % lists.length]}${turn}`)}`;
+  });
+  await during('the longest answers of all sources', {
+    hangUpOn: long,
+    perSecond: ASKED_A_SECOND,
+    afterMs: PATIENCE_MS,
+  });
+
+  const office = members.slice(ACCOUNTS);
+  const began = performance.now();
+  const answers = await Promise.all(
+    office.flatMap((token) => Array.from({ length: WRITES }, (_, turn) => write(token, `${turn}`))),
+  );
+  const refused = answers.filter((status) => status !== 200).length;
+  if (refused > 0) throw new Error(`${refused} of the office's ${answers.length} writes were refused`);
+  report(`${answers.length} writes in one moment behind one address`, [performance.now() - began], { limit: 4000 });
+
+  await during(`${ACCOUNTS} accounts write`, { writeAs: members.slice(0, ACCOUNTS), perSecond: 2 * ACCOUNTS });
+} finally {
+  guests.leave();
+  await server.kill();
+  rmSync(settings.dataDir, { recursive: true });
+}
