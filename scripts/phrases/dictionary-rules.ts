@@ -1,6 +1,7 @@
 /** A language's whole file: it is complete, and its entries agree with each other and with its glossary. */
 import { ENTRY_RULES } from './entry-rules';
 import type { Language, RuleName } from './languages/language';
+import { namedIn, speaksOf } from './names';
 import type { Translation } from './po';
 import { keyOf, type Text } from './texts';
 
@@ -40,24 +41,17 @@ function glossary(entries: readonly Translation[], language: Language): Fault[] 
     .map(([english, term]) => ({ english, message: `is "${term}" in the glossary` }));
 }
 
-/** Where a name takes endings, the beginning of each of its words must do. */
-function names(text: string, label: string, { inflectsNames }: Language): boolean {
-  const small = text.toLowerCase();
-  const words = label.toLowerCase().replace(/[….:]$/, '');
-  if (!inflectsNames) return small.includes(words);
-  return words.split(' ').every((word) => small.includes(word.slice(0, Math.max(3, word.length - 3))));
-}
-
-/** A text that sends the reader to a button or, as "Settings → Themes", to a page calls it what stands there. */
-function quotedButtons(entries: readonly Translation[], language: Language): Fault[] {
+/** A text calls a button or a page, which its Russian phrase names, what stands there in its own language. */
+function namedLabels(entries: readonly Translation[], { inflectsNames }: Language): Fault[] {
   const byPhrase = new Map(entries.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
   return entries.flatMap((entry) => {
-    const quoted = entry.phrases.flatMap((phrase) => phrase.match(/(?<=«)[^»]+|(?<=→ )[^«»→.]+/g) ?? []);
-    const buttons = new Set(quoted.flatMap((name) => byPhrase.get(name) ?? []));
-    return [...buttons]
-      .filter(({ english }) => [`“${english}”`, `→ ${english}`].some((name) => entry.english.includes(name)))
-      .filter((button) => !names(entry.text, button.text, language))
-      .map((button) => fault(entry, `must call “${button.english}” "${button.text}"`, 'button'));
+    const named = entry.phrases.flatMap((phrase) => [...namedIn(phrase, byPhrase).values()]);
+    return named.flatMap((phrases) => {
+      const labels = phrases.flatMap((phrase) => byPhrase.get(phrase) ?? []);
+      const [label] = labels;
+      if (!label || labels.some(({ text }) => speaksOf(entry.text, text, inflectsNames === true))) return [];
+      return fault(entry, `must call “${label.english}” "${label.text}"`, 'button');
+    });
   });
 }
 
@@ -106,6 +100,6 @@ export function faultsOfDictionary(
       return message ? fault(entry, message, name as RuleName) : [];
     }),
   );
-  const written = [...ofEntries, ...quotedButtons(ready, language), ...lengths(long), ...twins(long)];
+  const written = [...ofEntries, ...namedLabels(ready, language), ...lengths(long), ...twins(long)];
   return [...completeness(texts, entries), ...glossary(ready, language), ...unexcused(written, language)];
 }

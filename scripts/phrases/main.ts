@@ -8,13 +8,14 @@ import { SHARED } from '../../src/lang/shared';
 import { faultsOfDictionary } from './dictionary-rules';
 import { readEnglish } from './english';
 import { LANGUAGES } from './languages';
+import { faultsOfNames } from './names';
 import { parsePo, writePo } from './po';
 import { faultsOfHashes, faultsOfShared, textsOf, updated } from './texts';
 
 const { phrases, faults } = readEnglish();
 const texts = textsOf(phrases, SHARED);
 faults.push(...faultsOfShared(phrases, SHARED).map((fault) => `${join('src', 'lang', 'shared.ts')}  ${fault}`));
-faults.push(...faultsOfHashes(phrases));
+faults.push(...faultsOfHashes(phrases), ...faultsOfNames(phrases));
 
 for (const [code, language] of Object.entries(LANGUAGES)) {
   const file = join('src', 'lang', 'po', `${code}.po`);
