@@ -4,5 +4,5 @@ import './facts.css';
 
 export function facts(list: readonly Part[]): Markup {
   const told = list.filter((fact) => fact !== '' && fact != null && fact !== false);
-  return html`<span class="facts">${told.map((fact, i) => html`${i > 0 && ' '}<span>${i > 0 && html`<i>·\u00a0</i>`}${fact}</span>`)}</span>`;
+  return html`<span class="facts">${told.map((fact, i) => html`${i > 0 && ' '}<span>${i > 0 && html`<i>· </i>`}${fact}</span>`)}</span>`;
 }

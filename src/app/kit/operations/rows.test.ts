@@ -32,7 +32,6 @@ afterEach(() => {
 function read(record: JournalRecord, withDate = false): string[] {
   const text = String(opRow(record, withDate)).replaceAll('\u00a0', ' ').replace(/\s+/g, ' ');
   return text
-    .replace(/<\/span> <span><i>· <\/i>/g, ' · ')
     .replace(/<\/?(?:svg|path|button)[^>]*>/g, '')
     .split(/<[^>]*>/)
     .map((part) => part.trim())
