@@ -1,10 +1,12 @@
 /** While the app is open, the open portfolio follows its account by itself. */
 import { app } from '../../app/app';
 import { mayActByItself } from '../../app/by-itself';
+import type { ApiLink } from '../../diary/types';
 import { on } from '../../foundation/bus';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
+import { isPassing, isTooOften } from '../link/errors';
 import { retired } from '../link/exchanges';
 import { link } from '../link/link';
 import { keyFor } from '../vault/keys';
@@ -12,13 +14,20 @@ import { busy, isHalted, stopOthers, sync } from './sync';
 
 /** The least time since the last sync, good or failed. */
 export const EVERY = 5 * MINUTE;
-const AFTER_MS = { start: 2500, 'portfolio:changed': 300, 'win:resume': 1500 };
+const AFTER_MS = { start: 2500, 'portfolio:changed': 300, 'win:resume': 1500, line: 1500 };
 
 let timer: ReturnType<typeof setTimeout> | undefined;
+/** The last failure may have been the line's. */
+let missesLine = false;
+/** When the line came back after such a failure: what failed before then needn't rest. */
+let lineBackAt = 0;
 
 export function stop(): void {
   clearTimeout(timer);
 }
+
+const rests = ({ lastOk, errAt = 0 }: ApiLink): boolean =>
+  !longAgo(lastOk, EVERY) || (errAt > lineBackAt && !longAgo(errAt, EVERY));
 
 /** One turn. A failure is shown by the connection's card alone. */
 export function auto(): void {
@@ -27,13 +36,23 @@ export function auto(): void {
   const of = link();
   if (!of || busy() || app.paused || app.background() || retired(of.ex)) return;
   if (isHalted(of) || (of.err === 'nokey' && !keyFor(of))) return;
-  if (!longAgo(of.lastOk, EVERY) || !longAgo(of.errAt, EVERY)) return;
+  if (rests(of)) return;
   if (mayActByItself()) return quietly(sync());
   stop();
   timer = setTimeout(auto, SECOND);
 }
 
+function lineIsBack(): void {
+  if (!missesLine) return;
+  missesLine = false;
+  lineBackAt = Date.now();
+  setTimeout(auto, AFTER_MS.line);
+}
+
 export function start(): void {
+  on('api:error', (error) => void (missesLine = isPassing(error) && !isTooOften(error)));
+  on('net:online', lineIsBack);
+  on('server:conn', (answers) => answers && lineIsBack());
   on('portfolio:changed', stopOthers);
   for (const event of ['portfolio:changed', 'win:resume'] as const) on(event, () => setTimeout(auto, AFTER_MS[event]));
   setTimeout(auto, AFTER_MS.start);

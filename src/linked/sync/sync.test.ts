@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
+import { emit } from '../../foundation/bus';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import { day, linked, type LinkedDiary, snap, whole } from '../fixture';
 import { LinkError } from '../link/errors';
 import type { Ask } from '../link/types';
 import { trade } from '../orders/trade';
-import { auto, stop } from './auto';
+import { auto, start, stop } from './auto';
 import { read } from './read';
 import { busy, stopOthers, stopReading, sync, syncAfresh } from './sync';
 
@@ -122,6 +123,27 @@ test('a failure changes no operation, says why, and the loop tries again after f
   expect([doc.ops, doc.api.err]).toEqual([[], 'too slow']);
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
   expect([doc.ops.length, doc.api.err, doc.api.n]).toEqual([1, '', 1]);
+});
+
+const back = (): void => emit('net:online');
+/** So many by a moment after the news. */
+async function readings(news?: () => void): Promise<number> {
+  news?.();
+  await vi.advanceTimersByTimeAsync(20_000);
+  return vi.mocked(read).mock.calls.length;
+}
+
+test('after a failure the line’s return is a reason to ask again, unless the account was asked too often', async () => {
+  start();
+  vi.mocked(read)
+    .mockRejectedValueOnce(new LinkError('too often', 'okx50011'))
+    .mockRejectedValueOnce(new LinkError('no line', 'net'));
+  expect([await readings(auto), await readings(back)]).toEqual([1, 1]);
+  await vi.advanceTimersByTimeAsync(5 * MINUTE);
+  expect([await readings(), doc.api.err]).toEqual([2, 'no line']);
+  expect([await readings(back), doc.api.err]).toEqual([3, '']);
+  // Nothing has failed since.
+  expect(await readings(() => emit('server:conn', true))).toBe(3);
 });
 
 test.each([
