@@ -1,6 +1,6 @@
 /** The journal as every screen lists it: rows under the heads of their groups. */
 import { app } from '../../app/app';
-import { opMoney } from '../../app/kit/operations/amounts';
+import { shownMoney } from '../../app/kit/operations/amounts';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
@@ -19,13 +19,6 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
 
-function sumOf(records: readonly JournalRecord[], amount: (dollars: number) => number): number {
-  return sum(records, (record) => {
-    const known = vc.opAmount(record);
-    return known && opMoney(record, amount(known.v));
-  });
-}
-
 interface Head {
   label: Markup | string;
   figure?: Markup | false;
@@ -34,9 +27,9 @@ interface Head {
 function dayHead(day: string, members: readonly JournalRecord[]): Head {
   const today = dayNow();
   const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
-  const outside = sumOf(
+  const outside = sum(
     members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
-    (dollars) => dollars,
+    shownMoney,
   );
   return {
     label,
@@ -47,7 +40,7 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
 }
 
 function typeHead(type: string, members: readonly JournalRecord[]): Head {
-  const turnover = sumOf(members, Math.abs);
+  const turnover = sum(members, (record) => Math.abs(shownMoney(record) ?? 0));
   return {
     label: html`${swatch(vc.opColor(type))}${T(typeName(type))}`,
     figure: turnover > NO_MONEY && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,

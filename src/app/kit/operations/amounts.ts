@@ -88,3 +88,9 @@ export function shownAmount(record: JournalRecord): OpAmount | null {
   const trade = record.type === 'buy' || record.type === 'sell';
   return amount && trade ? { v: Math.abs(amount.v), cls: 'ri-plain', plain: true } : amount;
 }
+
+/** What its row says, in the currency on display: so the rows add up to their head. */
+export function shownMoney(record: JournalRecord): number | null {
+  const amount = shownAmount(record);
+  return amount && (amount.cur ? amount.v : opMoney(record, amount.v));
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { engine } from '../../diary/engine';
+import { diary, op } from '../../diary/fixture';
+import '../../app/vc';
+import { journal } from './journal';
+
+const DAY = '2024-03-04';
+
+const figures = (markup: unknown): string[] =>
+  [...String(markup).matchAll(/<b class="num[^"]*">([^<]*)<\/b>/g)].map(([, text = '']) =>
+    text.replaceAll('\u00a0', ' '),
+  );
+
+test('a head is the sum of its rows: also where roubles paid at two rates have bought dollars', () => {
+  const paid = { asset: 'USDT', cat: 'Валютный фонд', cur: 'RUB', price: 1 };
+  const ops = [
+    op(DAY, 'deposit', { ...paid, qty: 500, rub: 40_000 }),
+    op(DAY, 'deposit', { ...paid, qty: 1490, rub: 120_000 }),
+    op(DAY, 'withdraw', { asset: 'USDT', cat: 'Валютный фонд', qty: 100 }),
+  ];
+  const doc = diary({ ops });
+  Object.assign(doc.settings, {
+    fxMode: 'cbr',
+    fxCbr: { value: 80, ts: 1 },
+    curList: ['USD', 'RUB'],
+    displayCur: 'RUB',
+  });
+  const { ops: records } = engine.set(doc);
+  expect(figures(journal(records, records, 'day'))).toEqual(['+152 000 ₽', '+40 000,00 ₽', '+120 000 ₽', '−8 000,00 ₽']);
+  expect(figures(journal(records, records, 'type'))).toEqual([
+    '160 000 ₽',
+    '+40 000,00 ₽',
+    '+120 000 ₽',
+    '8 000,00 ₽',
+    '−8 000,00 ₽',
+  ]);
+});
