@@ -24,9 +24,8 @@ test.each([
   );
   const figures = stats(sim.equity);
   const result = { sim, s: figures, h: figures, b: null, btc: null, from: 0, to: 0, tf: '1D', note: '' } as RunResult;
-  expect(
-    resHtml(result, '', page)
-      .toString()
-      .match(/bot-trade/g),
-  ).toHaveLength(listed);
+  const text = resHtml(result, '', page).toString();
+  expect(text.match(/bot-trade/g)).toHaveLength(listed);
+  // Only what goes up or down has a sign.
+  expect(text.replace(/<[^>]*>/g, '')).toMatch(/Доходность[+−]\d.*Волатильность \(год\.\)\d/s);
 });

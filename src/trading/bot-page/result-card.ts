@@ -61,7 +61,7 @@ function figures({ sim, s }: RunResult): Part {
     [T('Макс. просадка'), html`<b class="neg">${share(s.maxDd)}</b>`],
     [T('Сделок'), String(laterTrades(sim).length)],
     [T('Комиссии'), whole(sim.fees)],
-    [T('Волатильность (год.)'), share(s.vol)],
+    [T('Волатильность (год.)'), pct(s.vol, 1, false)],
     [T('Шарп'), num(s.sharpe)],
   ]);
 }

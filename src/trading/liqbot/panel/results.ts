@@ -34,7 +34,7 @@ function figures(stats: TestResult['stats']): Markup | false {
     [T('Доходность'), signed(pct(stats.ret, 1))],
     [T('Макс. просадка'), coloured('neg', drawdownText(stats))],
     [T('Сделок'), html`${stats.n} <small>${stats.longs}↑ ${stats.shorts}↓</small>`],
-    [T('Прибыльных'), pct(stats.winRate, 1)],
+    [T('Прибыльных'), pct(stats.winRate, 1, false)],
     [T('Профит-фактор'), stats.pf === Infinity ? '∞' : num(stats.pf)],
     [T('Комиссии'), dollars(stats.fees)],
     [T('Ликвидаций позиций'), coloured(stats.liqs > 0 && 'neg', stats.liqs)],
