@@ -2,7 +2,8 @@ import { priceInCategory } from '../days/live';
 import { DUST } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { catColor, category } from '../document/categories';
-import type { DayView, LiveView } from '../types';
+import { isSum } from '../registry/filed-sum';
+import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
 /** Categories worth less don't show, unless they have a plan. */
@@ -31,6 +32,16 @@ export interface CompositionItem {
   v: number;
 }
 
+/** Shares that a person typed may miss the whole by a rounding. */
+export function isWhole(shares: number): boolean {
+  return Math.abs(shares - 1) <= 0.001 + 1e-12;
+}
+
+/** A sum has the shares of several portfolios, and nobody can change them there: only where they make a whole is it a plan. */
+export function isPlan(doc: Diary, shares: readonly number[]): boolean {
+  return !isSum(doc) || isWhole(sum(shares));
+}
+
 const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;
 
 /** The categories of a view against the plan: those of the diary, then those that only old reports know. One in debt is below zero. */
@@ -52,9 +63,14 @@ export function allocation({ doc }: Book, view: DayView | null): { total: number
       devValue: planValue - value,
     };
   };
+  const planned = isPlan(
+    doc,
+    doc.categories.map(({ plan }) => plan || 0),
+  );
   const own = doc.categories
+    .map((one) => ({ ...one, plan: planned ? one.plan || 0 : 0 }))
     .filter(({ name, plan }) => plan || isShown(worth.get(name) ?? 0))
-    .map(({ name, plan, manual, fund }) => ({ ...row(name, plan || 0), manual: Boolean(manual), fund: Boolean(fund) }));
+    .map(({ name, plan, manual, fund }) => ({ ...row(name, plan), manual: Boolean(manual), fund: Boolean(fund) }));
   const others = [...worth]
     .filter(([name, value]) => isShown(value) && !category(doc, name))
     .map(([name]) => row(name, 0));

@@ -1,7 +1,7 @@
 /** The plan inside a category: which share of it each asset is to have. */
 import { asset } from '../../diary/document/assets';
 import { amounts } from '../../diary/document/book';
-import type { AllocationRow, CompositionItem } from '../../diary/figures/structure';
+import { type AllocationRow, type CompositionItem, isPlan } from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { round } from '../../foundation/helpers';
@@ -22,7 +22,7 @@ export function innerPlan(doc: Diary, cat: string, held: readonly { id: string }
     const known = asset(doc, id);
     if (known && (!known.archived || held.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
-  return plan;
+  return isPlan(doc, Object.values(plan)) ? plan : amounts();
 }
 
 const largestFirst = (of: Map<string, number>): string[] => [...of].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);

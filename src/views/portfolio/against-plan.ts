@@ -27,10 +27,6 @@ export function bar(color: Color, share: number, mark: number | null): Markup {
   return html`<span class="plan-bar"><i style="--c:${color};width:${at(share)}%"></i>${mark !== null && html`<b style="left:${at(mark)}%"></b>`}</span>`;
 }
 
-export function isWhole(sum: number): boolean {
-  return Math.abs(sum - 1) <= 0.001 + 1e-12;
-}
-
 export function warning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}${text}</p>`;
 }

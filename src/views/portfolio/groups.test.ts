@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
-import type { LiveView } from '../../diary/types';
+import type { Diary, LiveView } from '../../diary/types';
 import { groupsOf } from './groups';
 import { innerPlans, withoutShares } from './inner-plans';
 import { strategy } from './strategy';
@@ -36,6 +36,22 @@ test.each<[plans: number[], says: string[], silent: string[]]>([
   const text = said(strategy(groupsOf(live), live));
   for (const words of says) expect(text).toContain(words);
   for (const words of silent) expect(text).not.toContain(words);
+});
+
+test.each([
+  [0.3, true],
+  [0.5, false],
+])('the members’ shares 0.7 and %s are a plan for their sum: %s', (second, advised) => {
+  const live = opened([0.7, second]);
+  const doc = engine.get() as Diary;
+  Object.assign(doc.subPlans, { BTC: { BTC: 0.7, USDT: second } });
+  doc.settings.pfKind = 'sum';
+  const groups = groupsOf(live);
+  const text = [strategy(groups, live), innerPlans(groups, live, { places: (_, __, items, row) => items.map(row) })]
+    .map(said)
+    .join();
+  expect(/План|Докупить|Сократить|Сумма/.test(text)).toBe(advised);
+  expect(text).toContain('30,4%');
 });
 
 test('the categories add up to the total, also with a debt and with one that the diary no longer has', () => {

@@ -1,6 +1,7 @@
 /** The assets inside a category against the category's own plan. */
 import { roundMoney } from '../../app/kit/money-shown';
 import { engine } from '../../diary/engine';
+import { isWhole } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
 import { tickerOf } from '../../forms/draft/tickers';
 import { refuseByHand } from '../../forms/by-hand';
@@ -10,7 +11,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
+import { advice, bar, iconButton, percent, warning } from './against-plan';
 import type { Group } from './groups';
 import type { RowLists } from './row-lists';
 import { openSheet } from '../../foundation/ui/sheets/sheets';

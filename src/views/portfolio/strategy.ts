@@ -1,10 +1,11 @@
 /** Each category's share against its planned share, with the money to buy or to cut. */
 import { cents, roundMoney } from '../../app/kit/money-shown';
+import { isWhole } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
 import { rich, T } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
+import { advice, bar, iconButton, percent, warning } from './against-plan';
 import type { Group } from './groups';
 import { num, pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
