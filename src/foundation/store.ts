@@ -33,6 +33,8 @@ export const store = {
   load: () => here.load(),
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
   saveNow: () => saves.saveNow(),
+  /** The app leaves the screen: whatever happens to the page now, all that is new is written. */
+  leave: () => saves.leave(),
   flush: () => saves.flush(),
   tryFlush: () => saves.tryFlush(),
   /** Answers when the diary and the other portfolios would outlive a kill; false, and told, when they couldn't be written. */

@@ -258,7 +258,10 @@ test('what lies under the old keys moves into the database; a bad note among it 
       'qz-note-4': noteOf({ by: 'id', drop: [], add: [added], inside: [] }),
     },
   });
-  await page.evaluate(() => QZ.app.saveChange());
+  await page.evaluate(async () => {
+    await QZ.app.saveChange();
+    return QZ.store.saveNow() && QZ.store.written();
+  });
   expect((await keys(page)).filter((key) => /pf-|portfolios|qz-note/.test(key))).toEqual([]);
   await restart(page);
   // What the app itself has written since stands beside them.

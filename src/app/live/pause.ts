@@ -17,8 +17,7 @@ import { setHiddenWin } from '../../foundation/ui/motion/frames';
 export function onPause(): void {
   inOrder('pause', [
     () => QZ.lock?.paused(),
-    store.flush,
-    store.saveNow,
+    store.leave,
     () => QZ.cloud?.flush(),
     () => QZ.notice?.onPause(),
     series.flushHourly,

@@ -7,7 +7,7 @@ import { deleteKey, DIARY_KEY, readKey, writeKey } from './keys';
 
 const NUMBER_KEY = 'qz-written';
 /** In letters: more fits into no browser's small storage, and each refusal holds the page. */
-const MOST = 5 * 1024 * 1024;
+export const MOST = 5 * 1024 * 1024;
 
 /** 0 as long as this browser's diary has never been in the database. */
 export function copyNumber(): number {

@@ -72,6 +72,21 @@ export function isMuch(changes: readonly Change[]): boolean {
   return lettersIn(changes) > MUCH;
 }
 
+/** In letters. A browser fetches a longer text from the page while it writes. */
+const LONG = 20_000;
+
+const longIn = (changes: readonly Change[]): string[] =>
+  changes.flatMap(([name, text]) => ((text?.length ?? 0) > LONG ? name : []));
+
+/**
+ * A private window commits a long text before it has it, and when the page closes just then, nothing in the database can be
+ * read any more. What was read back is there: until then a page that closes leaves all as it was.
+ */
+function commitOnceThere(table: IDBObjectStore, [name, ...others]: readonly string[]): void {
+  if (name === undefined) table.transaction.commit();
+  else table.get(name).addEventListener('success', () => commitOnceThere(table, others));
+}
+
 /** All of the changes or none. Completes when they are on the disk. */
 export function writeAll(database: IDBDatabase, changes: readonly Change[], condition?: Condition): Promise<void> {
   return new Promise((done, fail) => {
@@ -93,8 +108,8 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[], cond
           letters += text?.length ?? 0;
           if (letters > most) return request.addEventListener('success', () => put(i + 1));
         }
-        // A page that closes now wouldn't hear that all were put.
-        transaction.commit();
+        // What is short is committed at once: a page that closes now wouldn't hear that it was put.
+        commitOnceThere(table, longIn(changes));
       } catch (error) {
         fail(error);
         transaction.abort();

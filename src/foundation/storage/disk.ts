@@ -35,6 +35,11 @@ export interface Disk {
    * the last write is known to this tab, and else the write fails as overtaken.
    */
   write(changes: readonly Change[], number: number | null, follows?: (last: number) => boolean): Promise<void>;
+  /**
+   * Keeps the open diary beside the database, which lacks nothing after the write of this number. Missing where there is no
+   * second place.
+   */
+  keepCopy?(text: string, number: number): void;
   /** True when it had been closed and is open again. It may have been emptied then. */
   reopen(): Promise<boolean>;
 }
@@ -146,7 +151,7 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
     if (diary && !ahead && number > copyNumber()) keepCopy(diary[1], number);
   }
 
-  return { read, readOne, write, reopen };
+  return { read, readOne, write, keepCopy: (text, number) => void (moved && keepCopy(text, number)), reopen };
 }
 
 /**

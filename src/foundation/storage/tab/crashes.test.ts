@@ -13,6 +13,8 @@ afterEach(() => {
 });
 
 const PORTFOLIOS = ['main', 'p1', 'p2'];
+/** The person has done nothing for so long that the files take in the notes. */
+const CALM = 11_000;
 const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 function filled(files: Map<string, string>): void {
@@ -112,6 +114,7 @@ const BY_PERSON: Record<string, (window: Window, witness: Witness, pick: number)
   unwarn: (window, witness) => witness.change(window, 'delete', 'alerts'),
   switch: (window, _, pick) => window.ready && window.open(PORTFOLIOS[pick] ?? ''),
   hide: (window) => window.ready && window.hide(),
+  whole: (window) => window.ready && window.tab.saves.saveNow(),
   press: (window) => window.press(),
   // The market's values are written all the time.
   tick: (window) => window.ready && window.tab.saves.save(0, true),
@@ -136,10 +139,10 @@ const THIRD_TAB = [
 const OVERLAPPING = [
   step('press', 0, 700),
   step('add', 0, 0),
-  step('hide', 0, 0),
+  step('whole', 0, 0),
   step('tick', 0, 20),
   step('delete', 0, 700),
-  step('hide', 0, 700),
+  step('whole', 0, 700),
 ];
 
 /** The browser closes its database while one tab opens another portfolio, and the one that hung is pressed. */
@@ -185,7 +188,7 @@ const TOLD_LATE = [
   step('press', 0, 0),
   step('add', 0, 12_000),
   step('add', 0, 0),
-  step('hide', 0, 0),
+  step('whole', 0, 0),
   step('hang', 0, 0),
   step('open', 0, 1500),
   step('full', 0, 0, 2),
@@ -228,7 +231,7 @@ const OLD_FILE = [
   step('switch', 0, 700, 1),
   step('unwarn', 0, 700),
   step('warn', 0, 700),
-  step('hide', 0, 700),
+  step('whole', 0, 700),
   step('press', 1, 1500),
 ];
 
@@ -253,7 +256,7 @@ const DELETED_AND_HIDDEN = [
   step('switch', 2, 0, 1),
   step('warn', 2, 1500),
   step('unwarn', 2, 0),
-  step('hide', 2, 0),
+  step('whole', 2, 0),
 ];
 
 const HISTORIES = [
@@ -386,13 +389,35 @@ test('where a note fits an entry is saved, though the whole file was refused bef
   browser.room = 'notes';
   expect(await enter(window, 'a')).toBe(true);
   window.hide();
-  await pass(1000);
+  await pass(CALM);
   expect(await enter(window, 'b')).toBe(true);
   // It doesn't fit, so the one before is open again.
   await done(window.open('p1'));
   expect(await enter(window, 'c')).toBe(true);
   window.kill();
   expect(entries(await opened(browser), 'main')).toEqual(['a', 'b', 'c']);
+});
+
+test('a page that closes writes only what is new, and the file takes it in once the next one is at rest', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  const file = (): string | undefined => browser.files.get('qz-diary');
+  const before = file();
+  const window = await opened(browser);
+  await enter(window, 'a');
+  // The app changed it without asking for a write.
+  window.doc?.alerts.push({ id: 'b', version: 1 });
+  window.hide();
+  await pass(100);
+  window.kill();
+  expect(file()).toBe(before);
+
+  const next = await opened(browser);
+  expect([entries(next, 'main'), next.doc?.alerts.map(({ id }) => id)]).toEqual([['a'], ['b']]);
+  await pass(CALM);
+  expect(JSON.parse(file() ?? '')).toMatchObject({ ops: [{ id: 'a' }], alerts: [{ id: 'b' }] });
+  expect([...browser.files.keys()].filter((name) => name.startsWith('qz-note-'))).toEqual([]);
 });
 
 test('a portfolio that was opened, refused and closed again is still there for the other tab', async () => {
@@ -451,7 +476,7 @@ test('a tab whose database the browser closed hears of a long file all the same'
   browser.closeDisk();
   for (const _ of ['opens it again', 'writes the file']) {
     two.hide();
-    await pass(1000);
+    await pass(CALM);
   }
   expect(browser.files.get('qz-diary')?.length).toBeGreaterThan(60_000);
   expect(one.tab.shelf.read('qz-diary')).toHaveLength(browser.files.get('qz-diary')?.length ?? 0);

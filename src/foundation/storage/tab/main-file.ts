@@ -4,6 +4,7 @@
  * has no notes: there every change but the market's writes the file.
  */
 import { isRecord } from '../../untrusted';
+import { MOST } from '../copy';
 import type { Change } from '../database';
 import { DIARY, MARKET } from '../keys';
 import { parsed } from '../parsed';
@@ -123,6 +124,15 @@ export class MainFile {
     };
     const notes = this.needs.notes.heldBy(doc).map((key): Change => [key, null]);
     this.needs.shelf.takeIn({ name: DIARY, text, notes, done });
+  }
+
+  /** The copy beside the database takes the notes in at once, where the diary is short enough to have one. */
+  keepCopy(open: Doc): void {
+    const { diary, host, lead, notes, shelf } = this.needs;
+    const doc = diary().filed(open);
+    const isShort = this.known !== null && this.known.text.length < MOST;
+    if (!host() && lead.leads() && isShort && this.isOf(idOf(doc)) && notes.heldBy(doc).length > 0)
+      shelf.keepCopy(JSON.stringify(doc));
   }
 
   private writeMarket(doc: Doc): boolean {

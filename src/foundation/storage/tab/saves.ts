@@ -48,6 +48,20 @@ export class Saves {
     return this.attempt(true, 'whole');
   }
 
+  /**
+   * The app leaves the screen, maybe for good. A page that closes may be gone before the browser has all of a long file,
+   * and some browsers keep such a file without its text. So only what is new is written, which is little; the file takes
+   * the notes in when the page lives on, or after the next start. A host has the whole file when this answers.
+   */
+  leave(): boolean {
+    if (this.needs.host()) return this.saveNow();
+    const ok = this.attempt(true, 'changes', false) && this.attempt(true, 'market', true);
+    const doc = this.needs.diary().get();
+    if (doc) this.needs.main.keepCopy(doc);
+    this.takeInWhenCalm(true);
+    return ok;
+  }
+
   /** Writes what is owed: in a browser mostly a note. */
   flush(): boolean {
     return this.owed === 'nothing' || this.attempt(true);
@@ -91,6 +105,7 @@ export class Saves {
     clearTimeout(this.timer);
     clearTimeout(this.calmTimer);
     this.timer = undefined;
+    this.calmTimer = undefined;
     this.owed = 'nothing';
   }
 
@@ -112,11 +127,15 @@ export class Saves {
     return ok;
   }
 
-  /** Notes that have gathered wait until the person does nothing. */
-  private takeInWhenCalm(): void {
+  /** Notes that have gathered wait until the person does nothing. `few`: so do those that don't fill a file's worth yet. */
+  takeInWhenCalm(few = this.calmTimer !== undefined): void {
     clearTimeout(this.calmTimer);
-    if (this.needs.lead.leads() && this.needs.notes.gathered() !== 'few')
-      this.calmTimer = setTimeout(() => this.takeIn(), CALM_MS);
+    this.calmTimer = undefined;
+    if (!this.needs.lead.leads() || (!few && this.needs.notes.gathered() === 'few')) return;
+    this.calmTimer = setTimeout(() => {
+      this.calmTimer = undefined;
+      this.takeIn();
+    }, CALM_MS);
   }
 
   private tellFailure(): void {

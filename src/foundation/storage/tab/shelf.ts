@@ -115,6 +115,12 @@ export class Shelf implements FilesPort {
     void this.plan();
   }
 
+  /** The open diary with its notes, for the day on which the database is found damaged. */
+  keepCopy(text: string): void {
+    if (this.takeIns.areDone && this.waiting.all.every(([name]) => isSmall(name)))
+      this.disk.now.keepCopy?.(text, this.numbers.lastDone);
+  }
+
   isSettled(): boolean {
     return this.waiting.isEmpty && this.takeIns.areDone;
   }

@@ -62,6 +62,7 @@ export class Tab {
     this.first = null;
     // Notes of other portfolios go into their files.
     if (doc && this.notes.others(doc).length > 0) this.saves.save(0, true);
+    if (doc && this.notes.heldBy(doc).length > 0) this.saves.takeInWhenCalm(true);
     return doc;
   }
 

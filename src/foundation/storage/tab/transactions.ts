@@ -55,8 +55,9 @@ export class Transactions {
 
   /** The same for all that waits. */
   async writeAll(changes: Change[], number: number | null): Promise<boolean | null> {
-    // What may be refused because of another tab's files mustn't take the notes with it. The disk keeps the order.
-    const notes = number === null || this.given.lead.hasLocks() ? [] : lastingNotes(changes);
+    // A long file may be refused, or be left half-way by a page that closes: it mustn't take the notes with it. The disk
+    // keeps the order.
+    const notes = number === null ? [] : lastingNotes(changes);
     if (notes.length > 0) void this.write(notes, null);
     const writing = this.write(changes, number);
     if (!isMuch(changes)) return writing;

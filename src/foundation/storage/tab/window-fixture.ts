@@ -108,8 +108,7 @@ export class Window {
 
   /** As the app does when it is hidden. */
   hide(): void {
-    this.tab.saves.flush();
-    this.tab.saves.saveNow();
+    this.tab.saves.leave();
   }
 
   kill(): void {
