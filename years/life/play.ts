@@ -17,6 +17,7 @@ import { World } from '../world/world';
 import { Chance } from './chance';
 import { lasting } from './checks/lasting';
 import { alike } from './checks/alike';
+import { bareStart } from './checks/bare-start';
 import { glance } from './checks/glance';
 import { plans } from './checks/plans';
 import { Clock } from './clock';
@@ -101,8 +102,14 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       // One that was just opened closes its days first.
       if (unknown.answered && device.app.overview('USD')?.day === null) await clock.pass(CLOSES_MS);
       unknown.of = String(which);
-      const silent = which === 0 || which === 1 ? await putSplitsRight(device, portfolios.own[which]) : [];
-      if (silent[0] && unknown.answered) return { day, figure: `split of ${silent[0]}`, app: 'silent', truth: 'known' };
+      const splits = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : null;
+      const lost =
+        splits?.putIn && unknown.answered
+          ? await bareStart(device, new Device({ ...owned, clock, chance, zone: device.zone }))
+          : null;
+      if (lost) return lost;
+      const [silent] = splits?.missed ?? [];
+      if (silent && unknown.answered) return { day, figure: `split of ${silent}`, app: 'silent', truth: 'known' };
       const difference =
         comparer.first(device.app, portfolios.truth(which).days(dayOf(clock.now), market)) ??
         (which === 0 || which === 1 ? plans(device, portfolios.own[which], day) : null);

@@ -27,10 +27,11 @@ export function awaitsSplit(portfolio: Portfolio, now: number): boolean {
   return SPLITS.some((split) => split.at <= now && !isEntered(split.asset) && hadThen(portfolio, split));
 }
 
-/** Answers which splits the app should have told of and didn't. */
-export async function putSplitsRight({ app, clock }: Device, portfolio: Portfolio): Promise<string[]> {
+/** Answers how many splits were put in, and which ones the app should have told of and didn't. */
+export function putSplitsRight({ app, clock }: Device, portfolio: Portfolio): { putIn: number; missed: string[] } {
   const { truth } = portfolio;
   const missed: string[] = [];
+  let putIn = 0;
   for (const split of SPLITS.filter(({ at }) => at < clock.now)) {
     const { asset, at, ratio } = split;
     const day = dayOfSplit(at);
@@ -39,9 +40,8 @@ export async function putSplitsRight({ app, clock }: Device, portfolio: Portfoli
     if (app.putSplitRight(asset)) {
       // All that is entered for the day itself counts in the new units already.
       truth.entries.set(name, { day, at: endOf(dayAfter(day, -1)), moves: [], money: 0, split: { asset, ratio } });
-      // The closes of before it are looked up once more.
-      await clock.pass(10_000);
+      putIn++;
     } else if (!truth.entries.has(name) && clock.now > at + DAY) missed.push(asset);
   }
-  return missed;
+  return { putIn, missed };
 }
