@@ -24,7 +24,7 @@ export const hy: Language = {
     Alerts: 'Ազդանշաններ',
     Chart: 'Գծապատկեր',
     'Currency fund': 'Արժութային ֆոնդ',
-    Return: 'Եկամուտ',
+    Return: 'Եկամտաբերություն',
     Cancel: 'Չեղարկել',
     Overview: 'Ակնարկ',
     Voice: 'Ձայն',

@@ -68,11 +68,11 @@ function revisionRow({ rev, at, size }: BackupMeta, place: number): Markup {
 
 function revisions(list: BackupMeta[]): Markup {
   if (list.length === 0) return emptyState('cloud', { text: T('В аккаунте пока нет копий') });
-  return html`<p class="sub">${T('Данные на этом телефоне будут заменены выбранной копией.')}</p><div class="copy-rows">${list.map(revisionRow)}</div>`;
+  return html`<p class="sub">${T('Данные на этом устройстве будут заменены выбранной копией.')}</p><div class="copy-rows">${list.map(revisionRow)}</div>`;
 }
 
 async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
-  const warning = T('Все данные на этом телефоне будут заменены копией из аккаунта.');
+  const warning = T('Все данные на этом устройстве будут заменены копией из аккаунта.');
   if (!(await askToConfirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
   loading(true);
   try {

@@ -92,7 +92,7 @@ export default {
   'Валюта и курс': 'Currency and rate',
   'Валюты отображения и их курсы': 'Display currencies and their rates',
   'Котировки и связь': 'Quotes and connection',
-  'Частота, маршрут, свечи': 'Frequency, source, candles',
+  'Частота, маршрут, свечи': 'Frequency, route, candles',
   'Название, категории, активы': 'Name, categories, assets',
   Безопасность: 'Security',
   'Код, отпечаток, аутентификатор, сеансы': 'PIN, fingerprint, authenticator, sessions',

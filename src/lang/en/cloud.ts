@@ -27,12 +27,12 @@ export default {
     'Version, system, language, number of days and operations. Amounts and holdings are not sent.',
   Вопрос: 'Question',
   'Восстановить из аккаунта': 'Restore from the account',
-  'Все данные на этом телефоне будут заменены копией из аккаунта.':
+  'Все данные на этом устройстве будут заменены копией из аккаунта.':
     'All data on this device will be replaced with the account’s copy.',
   'Все портфели, операции и настройки автоматически синхронизируются между устройствами при подключении к интернету. При разных изменениях можно выбрать версию. В аккаунте хранятся три последние копии.':
     'All portfolios, operations and settings sync between your devices whenever they are online. If their changes differ, you can choose a version. The account keeps the last three copies.',
   'Вход в Jovimar': 'Unlock Jovimar',
-  'Вход закончится везде, в том числе здесь. Данные на телефонах останутся.':
+  'Вход закончится везде, в том числе здесь. Данные на устройствах останутся.':
     'You will be signed out everywhere, including here. The data stays on your devices.',
   'Вы вышли из аккаунта': 'You have signed out',
   'Вы вышли на всех устройствах': 'You have signed out on all devices',
@@ -45,15 +45,15 @@ export default {
   Выйти: 'Sign out',
   'Данные аккаунта': 'Account data',
   'Данные восстановлены из аккаунта': 'Data restored from the account',
-  'Данные на этом телефоне будут заменены выбранной копией.':
+  'Данные на этом устройстве будут заменены выбранной копией.':
     'The data on this device will be replaced with the copy you choose.',
-  'Данные на этом телефоне останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.':
+  'Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.':
     'The data stays on this device, and so does the account’s copy. You can sign in again with your email and password.',
   'Данные устройства сохранены в аккаунт': 'This device’s data is saved to the account',
   'Данные устройства': 'Device data',
   'Дневник пуст — сохранять нечего': 'The diary is empty — nothing to save',
   Другое: 'Other',
-  'Если телефон потерян или чужой': 'If a device is lost or isn’t yours',
+  'Если устройство потеряно или чужое': 'If a device is lost or isn’t yours',
   'Ждут отправки': 'Waiting to be sent',
   'Забыли код?': 'Forgot your PIN?',
   'Загружаю копию из аккаунта…': 'Loading the account’s copy…',
@@ -78,9 +78,9 @@ export default {
   'Хранятся на этом устройстве': 'Kept on this device',
   'Данные на этом устройстве ещё не заменялись': 'The data on this device has not been replaced yet',
   'Копии перед заменой': 'Copies kept before replacing',
-  'Копия шифруется на телефоне ключом, который открывается только вашим паролем: сервер её прочитать не может.':
+  'Копия шифруется на устройстве ключом, который открывается только вашим паролем: сервер её прочитать не может.':
     'The copy is encrypted on your device with a key that only your password opens: the server can’t read it.',
-  'Копия шифруется на телефоне; запасной ключ к ней хранится на сервере, чтобы данные вернулись после сброса пароля по почте.':
+  'Копия шифруется на устройстве; запасной ключ к ней хранится на сервере, чтобы данные вернулись после сброса пароля по почте.':
     'The copy is encrypted on your device; the server keeps a spare key so that your data comes back after a password reset by email.',
   Криптовалюта: 'Crypto',
   'Мы никогда не пишем первыми, не просим перевести деньги «для проверки», «на разблокировку» или «за выигрыш».':

@@ -22,7 +22,7 @@ export default {
     'You’re signed in: a copy of your data is also kept on the server and comes back when you sign in on a new device. The backup file is a fallback.',
   'Без аккаунта данные хранятся только на этом устройстве.':
     'Without an account, your data is kept only on this device.',
-  'При смене телефона или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.':
+  'При смене устройства или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.':
     'If you change your device or reinstall the app, only a backup file can bring it back. Keep that file somewhere safe: in the cloud, your email or on another device.',
   Экспорт: 'Export',
   Импорт: 'Import',

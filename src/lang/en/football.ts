@@ -21,7 +21,7 @@ export default {
   'Сколько активов растёт и сколько падает за день — как счёт матча':
     'How many assets are up for the day and how many are down, as a match score',
   'Время матча': 'Match time',
-  'Днём — дневной матч, вечером и ночью — под прожекторами, по часам вашего телефона.':
+  'Днём — дневной матч, вечером и ночью — под прожекторами, по часам вашего устройства.':
     'A day match by day, and floodlights in the evening and at night, by your device’s clock.',
   'В светлой теме — дневной матч.': 'The light theme has a day match.',
 };

@@ -160,8 +160,8 @@ export default {
   'Доли не заданы': 'No shares set',
   'Задать доли': 'Set shares',
   'Изменить план': 'Edit plan',
-  'Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории и план — «Настроить портфель» в «Обзоре».':
-    'Add assets: “Assets” → “Asset” or “Operations” → “Buy”. For categories and the plan, use “Set up the portfolio” in “Overview”.',
+  'Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».':
+    'Add assets: “Assets” → “Asset” or “Operations” → “Buy”. For categories and the plan, use “{b}” in “Overview”.',
   'Удалить категорию': 'Delete the category',
   'Сумма плана: {p}% (должно быть 100%)': 'Plan total: {p}% (should be 100%)',
 };

@@ -115,7 +115,7 @@ export default {
     'Save these recovery codes — each works once when the phone with the authenticator isn’t at hand. They won’t be shown again.',
   'Установите приложение-аутентификатор: Google Authenticator, Яндекс Ключ, Microsoft Authenticator или другое.':
     'Install an authenticator app: Google Authenticator, Yandex Key, Microsoft Authenticator or another.',
-  'Добавьте аккаунт: отсканируйте QR-код с другого устройства, нажмите «Открыть в аутентификаторе» на этом телефоне или введите ключ вручную.':
+  'Добавьте аккаунт: отсканируйте QR-код с другого устройства, нажмите «Открыть в аутентификаторе» на этом устройстве или введите ключ вручную.':
     'Add the account: scan the QR code with another device, press “Open in the authenticator” on this device, or enter the key manually.',
   'Добавьте аккаунт: отсканируйте QR-код телефоном или введите ключ вручную.':
     'Add the account: scan the QR code with your phone or enter the key manually.',

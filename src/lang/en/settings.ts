@@ -47,7 +47,7 @@ export default {
   'секунды котировки цены': 'seconds quotes prices',
   'Не гасить экран': 'Keep the screen on',
   'экран подставка': 'screen stand awake',
-  'Маршрут котировок': 'Price source',
+  'Маршрут котировок': 'Quote route',
   'сервер напрямую авто vpn': 'server direct auto vpn',
   'Проверить соединение': 'Check the connection',
   'связь интернет': 'connection internet',
@@ -218,7 +218,7 @@ export default {
   'Ориентировочно до {t}': 'Expected until {t}',
   'Команда Jovimar': 'The Jovimar team',
   Объявление: 'Announcement',
-  'Дневник работает: портфель, активы и операции хранятся на телефоне, котировки приходят прямо с бирж. Аккаунт, «Ruzer» и копия данных вернутся, когда работы закончатся.':
+  'Дневник работает: портфель, активы и операции хранятся на устройстве, котировки приходят прямо с бирж. Аккаунт, «Ruzer» и копия данных вернутся, когда работы закончатся.':
     'The diary works: your portfolio, assets and operations are kept on your device, and quotes come straight from the exchanges. The account, Voice and the copy of your data will be back when the work is over.',
   'Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.':
     'This is what users see. You are an administrator: the account, Voice and the copy of your data work for you.',

@@ -95,8 +95,8 @@ export default {
     'Candles from 1 minute to a day. Drag the chart with the mouse, or hold Shift while dragging to see the change over a stretch.',
   'Сортировка — как во вкладке «Активы». Нажмите на актив: покупка, продажа, стейкинг и график.':
     'Sorted as in the “Assets” tab. Tap an asset to buy, sell, stake or see its chart.',
-  'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить прямо в галерею.':
-    'Purchases, sales, deposits and withdrawals, all in one grid. Hold a tile and drag it to change the order. A trade card can be saved straight to the gallery.',
+  'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить картинкой.':
+    'Purchases, sales, deposits and withdrawals, all in one grid. Hold a tile and drag it to change the order. A trade card can be saved as a picture.',
   'Категории, план распределения и отклонения: что докупить, что сократить.':
     'Categories, the allocation plan and deviations: what to buy, what to sell.',
   'Доходность по дням и месяцам, сравнение с биткоином. У каждого графика свой период и таймфрейм, валюта меняется нажатием на сумму над графиком, воронка — фильтр. У карточек есть «?» с пояснением.':
@@ -111,7 +111,7 @@ export default {
     'See here whether a new version is out, and install it right from the app. After an update we show what’s new.',
   'Здесь аккаунт, облачная копия данных и ваш профиль в «Ruzer»: имя, фото, рассказ о себе. Изменить профиль можно только здесь.':
     'Your account, the cloud copy of your data and your profile in Voice are here: name, photo, bio. The profile can be changed only here.',
-  'Меню открывается нажатием на значок приложения. Обучение можно пройти снова: «Настройки» → «Краткое обучение».':
-    'Tap the app’s icon to open the menu. You can take the tour again: “Settings” → “Quick tour”.',
+  'Меню открывается нажатием на значок приложения. Обучение можно пройти снова: «Настройки» → «Портфель» → «Краткое обучение».':
+    'Tap the app’s icon to open the menu. You can take the tour again: “Settings” → “Portfolio” → “Quick tour”.',
   '{a} из {b}': '{a} of {b}',
 };

@@ -42,7 +42,7 @@ export default {
     'The account will be deleted on {d}. Changed your mind? Just sign in before that date.',
   'Аккаунт удалён': 'Account deleted',
   'Удалить аккаунт?': 'Delete the account?',
-  'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом телефоне останутся.':
+  'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом устройстве останутся.':
     'The account, your posts, replies and reactions in Voice and all copies of your data will be deleted from the server. The data on this device stays.',
   'Показать пароль': 'Show password',
   'Код отправлен на {m}. Он действует 10 минут.': 'A code was sent to {m}. It is valid for 10 minutes.',
@@ -114,7 +114,7 @@ export default {
   Регистрация: 'Sign up',
   'Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».':
     'Sign in to get your data back from the account and to post in Voice.',
-  'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом телефоне войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».':
+  'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом устройстве войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».':
     'An account is your email and a password. It keeps an encrypted copy of your whole diary: sign in after a reinstall or on a new device, and everything comes back. You also need it to post in Voice.',
   'Регистрация временно недоступна: на сервере не настроена отправка писем.':
     'Signing up is unavailable for now: the server isn’t set up to send email.',

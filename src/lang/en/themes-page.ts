@@ -82,7 +82,7 @@ export default {
     'Leaves fall and settle on the tab bar; you can blow them away with a finger',
   Погода: 'Weather',
   'Солнце, тучи, дождь и гроза': 'Sun, clouds, rain and thunderstorms',
-  'День, закат и ночь со звёздами и луной — по часам вашего телефона.':
+  'День, закат и ночь со звёздами и луной — по часам вашего устройства.':
     'Day, sunset and a night with stars and the moon, by your device’s clock.',
   'Снежинки падают и ложатся на панель вкладок; нажмите на снежинку — она растает':
     'Snowflakes fall and settle on the tab bar; tap one and it melts',
@@ -92,7 +92,7 @@ export default {
     'They light up when the portfolio rises, and chase on a strong rise',
   'Санта-Клаус': 'Santa Claus',
   'Пролетает в санях с подарками на сильном росте': 'Flies past in a sleigh with gifts on a strong rise',
-  'Короткий зимний день, розовый закат и ночь со звёздами и луной — по часам вашего телефона.':
+  'Короткий зимний день, розовый закат и ночь со звёздами и луной — по часам вашего устройства.':
     'A short winter day, a pink sunset and a night with stars and the moon, by your device’s clock.',
   'Лепестки сакуры': 'Sakura petals',
   'Лепестки летят по ветру; коснитесь экрана — подует ветер': 'Petals drift on the wind; touch the screen for a gust',

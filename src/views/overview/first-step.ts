@@ -24,9 +24,14 @@ function button(action: Action, label: string, name: string, cls = '', hidden = 
   return html`<button type="button" class="btn ${cls}" data-first="${action}" ${hidden && html`hidden`}>${icon(name)}${label}</button>`;
 }
 
+/** The button to the categories and the plan. */
+export function planLabel(): string {
+  const begun = engine.get()?.categories.some(({ fund }) => !fund);
+  return begun ? T('Категории и план') : T('Настроить портфель');
+}
+
 function buttons(): Markup {
-  const planned = engine.get()?.categories.some(({ fund }) => !fund);
-  return html`${button('setup', planned ? T('Категории и план') : T('Настроить портфель'), 'layers', 'primary')}
+  return html`${button('setup', planLabel(), 'layers', 'primary')}
     ${button('asset', T('Добавить актив'), 'plus')}
     ${button('shipped', T('Загрузить встроенные данные'), 'database', '', true)}
     ${button('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;

@@ -10,6 +10,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { emptyState } from '../../foundation/ui/empty';
+import { planLabel } from '../overview/first-step';
 import { iconButton } from './against-plan';
 import { composition } from './composition';
 import { type Group, groupsOf } from './groups';
@@ -52,9 +53,9 @@ function layout(): Markup {
 }
 
 function nothing(): Markup {
-  const text = T(
-    'Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории и план — «Настроить портфель» в «Обзоре».',
-  );
+  const text = T('Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».', {
+    b: planLabel(),
+  });
   const empty = emptyState('portfolio', { title: T('Нет данных'), text });
   return html`<div class="win"><section class="card">${empty}</section></div>`;
 }

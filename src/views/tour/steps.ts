@@ -11,6 +11,8 @@ export interface Step {
   /** In place of `text` where there is a mouse. */
   byMouse?: string;
   inMenu?: true;
+  /** A browser has the newest page by itself. */
+  installed?: true;
 }
 
 function tab(view: string): string {
@@ -53,7 +55,7 @@ export const STEPS: readonly Step[] = [
   {
     lights: tab('operations'),
     title: 'Операции',
-    text: 'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить прямо в галерею.',
+    text: 'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить картинкой.',
   },
   {
     lights: tab('portfolio'),
@@ -85,6 +87,7 @@ export const STEPS: readonly Step[] = [
   {
     lights: '.drawer [data-menu="update"]',
     inMenu: true,
+    installed: true,
     title: 'Обновление',
     text: 'Здесь видно, вышла ли новая версия, и её можно установить прямо из приложения. После обновления покажем, что нового.',
   },
@@ -97,7 +100,7 @@ export const STEPS: readonly Step[] = [
   {
     lights: '#menu-btn, #side-menu-btn',
     title: 'Меню',
-    text: 'Меню открывается нажатием на значок приложения. Обучение можно пройти снова: «Настройки» → «Краткое обучение».',
+    text: 'Меню открывается нажатием на значок приложения. Обучение можно пройти снова: «Настройки» → «Портфель» → «Краткое обучение».',
   },
 ];
 

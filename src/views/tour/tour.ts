@@ -2,6 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
@@ -117,7 +118,7 @@ function start(force = false): void {
   if (showing || (!force && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
   $('#view')?.scrollTo(0, 0);
-  const steps = STEPS.filter((step) => step.inMenu || litBy(step));
+  const steps = STEPS.filter((step) => (step.inMenu || litBy(step)) && (native.available || !step.installed));
   const layer = el(html`<div class="tour no-swipe"></div>`);
   const spot = el(html`<div class="tour-spot"></div>`);
   const card = el(
