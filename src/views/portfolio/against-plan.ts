@@ -20,9 +20,13 @@ export function advice(gap: number, live: LiveView): { text: string; cls: string
   return gap > 0 ? { text: T('Докупить {v}', { v }), cls: 'pos' } : { text: T('Сократить на {v}', { v }), cls: 'neg' };
 }
 
-/** Small shares are drawn on a scale of half the whole; `mark` is null without a plan. */
-export function bar(color: Color, share: number, mark: number | null): Markup {
-  const scale = Math.max(0.5, Math.max(share, mark ?? 0) * 1.25);
+/** One for a whole list, so that its bars can be compared. Small shares are drawn on a scale of half the whole. */
+export function scaleOf(parts: readonly number[]): number {
+  return Math.max(0.5, Math.max(...parts) * 1.25);
+}
+
+/** `mark` is null without a plan. */
+export function bar(color: Color, scale: number, share: number, mark: number | null): Markup {
   const at = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
   return html`<span class="plan-bar"><i style="--c:${color};width:${at(share)}%"></i>${mark !== null && html`<b style="left:${at(mark)}%"></b>`}</span>`;
 }

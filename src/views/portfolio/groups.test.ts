@@ -38,6 +38,13 @@ test.each<[plans: number[], says: string[], silent: string[]]>([
   for (const words of silent) expect(text).not.toContain(words);
 });
 
+test('the bars and the marks of a list have one scale', () => {
+  const live = opened([0.15, 0.7]);
+  const lengths = String(strategy(groupsOf(live), live)).match(/(?<=(?:width|left):)[\d.]+/g) ?? [];
+  const scale = Number(lengths[0]) / 0.696;
+  expect(lengths.map((length) => (Number(length) / scale).toFixed(2))).toEqual(['0.70', '0.15', '0.30', '0.70']);
+});
+
 test.each([
   [0.3, true],
   [0.5, false],

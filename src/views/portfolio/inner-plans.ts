@@ -11,7 +11,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { advice, bar, iconButton, percent, warning } from './against-plan';
+import { advice, bar, iconButton, percent, scaleOf, warning } from './against-plan';
 import type { Group } from './groups';
 import type { RowLists } from './row-lists';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -29,17 +29,18 @@ export function withoutShares(groups: readonly Group[]): Group[] {
   );
 }
 
-/** `whole`: the worth that the bar's scale counts from. Of a coin without a price nobody knows what is missing. */
-function row({ id, v, plan, target, share }: SubRow, whole: number, priced: boolean, live: LiveView): Markup {
+/** What is planned, as a share of the category's worth. */
+const markOf = ({ plan, target }: SubRow, whole: number): number => (whole > 0 ? target / whole : plan);
+
+/** Of a coin without a price nobody knows what is missing. */
+function row({ id, v, plan, target, share }: SubRow, planBar: Markup, priced: boolean, live: LiveView): Markup {
   const asset = engine.asset(id);
-  const color = realColor(asset?.color);
   const isFree = !(plan > 0) && v > 0 && engine.isStable(asset);
   const free = isFree && { text: T('Свободно {v}', { v: roundMoney(v, live) }), cls: '' };
   const { text, cls } = priced ? free || advice(target - v, live) : { text: T('нет котировки'), cls: '' };
-  const mark = whole > 0 ? target / whole : plan;
   return html`<li><button type="button" class="plan-row" data-asset="${id}">
-    <span class="plan-top">${swatch(color)}<span class="ell">${tickerOf(id)}</span><span class="num"><b>${percent(share)}</b><small> / ${percent(plan)}</small></span></span>
-    ${bar(color, share, plan > 0 ? mark : null)}
+    <span class="plan-top">${swatch(realColor(asset?.color))}<span class="ell">${tickerOf(id)}</span><span class="num"><b>${percent(share)}</b><small> / ${percent(plan)}</small></span></span>
+    ${planBar}
     <span class="plan-line"><span class="num"><b>${roundMoney(priced ? v : null, live)}</b>${plan > 0 && ` / ${roundMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
@@ -48,8 +49,12 @@ function block(group: Group, live: LiveView, lists: Pick<RowLists, 'places'>): M
   const { base, sum, list } = subRows(group, group.shares, group.items);
   const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
   const unpriced = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
+  const whole = value > 0 ? value : base;
+  const scale = scaleOf(list.flatMap((one) => [one.share, markOf(one, whole)]));
+  const barOf = (one: SubRow): Markup =>
+    bar(realColor(engine.asset(one.id)?.color), scale, one.share, one.plan > 0 ? markOf(one, whole) : null);
   const rows = lists.places(`shares ${name}`, 'pf-rows', list, (one) =>
-    row(one, value > 0 ? value : base, !unpriced.has(one.id), live),
+    row(one, barOf(one), !unpriced.has(one.id), live),
   );
   return html`<section class="pf-block" data-cat="${name}"><header>${swatch(realColor(color))}<h3 class="ell">${T(name)}</h3>${iconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
     ${uneven}${rows}</section>`;

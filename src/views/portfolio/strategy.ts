@@ -5,7 +5,7 @@ import type { LiveView } from '../../diary/types';
 import { rich, T } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { advice, bar, iconButton, percent, warning } from './against-plan';
+import { advice, bar, iconButton, percent, scaleOf, warning } from './against-plan';
 import type { Group } from './groups';
 import { num, pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
@@ -19,14 +19,14 @@ function deviation({ dev, devValue }: Group, live: LiveView): Markup {
   return html`<span class="plan-line"><span>${rich('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${cls}">${pct(dev, 1)}</b>` })}</span><b>${advice(devValue, live).text}</b></span>`;
 }
 
-function row(group: Group, planned: boolean, live: LiveView): Markup {
+function row(group: Group, scale: number, planned: boolean, live: LiveView): Markup {
   const { name, share, plan, value, planValue, known } = group;
   const color = realColor(group.color);
   const money = (label: string, dollars: number): Markup =>
     html`<span>${rich('{a}: {b}', { a: label, b: html`<b class="num">${roundMoney(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
     <span class="plan-top">${swatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${percent(share)}</b>${planned && html`<small> / ${percent(plan, 0)}</small>`}</span></span>
-    ${bar(color, share, plan > 0 ? plan : null)}
+    ${bar(color, scale, share, plan > 0 ? plan : null)}
     <span class="plan-line">${money(T('Факт'), value)}${plan > 0 && money(T('План'), planValue)}</span>${planned && deviation(group, live)}</button>
     ${known && iconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
 }
@@ -39,6 +39,7 @@ export function strategy(groups: readonly Group[], live: LiveView): Markup {
     planned > 0 &&
     !isWhole(planned) &&
     warning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(planned * 100, 1) }));
-  const rows = shown.map((group) => row(group, planned > 0, live));
+  const scale = scaleOf(shown.flatMap(({ share, plan }) => [share, plan]));
+  const rows = shown.map((group) => row(group, scale, planned > 0, live));
   return html`${uneven}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
 }
