@@ -117,8 +117,8 @@ export default {
   'добавить через карандаш': 'add with the pencil',
   'Изменить категорию': 'Edit the category',
   'Что это.': 'What it is.',
-  'Каждая категория — набор активов с количеством. Каждый актив лежит ровно в одной категории, поэтому сумма категорий равна стоимости всех активов.':
-    'Each category is a set of assets with their quantities. Every asset lies in exactly one category, so the categories add up to the value of all assets.',
+  'Каждая категория — набор активов с количеством. Один актив может лежать в нескольких категориях, но каждая его часть — только в одной, поэтому сумма категорий равна стоимости всех активов.':
+    'Each category is a set of assets with their quantities. An asset may lie in several categories, but each part of it in one only, so the categories add up to the value of all assets.',
   'Операции внутри категории.': 'Operations inside a category.',
   'Нажмите на актив под категорией: «Покупка», «Продажа», «Конвертация» и «Перенос» работают только с этой категорией. Например, продажа BTC в «Трейдинге» спишет BTC из «Трейдинга» и зачислит USDT туда же.':
     'Tap an asset under a category: “Buy”, “Sell”, “Conversion” and “Move” then work with that category only. For example, selling BTC in “Trading” takes the BTC from “Trading” and puts the USDT there too.',
