@@ -26,8 +26,10 @@ export function stop(): void {
   clearTimeout(timer);
 }
 
-const rests = ({ lastOk, errAt = 0 }: ApiLink): boolean =>
-  !longAgo(lastOk, EVERY) || (errAt > lineBackAt && !longAgo(errAt, EVERY));
+function rests({ lastOk = 0, errAt = 0 }: ApiLink): boolean {
+  const mayWorkNow = errAt > lastOk && errAt <= lineBackAt;
+  return !mayWorkNow && (!longAgo(lastOk, EVERY) || !longAgo(errAt, EVERY));
+}
 
 /** One turn. A failure is shown by the connection's card alone. */
 export function auto(): void {

@@ -144,6 +144,10 @@ test('after a failure the line’s return is a reason to ask again, unless the a
   expect([await readings(back), doc.api.err]).toEqual([3, '']);
   // Nothing has failed since.
   expect(await readings(() => emit('server:conn', true))).toBe(3);
+  // Also when the last good reading is young.
+  vi.mocked(read).mockRejectedValueOnce(new LinkError('no line', 'net'));
+  await sync().catch(() => {});
+  expect([await readings(back), doc.api.err]).toEqual([5, '']);
 });
 
 test.each([
