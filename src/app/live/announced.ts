@@ -32,8 +32,8 @@ QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
 });
-// What another device or day tells of the exchangers counts for the days around it.
-for (const told of ['days:corrected', 'data:changed'] as const) QZ.on(told, () => quietly(fillRates()));
+// What another device or day tells of the exchangers counts for the days around it, and so does what they said while days were closed.
+for (const told of ['days:closed', 'days:corrected', 'data:changed'] as const) QZ.on(told, () => quietly(fillRates()));
 // An asset may be in money that wasn't counted in so far.
 QZ.on('data:changed', () => quietly(refreshFx()));
 // As at a start: today's line is drawn by the hours of what it holds.

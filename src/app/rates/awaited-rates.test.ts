@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import { startApp } from '../fixture';
 
 const SECOND = 1000;
@@ -17,10 +18,10 @@ afterEach(() => {
 });
 
 /** Yesterday is closed, and a dollar cost 95 in the evening and 97 at midnight. */
-async function morning(settings: object = {}) {
+async function morning(settings: object = {}, days = ['2024-03-04', '2024-03-05']) {
   const doc: Diary = diary({
-    ops: [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [closed('2024-03-04', {}, { fx: 95 }), closed('2024-03-05', {}, { fx: 97, fxBuy: 98 })],
+    ops: [op(days[0] ?? '', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: days.map((day, i) => closed(day, {}, i === 0 ? { fx: 95 } : { fx: 97, fxBuy: 98 })),
   });
   const best = { at: EVENING, day: '2024-03-05', sell: { rate: 95 } };
   const heard = { '2024-03-05': { RUB: { rate: 97, market: 95, over: true } } };
@@ -38,7 +39,8 @@ async function morning(settings: object = {}) {
     started.app.refreshLive();
     return started.app.catchingUp;
   };
-  return { ...started, doc, waits, exchangers: vi.spyOn(currency, 'bestRate'), market: vi.mocked(cb.onMarket) };
+  const exchangers = vi.spyOn(currency, 'bestRate');
+  return { ...started, doc, waits, exchangers, prices: started.market, market: vi.mocked(cb.onMarket) };
 }
 
 const never = (): Promise<never> => new Promise(() => {});
@@ -60,6 +62,23 @@ it.each([
   engine.addOp(op('2024-03-06', 'buy', { asset: id, qty: 5, price: 1.1, time: '08:00' }));
   app.refreshLive();
   expect(waits()).toBe(false);
+});
+
+it('after weeks away it counts from what the exchangers’ word of now tells of midnight, not from the one of weeks ago', async () => {
+  const heard = { '2024-01-05': { RUB: { rate: 97, market: 95, over: true } } };
+  const { app, market, waits, engine, exchangers, prices } = await morning({ heard, fxBest: null }, ['2024-01-05']);
+  prices.rates = ['2024-01-04', '2024-03-04', '2024-03-05'].map((d) => ({ d, v: 95 }));
+  // They answer while the days are being closed by what is known.
+  prices.delay = 2 * SECOND;
+  market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
+  exchangers.mockImplementation(() => pause(SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
+  app.startLoop();
+  const seen = new Set<number | null>();
+  for (let second = 0; second < 20; second++) {
+    await vi.advanceTimersByTimeAsync(SECOND);
+    if (!waits()) seen.add(engine.lastClosed()?.fx ?? null);
+  }
+  expect([engine.lastClosed()?.d, [...seen]]).toEqual(['2024-03-05', [100]]);
 });
 
 it('begins anew after a sleep', async () => {

@@ -11,9 +11,10 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isWorthWaiting } from '../worth-waiting';
 import { fxError } from './fx-errors';
 import { neededSince } from './fx-history';
+import { isFarFetched } from './past-rates';
 import { MARKET } from './rate-source';
 
-/** Without a newer one an old word of today is still about right. */
+/** Without a better one what is known is still about right. */
 const FOR_A_NEWER = MINUTE / 4;
 
 /** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
@@ -37,6 +38,12 @@ function isKnownAtMidnight(doc: Diary, code: string): boolean {
   return !last || isReport(last) || knownRate(last, code) !== null || last.d < neededSince(doc, code);
 }
 
+/** Midnight was reckoned from what the exchangers said weeks ago, and since then they have told better where they stand. */
+function isReckonedAnew({ days }: Diary, code: string): boolean {
+  const last = days.at(-1);
+  return last !== undefined && (last.fxAway?.[code] ?? 0) >= 2 && isFarFetched(code)(last);
+}
+
 /** Today's change would count what a dollar cost on another day, and in a moment more is known. */
 export function isRateAwaited(doc: Diary, code: string): boolean {
   const refused = (since: Ms): boolean =>
@@ -44,6 +51,7 @@ export function isRateAwaited(doc: Diary, code: string): boolean {
   const isMissing = !isToldToday(doc, code) || !isKnownAtMidnight(doc, code);
   return [
     isWorthWaiting(code, isMissing, { refused }),
+    isWorthWaiting(`${code} then`, isReckonedAnew(doc, code), { most: FOR_A_NEWER }),
     isWorthWaiting(`${code} now`, isOutdated(doc, code), { most: FOR_A_NEWER, refused }),
   ].includes(true);
 }
