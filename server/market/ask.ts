@@ -2,10 +2,11 @@ import { HOUR } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { pace } from '../database/pace';
-import { Rests, SILENCE_MS } from '../outside/rests';
+import { Rests } from '../outside/rests';
+import { Silences } from '../outside/silences';
 import type { Source, SourceAnswer } from '../outside/source';
 import { Refusal } from '../requests/refusal';
-import { forEverybody, Unwanted } from '../requests/work';
+import { causeNow, forEverybody, Unwanted } from '../requests/work';
 
 /** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
 const TURNED_AWAY = new Set([403, 418, 429, 451]);
@@ -26,21 +27,24 @@ const WAIT_MS = 300;
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
 export function askOver(source: Source): Ask {
   const rests = new Rests();
+  const silences = new Silences();
   return async (url, timeoutMs) => {
     const { host } = new URL(url);
-    if (rests.has(host)) throw new Unanswered(`${host} failed a moment ago`);
+    const guest = causeNow();
+    if (rests.has(host) || silences.has(host, guest)) throw new Unanswered(`${host} failed a moment ago`);
     let answer: SourceAnswer;
     try {
       answer = await withTimeLimit(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
     } catch (error) {
       // It was never asked: this server had no time for the question, or the guest for its answer.
       if (error instanceof Refusal || error instanceof Unwanted) throw error;
-      rests.begin(host, SILENCE_MS);
+      silences.begin(host, guest);
       throw new Unanswered(`${host} did not answer`, { cause: error });
     }
     const { status, body, retryAfterMs } = answer;
     // A source that refuses this server's country won't change its mind soon.
-    if (TURNED_AWAY.has(status) || status >= 500) rests.begin(host, status === 451 ? HOUR : retryAfterMs);
+    if (TURNED_AWAY.has(status)) rests.begin(host, status === 451 ? HOUR : retryAfterMs);
+    else if (status >= 500) silences.begin(host, guest);
     if (TURNED_AWAY.has(status)) throw new Unanswered(`${host}: HTTP ${status}`);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
     if (body.length > LONG_BYTES) await forEverybody(pace)();

@@ -1,6 +1,6 @@
 /** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
-import { causeNow } from '../requests/work';
+import { causeNow, Unwanted } from '../requests/work';
 import { pathOf, patienceOf } from './patience';
 import { Rests } from './rests';
 import { Silences } from './silences';
@@ -119,6 +119,8 @@ export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurrie
       }
       return answer;
     } catch (error) {
+      // It was broken off here, which says nothing of the source.
+      if (error instanceof Unwanted) throw error;
       if (!hasCode(error)) heard();
       else if (!isReached && !isSilent) silences.begin(url.host);
       throw error;

@@ -92,6 +92,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
     new Promise((resolve, reject) => {
       const { method, url, headers, body, onReached, onBegun } = asked;
       const letOthersIn = pace();
+      const fail = (error: unknown): void => reject(signal.aborted ? signal.reason : error);
       const request = open(
         url,
         {
@@ -102,9 +103,8 @@ export function sender(options: https.RequestOptions, open: typeof https.request
         },
         (answer) => {
           onBegun?.();
-          const breakOff = (cause: unknown): void =>
-            reject(signal.aborted ? signal.reason : new Error('The answer broke off', { cause }));
-          request.off('error', reject).on('error', breakOff);
+          const breakOff = (cause: unknown): void => fail(new Error('The answer broke off', { cause }));
+          request.off('error', fail).on('error', breakOff);
           bodyOf(answer, signal, asked, letOthersIn).then(
             (text) =>
               resolve({
@@ -119,7 +119,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
         },
       );
       if (onReached) request.once('socket', (socket) => onceConnected(socket, onReached));
-      request.on('error', reject);
+      request.on('error', fail);
       request.end(body);
     });
 }

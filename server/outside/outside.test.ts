@@ -4,7 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
-import { workFor, Writing } from '../requests/work';
+import { askOver } from '../market/ask';
+import { Unwanted, workFor, Writing } from '../requests/work';
 import { isPublic } from './addresses';
 import { considerate } from './considerate';
 import { following, publicLookup, sender } from './index';
@@ -128,6 +129,26 @@ test('a source to which no way leads is left alone, whoever has asked; one that 
     await sleep(1.5 * PATIENCE_MS);
   }
   expect(asked).toBe(3);
+});
+
+test('what a stranger has met with a source takes it from his averages, and from nobody else’s', async () => {
+  const open = await sourceAt((request, response) => void (request.url?.endsWith('odd') || response.end('{}')));
+  const source = considerate(open, { patienceMs: PATIENCE_MS });
+  const average = askOver(source);
+  const url = 'https://api.binance.com/api/v3/klines';
+  void as('stranger', () => source({ ...GET, url: `${url}/odd` })).catch(() => {});
+  await sleep(2 * PATIENCE_MS);
+  await expect(as('stranger', () => average(url, 1000))).rejects.toThrow('did not answer');
+  expect(await as('guest', () => average(url, 1000))).toEqual({});
+});
+
+test('a question that is given up, as its asker holds too much, says nothing of its source', async () => {
+  const source = considerate(await sourceAt((_, response) => response.end()));
+  const breaking = new AbortController();
+  const asking = as('stranger', () => source({ ...GET, signal: breaking.signal }));
+  breaking.abort(new Unwanted());
+  await expect(asking).rejects.toThrow(Unwanted);
+  expect((await as('guest', () => source(GET))).status).toBe(200);
 });
 
 test('tells what comes, and breaks off at a word', async () => {

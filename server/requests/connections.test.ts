@@ -41,7 +41,7 @@ async function holdingServer(most?: number, isProxy = true) {
     socket.write(first && `${first} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${address}\r\n${more}`);
     return socket;
   };
-  return { open, files, heard: () => heard };
+  return { open, files, heard: () => heard, countFetched: connections.countFetched.bind(connections) };
 }
 
 const BODY = 'Content-Type: application/json\r\nContent-Length';
@@ -212,4 +212,17 @@ test('what is fetched for somebody is his: whoever has most on its way loses the
   for (const megabytes of [1, 4, 3]) fetch('stranger', megabytes);
   fetch('guest', 3);
   await expect.poll(() => lost).toEqual(['4']);
+});
+
+test('whoever loses connections keeps what is being fetched for him, as long as nothing of it has come', async () => {
+  const { open, countFetched } = await holdingServer(MEGABYTE);
+  let isLost = false;
+  const source = countFetched(({ signal }) => {
+    signal?.addEventListener('abort', () => (isLost = true));
+    return new Promise(() => {});
+  });
+  void workFor(new Writing('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
+  const greedy = Array.from({ length: 200 }, () => open('10.0.0.1', 'GET /events').resume());
+  await expect.poll(() => closed(greedy)).toBeGreaterThan(50);
+  expect(isLost).toBe(false);
 });

@@ -150,8 +150,9 @@ export class Connections {
       guest.own.push(one);
       guest.sum += one.claim;
     };
-    // Those of a neighbour behind the same address are small.
-    for (const errand of [...this.errands].toSorted((a, b) => b.weight - a.weight)) count(errand.site, errand);
+    // Those of a neighbour behind the same address are small, and of what has yet to come nothing is held.
+    const fetched = [...this.errands].filter(({ weight }) => weight > 0);
+    for (const errand of fetched.toSorted((a, b) => b.weight - a.weight)) count(errand.site, errand);
     for (const connection of this.open.values()) {
       const { asking, socket } = connection;
       count(siteOf(asking ? this.addressOf(asking) : socket.remoteAddress), connection);
