@@ -1,5 +1,6 @@
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { testServer } from '../accounts/fixture';
 
@@ -38,17 +39,19 @@ test('a body that doesn’t tell its length is refused, since it may come byte b
 });
 
 /** Begins a body of this length and ends none. */
-function begin(address: string, path: string, length: number, from = '10.0.0.1') {
+function begin(address: string, path: string, length: number, token = '', sent = Buffer.from('{')) {
   const { hostname, port } = new URL(address);
-  const socket = connect(Number(port), hostname);
+  const socket = connect(Number(port), hostname).on('error', () => {});
   onTestFinished(() => void socket.destroy());
   const headers = [
     'Host: x',
-    `X-Forwarded-For: ${from}`,
+    'X-Forwarded-For: 10.0.0.1',
+    `Authorization: Bearer ${token}`,
     'Content-Type: application/json',
     `Content-Length: ${length}`,
   ];
-  socket.write(`POST ${path} HTTP/1.1\r\n${headers.join('\r\n')}\r\n\r\n{`);
+  socket.write(`${token ? 'PUT' : 'POST'} ${path} HTTP/1.1\r\n${headers.join('\r\n')}\r\n\r\n`);
+  socket.write(sent);
   return socket;
 }
 
@@ -62,9 +65,34 @@ test('large bodies are read from members, and from others as messages to the sup
   for (const path of ['/v1/voice/ideas', '/v1/profile/avatar']) {
     expect(await firstAnswer(begin(address, path, large))).toBe('401');
   }
-  for (let i = 0; i < 3; i++) begin(address, '/v1/support/tickets', large);
+  const nearlyDone = Buffer.alloc(large - 1, ' ');
+  for (let i = 0; i < 3; i++) begin(address, '/v1/support/tickets', large, '', nearlyDone);
+  await sleep(500);
   expect(await firstAnswer(begin(address, '/v1/support/tickets', large))).toBe('403');
   const message = { clientId: 'a', text: 'Hello', contact: '@'.repeat(400_000) };
   expect((await as(undefined, '10.0.0.2').post('/support/tickets', message)).status).toBe(200);
   expect((await as(undefined, '10.0.0.1').post('/support/tickets', { ...message, contact: null })).status).toBe(200);
+});
+
+test.each([
+  ['says again and again that much will come', 1, 12],
+  ['stops half way', 12_000_000, 0],
+])('whoever %s doesn’t keep his neighbours from their copies', async (_, came, hungUp) => {
+  const server = await testServer({ trustProxy: '127.0.0.1' });
+  const [stranger, neighbour] = [await server.newAccount(), await server.newAccount()];
+  const large = 32 * 1024 * 1024;
+  const stopped = Buffer.alloc(came, 'A').fill('{"data":"', 0, Math.min(came, 9));
+  const upload = () =>
+    server.as(neighbour, '10.0.0.1').put('/sync/backup', { data: 'A'.repeat(1_000_000), baseRev: 0 });
+  const begun = () => begin(server.address, '/v1/sync/backup', large, stranger.token, stopped);
+  for (let turn = 0; turn < hungUp; turn++) {
+    const hasty = begun();
+    await sleep(20);
+    hasty.destroy();
+  }
+  begun();
+  begun();
+  await sleep(500);
+  // A device that was refused tries again.
+  await expect.poll(async () => (await upload()).status, { interval: 1500, timeout: 10_000 }).toBe(200);
 });

@@ -1,6 +1,7 @@
 /** Bodies above the usual size cost memory and time before any handler sees them, so they are judged as they begin. */
+import type { IncomingMessage } from 'node:http';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { HOUR, MINUTE } from '../../src/foundation/time/durations';
+import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { siteOf } from './caller';
 import { Flood } from './refusal';
@@ -29,6 +30,48 @@ interface Share {
   status: number;
 }
 
+/** A device waits so long for its upload. */
+const PATIENCE_MS = MINUTE;
+
+/** In megabytes, of all that has come on its connection. */
+function comeWith({ socket: { bytesRead = 0 } }: IncomingMessage): number {
+  return bytesRead / MEGABYTE;
+}
+
+/** A large body on its way. */
+class Arrival {
+  private readonly before: number;
+  private seen: { megabytes: number; at: number };
+
+  constructor(
+    /** As announced, in megabytes. */
+    readonly weight: number,
+    readonly sender: string,
+    private readonly request: IncomingMessage,
+  ) {
+    this.before = comeWith(request);
+    this.seen = { megabytes: this.before, at: performance.now() };
+  }
+
+  /** In megabytes. */
+  get came(): number {
+    return Math.min(this.weight, Math.ceil(comeWith(this.request) - this.before));
+  }
+
+  /** At the pace since it was last looked at it will never be there in time. */
+  get hasStopped(): boolean {
+    if (this.request.complete) return false;
+    const { megabytes, at } = this.seen;
+    const now = { megabytes: comeWith(this.request), at: performance.now() };
+    if (now.at - at > SECOND) this.seen = now;
+    return now.megabytes - megabytes < (this.weight * (now.at - at)) / PATIENCE_MS;
+  }
+
+  cut(): void {
+    this.request.destroy();
+  }
+}
+
 export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Office): void {
   const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
   const ofMembers: Share = { atOnce: most(64), inAll: new Tally(most(300), MINUTE), status: 429 };
@@ -38,8 +81,23 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     inAll: new Tally(most(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
-  /** By sender, in megabytes. What has arrived is held until it is answered. */
-  const held = new Map<string, number>();
+  /** What has arrived is held until it is answered. */
+  const arriving = new Set<Arrival>();
+
+  /** What was merely announced, or stops half way, gives way to what a neighbour behind the same address sends. */
+  const hasRoom = (sender: string, weight: number, atOnce: number): boolean => {
+    const others = [...arriving].filter((other) => other.sender === sender);
+    let sum = others.reduce((all, other) => all + other.weight, 0);
+    const fits = () => sum === 0 || sum + weight <= atOnce;
+    for (const other of others) {
+      if (fits()) break;
+      if (!other.hasStopped) continue;
+      sum -= other.weight;
+      arriving.delete(other);
+      other.cut();
+    }
+    return fits();
+  };
 
   api.addHook('onRequest', async (request, reply) => {
     const weight = weightOf(request);
@@ -50,16 +108,15 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
     const site = siteOf(request.ip);
     const sender = `${site} ${status}`;
-    const before = held.get(sender) ?? 0;
-    if (before > 0 && before + weight > atOnce) {
+    inAll.check(site);
+    if (!hasRoom(sender, weight, atOnce)) {
       throw new Flood(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    inAll.take(site, weight);
-    held.set(sender, before + weight);
+    const arrival = new Arrival(weight, sender, request.raw);
+    arriving.add(arrival);
     reply.raw.once('close', () => {
-      const left = (held.get(sender) ?? 0) - weight;
-      if (left > 0) held.set(sender, left);
-      else held.delete(sender);
+      inAll.add(site, arrival.came);
+      arriving.delete(arrival);
     });
   });
 }
