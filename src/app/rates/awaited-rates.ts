@@ -30,6 +30,12 @@ function isOutdated({ settings }: Diary, code: string): boolean {
   return Boolean(at) && !isSet && longAgo(at, WORD_GOOD_FOR);
 }
 
+/** What a dollar costs there may have been told long ago, or never: whoever pays now asks anew. */
+export function isRateOld(code: string): boolean {
+  const doc = engine.get();
+  return doc !== null && (!lastWord(doc.settings, code).at || !isToldToday(doc, code) || isOutdated(doc, code));
+}
+
 /** What came in that money since the last close has no use for a rate of before. */
 function isKnownAtMidnight(doc: Diary, code: string): boolean {
   const word = doc.settings.heard?.[addDays(dayNow(), -1)]?.[code];

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { diary, op } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
 
 async function start(settings: object) {
@@ -80,6 +80,16 @@ it('waits only a moment for a bank that was silent the last time, and goes on wi
   const asked = app.refreshFx();
   await vi.advanceTimersByTimeAsync(5000);
   expect([await asked, engine.fxNow()]).toEqual([true, 91]);
+});
+
+it('money that nobody has counted in for weeks is asked for anew, and once is enough', async () => {
+  const { engine } = await start({ fxMode: 'cbr' });
+  const { cb } = await import('../../market/rates/cb');
+  const { learnRate } = await import('./fx-rates');
+  engine.setFxLive('EUR', 'cb', { value: 0.9, src: 'yahoo', ts: Date.now() - 11 * DAY });
+  const market = vi.mocked(cb.onMarket).mockImplementation(told(0.8, 'yahoo'));
+  for (const _ of ['old', 'new']) await learnRate('EUR');
+  expect([engine.rate('EUR'), market.mock.calls.length]).toEqual([0.8, 1]);
 });
 
 it('asks at once when the server answers again', async () => {

@@ -12,6 +12,7 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
+import { isRateOld } from './awaited-rates';
 import { noteFxError, type RateKind } from './fx-errors';
 import { keepHeard } from './heard-word';
 import { besideExchangers } from './past-rates';
@@ -129,9 +130,9 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   return (await offered) || stoodIn;
 }
 
-/** For money that the diary hasn't counted in so far. Never fails. */
+/** For money that the diary hasn't counted in so far, or not for weeks. Never fails. */
 export async function learnRate(code: string): Promise<void> {
-  if (!engine.rate(code) && engine.isFiat(code)) await refresh(code, true);
+  if (engine.isFiat(code) && (!engine.rate(code) || isRateOld(code))) await refresh(code, true);
 }
 
 /** True when any rate changed, else null. Never fails. */

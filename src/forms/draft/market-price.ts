@@ -1,9 +1,12 @@
 import { app } from '../../app/app';
+import { isRateOld } from '../../app/rates/awaited-rates';
+import { SLEPT } from '../../app/worth-waiting';
 import { engine } from '../../diary/engine';
 import { heldMoney } from '../../diary/document/quote-money';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { pastClose } from './past-price';
+import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /** The dollar price of an asset now; null when nobody knows. */
@@ -12,6 +15,9 @@ export function livePrice(id: string | null | undefined): number | null {
   const asset = engine.asset(id);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
+  const money = heldMoney(asset);
+  const units = money && engine.rate(money);
+  if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
   return app.prices[asset.id]?.p || (closed ? closed.p : engine.lastPrice(asset.id)) || null;
 }
@@ -21,6 +27,14 @@ export function lacksQuote(id: string | null | undefined): boolean {
   const asset = isBuiltin(id) ? null : engine.asset(id);
   const price = asset && app.prices[asset.id];
   return asset?.kind === 'market' && (!price?.p || Boolean(price.late));
+}
+
+/** What `livePrice` knows may be of before a sleep or of the last look, and in a moment the market tells what it costs now. */
+export function isPriceOld(id: string | null | undefined): boolean {
+  const asset = isBuiltin(id) ? null : engine.asset(id);
+  if (asset?.kind !== 'market') return false;
+  const money = heldMoney(asset);
+  return money ? isRateOld(money) : lacksQuote(id) || longAgo(app.prices[asset.id]?.ts, SLEPT);
 }
 
 /** The dollar price on a day. Only a stablecoin may be taken for a dollar when there is none. */

@@ -2,9 +2,10 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op, USDT } from '../../diary/fixture';
 import type { Op } from '../../diary/types';
 import { addDays, dayNow } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
 import { OperationEditor } from './editor';
 import { storeOperation } from './store';
 import { storedDraft } from './stored-draft';
@@ -28,8 +29,11 @@ it('who buys a coin again that was sold long ago pays what it costs now, unless 
   editor.leave();
 });
 
-function quote(euro: number): void {
-  app.prices = { EUR: { p: euro, ts: 1 }, ETH: { p: 4000, ts: 1 } };
+/** Whoever told so did it so long ago. */
+function quote(euro: number, ago = 0): void {
+  const ts = Date.now() - ago;
+  engine.setFxLive('EUR', 'cb', { value: 1 / euro, date: '', src: 'yahoo', ts });
+  app.prices = { EUR: { p: euro, ts }, ETH: { p: 4000, ts } };
 }
 
 function stored(editor: OperationEditor): Op {
@@ -41,6 +45,23 @@ function stored(editor: OperationEditor): Op {
 }
 
 const EURO = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
+
+it('the first euros after weeks cost what they do now, and not what was heard then', () => {
+  engine.set(diary({ assets: [USDT, EURO], ops: [op(dayNow(), 'deposit', { asset: 'USDT', qty: 9 })] }));
+  quote(1.1, 11 * DAY);
+  const editor = new OperationEditor(document.createElement('div'), {
+    type: 'buy',
+    d: dayNow(),
+    time: '12:00',
+    asset: 'EUR',
+  });
+  editor.draw();
+  const old = editor.entry.draft.price;
+  quote(1.2);
+  editor.draw();
+  expect([old, editor.entry.draft.price]).toEqual([expect.closeTo(1.1), expect.closeTo(1.2)]);
+  editor.leave();
+});
 
 it.each([
   ['euros that came count at the rate of their own day', 'deposit', 'EUR', null, 1.1],

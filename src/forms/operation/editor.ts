@@ -16,7 +16,7 @@ import { Fields } from '../fields/fields';
 import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
-import { lacksQuote, livePrice, moneyPriceOn } from '../draft/market-price';
+import { isPriceOld, livePrice, moneyPriceOn } from '../draft/market-price';
 import { findPastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
@@ -45,8 +45,8 @@ export class OperationEditor {
   /** A copy: another tab may change the stored operation meanwhile. */
   private readonly opened?: Op;
   private isStoring = false;
-  /** No market has told yet what the asset costs today: a price that the form has found is of an earlier day. */
-  private isUnquoted = false;
+  /** No market has told yet what the asset costs now: a price that the form has found is of an earlier moment. */
+  private isUntold = false;
 
   constructor(
     readonly element: HTMLElement,
@@ -96,9 +96,9 @@ export class OperationEditor {
   /** Answers whether a market has just told the price, and it takes the place of an old one that nobody typed. */
   private noteQuote(ground: Ground): boolean {
     const { asset, d } = this.shown(ground);
-    const wasUnquoted = this.isUnquoted;
-    this.isUnquoted = isToday(ground, d) && lacksQuote(asset);
-    return wasUnquoted && !this.isUnquoted && this.entry.ownPrice && !this.entry.hasStoredPrice;
+    const wasUntold = this.isUntold;
+    this.isUntold = isToday(ground, d) && isPriceOld(asset);
+    return wasUntold && !this.isUntold && this.entry.ownPrice && !this.entry.hasStoredPrice;
   }
 
   private priceThen(ground: Ground): number | null {
