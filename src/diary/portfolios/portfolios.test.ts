@@ -430,6 +430,17 @@ test('a copy from outside: damaged entries delete nothing, ids are safe as names
   await expect(app.pf.restoreSet({ db: {} })).rejects.toThrow('Неверный формат резервной копии');
 });
 
+test('a portfolio that comes back from a copy isn’t listed with the worth of the one that it replaces', async () => {
+  const app = await start(await three());
+  const id = idOf(app, 'Second');
+  Object.assign(app.pf.entry(id) ?? {}, { usd: 518, d: 1 });
+  await app.pf.restoreSet({
+    db: stored(app, 'main', 'Основной', 'a'),
+    portfolios: [stored(app, id, 'Second', 'old b')],
+  });
+  expect(app.pf.list().find((one) => one.id === id)).toEqual({ id, name: 'Second', created: expect.any(Number) });
+});
+
 test('the app’s settings and alerts go along to the portfolio that opens, its own stay', async () => {
   const app = await start(await three());
   const { settings } = app.doc();

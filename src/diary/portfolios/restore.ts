@@ -76,9 +76,10 @@ function merging([opened, ...rest]: readonly [Incoming, ...Incoming[]]): Portfol
   for (const { id, name, db } of [...rest, opened]) {
     const nameless = db === opened.db ? FIRST_NAME : T('Портфель');
     const shown = { name: name || db.settings.portfolioName || nameless, ...kindOf(db) };
-    const known = entries.find((one) => one.id === id);
-    if (known) Object.assign(known, shown);
-    else entries.push({ id, created: Date.now(), ...shown });
+    const place = entries.findIndex((one) => one.id === id);
+    // What the list told of the diary that goes, as its worth, isn't true of this one.
+    const entry = { id, created: entries[place]?.created ?? Date.now(), ...shown };
+    entries.splice(place < 0 ? entries.length : place, 1, entry);
   }
   return entries;
 }

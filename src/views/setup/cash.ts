@@ -12,7 +12,9 @@ export function depositCash(amount: number, before: Op | null): Op | null {
   if (!engine.asset('USDT'))
     engine.addAsset({ id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', cat, color: '#26A17B' });
   // It keeps its moment: purchases made since then may have been paid from it.
-  const when = before ? { d: before.d, t: before.t } : { d: dayNow() };
+  const when = before
+    ? { d: before.d, t: before.t, time: before.time }
+    : { d: dayNow(), time: engine.hhmm(Date.now()) };
   return engine.addOp({
     ...when,
     type: 'deposit',
