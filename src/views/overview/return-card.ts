@@ -13,6 +13,7 @@ import { lineOnce, openLine } from './line-once';
 import { decimalsOf, signedMoney, trend } from './total-card';
 import { menu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
+import { facts } from '../../foundation/ui/facts';
 import { renew } from '../../foundation/ui/renew';
 import { seg } from '../../foundation/ui/choices';
 import { signClass } from '../../foundation/helpers';
@@ -21,10 +22,9 @@ function chosenPeriod(): (typeof PERIODS)[number] {
   return periodOf(engine.get()?.settings.returnPeriod);
 }
 
-/** The period's words go to the next line together. */
 function heading(): Markup {
   const [code, , words] = chosenPeriod();
-  return html`<span>${T('Доходность')}\u00a0· <span>${T(words)}</span></span>${code !== '1D' && vc.retInfoBtn()}`;
+  return html`<span>${facts([T('Доходность'), T(words)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
 function pick(): Markup {

@@ -2,6 +2,7 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { facts } from '../../../foundation/ui/facts';
 import { QZ } from '../../../foundation/qz';
 import { count, current, list, type PortfolioEntry } from '../../../diary/registry/registry';
 import './rows.css';
@@ -17,19 +18,17 @@ function valueOf({ id, usd }: PortfolioEntry): string | null {
   return QZ.vc?.money(usd, id === current() ? QZ.app?.live : null) ?? null;
 }
 
-/** The second line of a row; a narrow one breaks it between the parts. */
-function aboutEntry(one: PortfolioEntry): string {
+/** The second line of a row. */
+function aboutEntry(one: PortfolioEntry): Markup {
   const open = one.id === current();
-  return [
+  return facts([
     open && T('открыт'),
     one.kind === 'api' && sourceLabel(one),
     one.kind === 'sum' && T('общий'),
     one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
     valueOf(one),
     !open && one.d ? T('обновлён {t}', { t: relTime(one.d) }) : null,
-  ]
-    .flatMap((part) => (part ? [part.replaceAll(' ', '\u00a0')] : []))
-    .join(' · ');
+  ]);
 }
 
 function row(one: PortfolioEntry, withMenu: boolean): Markup {
