@@ -8,6 +8,7 @@ import { log } from '../firing/history';
 import { chartOf } from '../rules/chart-of';
 import { rules } from '../rules/list';
 import { entryCard, ruleCard } from './card';
+import { onlyWhileSeen } from './rule-fields';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 
@@ -27,10 +28,11 @@ export function rulesList(withAdd: boolean): Markup {
   const [on, off] = [cards(true), cards(false)];
   const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
   const add = withAdd && action('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
+  const limit = onlyWhileSeen();
   const invitation =
     off.length === 0 &&
     T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
-  return html`${on.length === 0 && nothing(T('Активных оповещений нет'), invitation)}<div class="rows">${on}${offHead}${off}</div>${add}`;
+  return html`${on.length === 0 && nothing(T('Активных оповещений нет'), invitation)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
 }
 
 const dayOf = ({ t }: LogEntry): string => isoDate(new Date(t));

@@ -118,8 +118,13 @@ function moveNow(form: RuleForm): Part {
 }
 
 /** Only the native apps look while nobody does. */
+export function onlyWhileSeen(): string | false {
+  return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
+}
+
 function whileClosed({ target }: Rule): string {
-  if (!native.available) return T('В браузере оповещения проверяются, пока приложение открыто и видно.');
+  const inBrowser = onlyWhileSeen();
+  if (inBrowser) return inBrowser;
   if (target === 'fx') {
     const mode = engine.get()?.settings.fxMode;
     const s = mode === 'cbr' ? T('ЦБ РФ') : mode === 'manual' ? T('свой курс — он не меняется') : 'BestChange';

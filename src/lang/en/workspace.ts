@@ -72,6 +72,8 @@ export default {
   'Природный газ': 'Natural gas',
   'Все пары бирж': 'All exchange pairs',
   'Введите тикер, чтобы найти остальные': 'Type a ticker to find the rest',
+  'Акции и фонды появляются здесь после того, как вы добавите их в активы':
+    'Stocks and funds appear here once you have added them to your assets',
   'Биржи сейчас не дали список токенов': 'The exchanges didn’t send their list of tokens',
   'Товарные токены': 'Commodity tokens',
   'Токены акций на биржах': 'Stock tokens on exchanges',

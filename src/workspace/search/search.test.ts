@@ -95,6 +95,11 @@ test.each<[Partial<Search>, string[]]>([
   [{ text: 'qq', tv: TV }, ['TradingView: I · X, F1! · X']],
   [{ text: 'qq', tv: TV, favorites: true }, ['TradingView: I · X, C · X, F1! · X']],
   [{ text: 'qq', tv: TV, category: 'futures', pairs: null }, ['TradingView: F1! · X']],
+  [
+    { text: 'apple', tv: [onTv('S', 'stock')] },
+    ['TradingView: Акции и фонды появляются здесь после того, как вы добавите их в активы'],
+  ],
+  [{ text: 'apple', tv: [onTv('S', 'stock')], category: 'index' }, [NONE]],
 ])('the search %#', (search, sections) => expect(found(search)).toEqual(sections));
 
 const bases = async (): Promise<string> => (await exchangePairs()).map(({ base }) => base).join('');

@@ -117,16 +117,25 @@ export function asksTradingView(category: Category): boolean {
   return category === 'all' || OF_TRADINGVIEW.includes(category);
 }
 
-function onTradingView({ category, tv, favorites }: Search): Section {
+const kindOf = ({ type, typespecs, tv: ticker }: TvFound): string => tvKind(type, typespecs, ticker);
+
+function onTradingView({ category, tv, favorites, own }: Search): Section {
   const title = 'TradingView';
   if (!asksTradingView(category)) return { rows: [] };
   if (tv === 'busy') return note(T('Поиск на TradingView…'), title);
   if ('failure' in tv) return note(tv.failure, title);
-  const found = tv.filter(({ type, typespecs, tv: ticker }) => {
-    const kind = tvKind(type, typespecs, ticker);
+  const found = tv.filter((one) => {
+    const kind = kindOf(one);
     return (OF_TRADINGVIEW.includes(kind) || (favorites && kind === 'crypto')) && fits(kind, category);
   });
-  return found.length > 0 ? { title, rows: found.slice(0, MOST.tv).map(tvOffer) } : note(T('Ничего не найдено'), title);
+  if (found.length > 0) return { title, rows: found.slice(0, MOST.tv).map(tvOffer) };
+  const isOwn = ({ tv: ticker }: TvFound): boolean =>
+    own.some(({ rows }) => rows.some(({ market }) => market.sym === ticker));
+  const isMissed = category === 'all' && tv.some((one) => kindOf(one) === 'stock' && !isOwn(one));
+  const why = isMissed
+    ? T('Акции и фонды появляются здесь после того, как вы добавите их в активы')
+    : T('Ничего не найдено');
+  return note(why, title);
 }
 
 export function sectionsOf(search: Search): Section[] {
