@@ -26,7 +26,12 @@ test('a head is the sum of its rows: also where roubles paid at two rates have b
     displayCur: 'RUB',
   });
   const { ops: records } = engine.set(doc);
-  expect(figures(journal(records, records, 'day'))).toEqual(['+152 000 ₽', '+40 000,00 ₽', '+120 000 ₽', '−8 000,00 ₽']);
+  expect(figures(journal(records, records, 'day'))).toEqual([
+    '+152 000 ₽',
+    '+40 000,00 ₽',
+    '+120 000 ₽',
+    '−8 000,00 ₽',
+  ]);
   expect(figures(journal(records, records, 'type'))).toEqual([
     '160 000 ₽',
     '+40 000,00 ₽',
