@@ -61,6 +61,15 @@ it.each([
   expect(withSplit(op('2024-03-09', 'adjust', { asset: 'AAPL', ...typed })).times).toBe(times);
 });
 
+it('leaves every day worth what it was also for who counts his shares days later', async () => {
+  const { engine, addOperation } = await start([bought(5, 1000, 'BTC')], 1000);
+  expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 500, 500, 500]);
+  addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 }));
+  expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 5000, 5000, 5000]);
+  const live = engine.liveView({ AAPL: { p: 100 } });
+  expect([live.usd, live.pnl]).toEqual([5000, 0]);
+});
+
 it('is told also of a gift whose day was looked up only after the split', async () => {
   const { share, missedSplit } = await start([op('2024-03-04', 'income', { asset: 'AAPL', qty: 5 })], 100);
   expect(missedSplit(share)).toMatchObject({ before: 5, after: 50 });

@@ -2,12 +2,13 @@
 import { midnightPrice } from '../app/days/midnight-prices';
 import { boughtBefore, isInOwnUnits, unitsOn } from '../app/days/split-units';
 import { sumpf } from '../app/sumpf';
+import { knownPrice } from '../diary/days/known';
 import { kept } from '../diary/document/per-revision';
 import { engine } from '../diary/engine';
 import { DUST } from '../diary/ledger/allocation';
 import { heldByMembers } from '../diary/ledger/ledger';
 import { openBook } from '../diary/opening/open';
-import type { Asset, Day, NewOp } from '../diary/types';
+import type { Asset, Day, NewOp, Op } from '../diary/types';
 import { T } from '../foundation/i18n';
 import { addDays, dayStartMs } from '../foundation/time/days';
 import { TRADINGVIEW } from '../market/archive/instruments';
@@ -114,4 +115,27 @@ export function splitCorrection({ asset: { id: asset }, d, after, ratio }: Misse
     times: ratio,
     note: T('Сплит акций'),
   };
+}
+
+/** Since the split its market has closed in new units, and until the correction the diary counts in old ones. */
+function countInOldUnits({ asset: { id }, d: since, ratio }: MissedSplit, until: Day): void {
+  const isBetween = (day: Day): boolean => since <= day && day < until;
+  const closes = (engine.get()?.days ?? []).flatMap((day) => {
+    const known = isBetween(day.d) ? knownPrice(day, id) : null;
+    return known?.final ? [{ d: day.d, id, final: true, p: known.p * ratio }] : [];
+  });
+  engine.doubtCloses((other, day) => other === id && isBetween(day));
+  engine.improveCloses(closes);
+  // Around that day it may have been seen in other units.
+  engine.offerSeen();
+}
+
+/** Whoever puts a split in finds every day of before worth what it was. */
+export function addOperation(typed: NewOp): Op {
+  const op = withSplit(typed);
+  const asset = op.times ? engine.asset(op.asset) : null;
+  const missed = asset && missedSplit(asset);
+  const stored = engine.addOp(op);
+  if (missed) countInOldUnits(missed, stored.d);
+  return stored;
 }

@@ -177,14 +177,17 @@ export async function closeThen(share: Asset, day: Day): Promise<number | null> 
 let looked: { at: string; missedAt?: Ms } = { at: '' };
 
 /**
- * Stored closes from before a split. They may count in other units than the purchases do: the split became known after
- * they were stored, or the purchase was written anew since.
+ * Stored closes from before a split, or before somebody put it in. They may count in other units than the purchases do: the split became
+ * known after they were stored, or the purchase was written anew since.
  */
 function closesBeforeSplits(): KnownClose[] {
   const doc = engine.get();
   const split = (doc?.assets ?? []).flatMap((asset) => {
     const last = engine.isTv(asset) ? candles.splits(keyOf(asset)).at(-1) : null;
-    return last ? [{ id: asset.id, until: new Date(last[0]).toISOString().slice(0, 10) }] : [];
+    if (!last) return [];
+    const putIn = openBook().index.units.splitsOf(asset.id);
+    const days = [new Date(last[0]).toISOString().slice(0, 10), ...putIn.map(({ d }) => d)];
+    return [{ id: asset.id, until: days.toSorted().at(-1) ?? '' }];
   });
   const now = `${engine.rev()} ${JSON.stringify(split)}`;
   const again = now !== looked.at || (looked.missedAt && longAgo(looked.missedAt, ASK_AGAIN));

@@ -6,7 +6,7 @@ import { startApp } from '../fixture';
 
 const at = (text: string): number => new Date(`2024-03-${text}`).getTime();
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
-const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 50, times: 10, time: '00:00' });
+const putIn = (d: string) => op(d, 'adjust', { asset: 'AAPL', value: 50, times: 10, time: '00:00' });
 
 beforeEach(() => void vi.useFakeTimers({ now: at('05T09:00') }));
 afterEach(() => {
@@ -30,28 +30,38 @@ describe('a split is no income, on no day and at no hour after it was put in', (
     ['the quote was first on the evening before', '05T19:00', '05T21:00'],
     ['the quote was first on the evening before, and the person a day later', '05T19:00', '06T12:00'],
     ['somebody puts it in only on the day after', '06T04:00', '07T10:00'],
-  ])('%s', async (_, quoted, entered) => {
+    [
+      'the market had closed in new units, and somebody counts his shares the day after',
+      '06T04:00',
+      '07T10:00',
+      '07T00:00',
+    ],
+  ])('%s', async (_, quoted, entered, archived = entered) => {
     const doc = holding();
     const { app, engine, market, QZ } = await startApp(doc);
     const { archive } = await import('../../market/archive/device-archive');
     const key = 'tv:NASDAQ:AAPL';
     const wrong: unknown[] = [];
-    let isPutIn = false;
+    let [isPutIn, isArchived] = [false, false];
     for (let now = at('05T09:30'); now < at('08T09:00'); now += HOUR) {
       vi.setSystemTime(now);
       market.share = now < at(quoted) ? 200 : 20;
       await app.tvTick();
-      if (!isPutIn && now >= at(entered)) {
-        isPutIn = true;
-        // The note that offers it comes with the archive's candles: all in new units.
+      if (!isArchived && now >= at(archived)) {
+        isArchived = true;
+        const days = [4, 5, 6].filter((day) => at(`0${day + 1}T00:00`) <= now);
+        // All in new units.
         archive.merge(
           key,
           '1D',
-          [4, 5].map((n) => [Date.UTC(2024, 2, n), 20, 20, 20, 20]),
+          days.map((n) => [Date.UTC(2024, 2, n), 20, 20, 20, 20]),
         );
         Object.assign(archive.series(key, '1D'), { splits: [[Date.UTC(2024, 2, 6), 10]], sync: now });
         QZ.emit('candles');
-        engine.addOp(putIn);
+      }
+      if (!isPutIn && now >= at(entered)) {
+        isPutIn = true;
+        engine.addOp(putIn(archived === entered ? '2024-03-06' : '2024-03-07'));
         app.mapPrices();
       }
       await app.closeMissing();

@@ -8,6 +8,7 @@ import { countBefore, lastUpTo } from '../document/last-up-to';
 import type { DayPrice } from '../document/on-the-way';
 import { kept } from '../document/per-revision';
 import { isFinal, knownPrice } from './known';
+import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OpType, PriceTable } from '../types';
 
 /** Whether `price` says what the asset cost then. */
@@ -73,15 +74,27 @@ export function worthOn(book: Book, id: string, day: Day): number {
   return index.worthBetween(id, closes, day, paidFor(book, id)) || index.priceNow(id, day);
 }
 
+/** Of a price in the units of before or after the splits around its day the one that is nearest to what was known before. */
+function likeBefore(p: number, before: number, times: number): number {
+  const distance = (price: number): number => Math.abs(Math.log(price / before));
+  return [p / times, p * times].reduce((near, other) => (distance(other) < distance(near) ? other : near), p);
+}
+
 /** What it cost last where nobody doubts the units: as it was paid, as its market closed, or as it was seen long before a split. */
 function certainPrice(book: Book, id: string, day: Day): DayPrice | null {
+  const { units } = book.index;
   const isCertain = (one: DayRecord): boolean =>
-    one.d <= day && (isFinal(one, id) || (knownPrice(one, id) !== null && book.index.units.around(id, one.d) === 1));
+    one.d <= day && (isFinal(one, id) || (knownPrice(one, id) !== null && units.around(id, one.d) === 1));
   const closed = book.doc.days.findLast(isCertain);
   const paid = paidFor(book, id) ?? [];
   const bought = paid[lastUpTo(paid, day)];
   if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
-  return { d: closed.d, p: knownPrice(closed, id)?.p ?? 0 };
+  const { d } = closed;
+  const p = knownPrice(closed, id)?.p ?? 0;
+  // Its market may have closed in new units before anybody put the split in.
+  const times = units.around(id, d);
+  const before = times === 1 ? null : certainPrice(book, id, addDays(d, -1));
+  return { d, p: before ? likeBefore(p, units.priceOn(id, before, d), times) : p };
 }
 
 /**
@@ -92,10 +105,7 @@ export function asCounted(book: Book, id: string, p: number, heard: Day, day: Da
   const { units } = book.index;
   const times = units.around(id, heard);
   const known = times === 1 ? null : certainPrice(book, id, heard);
-  if (!known) return p;
-  const before = units.priceOn(id, known, day);
-  const distance = (price: number): number => Math.abs(Math.log(price / before));
-  return [p / times, p * times].reduce((near, other) => (distance(other) < distance(near) ? other : near), p);
+  return known ? likeBefore(p, units.priceOn(id, known, day), times) : p;
 }
 
 /** Until then what came without a price counts for nothing: a coin that was entered a moment ago. */

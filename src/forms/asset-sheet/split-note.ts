@@ -7,7 +7,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isLocked } from '../by-hand';
-import { missedSplit, splitCorrection } from '../split';
+import { addOperation, missedSplit, splitCorrection } from '../split';
 import { unitsText } from '../removal/held-list';
 
 export function splitNote(asset: Asset): Part {
@@ -23,8 +23,6 @@ export async function putSplitIn(id: string): Promise<void> {
   const asset = engine.asset(id);
   const missed = asset && missedSplit(asset);
   if (!missed || isLocked()) return;
-  engine.addOp(splitCorrection(missed));
-  // Around that day it may have been seen in other units.
-  engine.offerSeen();
+  addOperation(splitCorrection(missed));
   await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
 }

@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { realize } from '../draft/built-in';
-import { withSplit } from '../split';
+import { addOperation } from '../split';
 import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
 import { toast } from '../../foundation/ui/toasts';
@@ -17,7 +17,7 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
   }
   // One that another tab has deleted meanwhile is written anew.
   const there = engine.get()?.ops.find(({ id }) => id === op.id);
-  if (!there) return engine.addOp(withSplit(op));
+  if (!there) return addOperation(op);
   const edited = opened ? withLaterChanges(op, opened, there) : (op as Op);
   engine.updateOp(edited);
   return edited;
