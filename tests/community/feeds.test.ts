@@ -101,6 +101,10 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await press(writer, 'Отправить');
   await said(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
   moderate('unban', 'Anna');
+  // It waits with whom it answers.
+  await press(writer, 'Закрыть');
+  await writer.locator('.v-answer').waitFor({ state: 'detached' });
+  await card(writer, 'Мой первый пост').locator('[data-vthread]').click();
   await press(writer, 'Отправить');
   await expect.poll(() => writer.locator('.v-quote').allTextContents()).toEqual(['Boris Хороший снимок']);
 });

@@ -1,4 +1,5 @@
 /** An admin tells the team that an article wants updating or deleting. */
+import { user } from '../../account/client/record';
 import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -20,6 +21,7 @@ const HINTS = { update: 'обязательно — что обновить', de
 const unsent = new Unsent<string>();
 
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
+  const place = `${user()?.id} ${id}`;
   let action: TaskAction = 'update';
 
   const written = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
@@ -30,7 +32,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     try {
       const { again } = await whileBusy(button, task(id, action, note));
       sheet.close();
-      unsent.leave(id, null);
+      unsent.leave(place, null);
       const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
       toast(told, 'ok', 3200);
     } catch (error) {
@@ -39,7 +41,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   }
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
-  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}">${unsent.in(id)}</textarea></span>`;
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}">${unsent.in(place)}</textarea></span>`;
   const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">
@@ -48,7 +50,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     buttons: [
       { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(self, button) },
     ],
-    onClose: () => unsent.leave(id, written() || null),
+    onClose: () => unsent.leave(place, written() || null),
   });
 
   function choose(chosen: string): void {

@@ -106,6 +106,7 @@ export function appealSheet(): Sheet | undefined {
     if (!busy) return;
     try {
       await server.authed('POST', '/appeal', { text });
+      unsent.leave(writer, null);
       toast(T('Апелляция отправлена'), 'ok');
       await load();
     } catch (failed) {

@@ -28,6 +28,8 @@ function targetLine({ author }: FeedReply): Markup {
 export interface Begun {
   text: string;
   draft: string;
+  /** Null answers the post itself. */
+  replyTo: FeedReply | null;
 }
 
 export class AnswerArea {
@@ -40,7 +42,7 @@ export class AnswerArea {
   private readonly sendButton = el<HTMLButtonElement>(
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
-  private replyTo: string | null = null;
+  private replyTo: FeedReply | null = null;
   private draft = uid();
   /** The field had the focus when the session was lost. */
   private interrupted = false;
@@ -65,18 +67,18 @@ export class AnswerArea {
   }
 
   get begun(): Begun | null {
-    return this.field.value.trim() ? { text: this.field.value, draft: this.draft } : null;
+    return this.field.value.trim() ? { text: this.field.value, draft: this.draft, replyTo: this.replyTo } : null;
   }
 
-  goOn({ text, draft }: Begun): void {
+  goOn({ text, draft, replyTo }: Begun): void {
     this.field.value = text;
     this.draft = draft;
+    this.replyTo = replyTo;
   }
 
   draw(): void {
     const mayWrite = server.signedIn() && Boolean(server.user()?.nick);
-    const target = this.replyTo && this.find(this.replyTo);
-    if (mayWrite) setHtml(this.above, html`${target && targetLine(target)}`);
+    if (mayWrite) setHtml(this.above, html`${this.replyTo && targetLine(this.replyTo)}`);
     else if (server.signedIn()) setHtml(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
     else setHtml(this.above, gate('vracc', T('Войдите, чтобы ответить')));
     this.interrupted ||= !mayWrite && document.activeElement === this.field;
@@ -85,14 +87,14 @@ export class AnswerArea {
   }
 
   /** Null answers the post itself. */
-  answer(replyTo: string | null): void {
-    this.replyTo = replyTo;
+  answer(id: string | null): void {
+    this.replyTo = (id && this.find(id)) || null;
     this.resume();
   }
 
   /** A reply that is gone can't be answered. */
   forget(id: string): void {
-    if (this.replyTo === id) this.replyTo = null;
+    if (this.replyTo?.id === id) this.replyTo = null;
     this.draw();
   }
 
@@ -115,12 +117,12 @@ export class AnswerArea {
     const typed = field.value;
     if (!typed.trim() || sendButton.disabled) return;
     try {
-      await whileBusy(sendButton, this.post(typed.trim(), replyTo, this.draft));
+      await whileBusy(sendButton, this.post(typed.trim(), replyTo?.id ?? null, this.draft));
       this.draft = uid();
       // What was typed while the reply was on its way begins the next one.
       const from = field.value.indexOf(typed);
       if (from >= 0) field.setRangeText('', from, from + typed.length, 'preserve');
-      if (replyTo) this.forget(replyTo);
+      if (replyTo) this.forget(replyTo.id);
     } catch (error) {
       if (codeOf(error) === 'profile_required') this.chooseName();
       else tellFailure(error, 3600);

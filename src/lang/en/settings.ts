@@ -24,6 +24,7 @@ export default {
   пароль: 'password',
   'Выйти на всех устройствах': 'Sign out on all devices',
   'фото аватар имя ник': 'photo picture avatar name',
+  'выйти выход': 'sign out log out',
   'выйти устройства сессии': 'sign out log out devices sessions',
   'Удалить аккаунт': 'Delete account',
   'удалить аккаунт': 'delete account',

@@ -15,7 +15,7 @@ test.each([
   ['ru', 'трей', []],
   // Without a code no finger can stand for it.
   ['ru', 'отпечаток', ['pin']],
-  ['en', 'logout', ['accout']],
+  ['en', 'logout', ['accdel', 'accout']],
   ['en', 'timezone', ['tz']],
   ['en', 'photo', ['accprofile']],
   ['en', 'font', ['scale']],
