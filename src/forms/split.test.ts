@@ -64,7 +64,10 @@ it.each([
 it('leaves every day worth what it was also for who counts his shares days later', async () => {
   const { engine, addOperation } = await start([bought(5, 1000, 'BTC')], 1000);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 500, 500, 500]);
-  addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 }));
+  const counted = op('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 });
+  // He may think again, and then again.
+  engine.removeOp(addOperation(counted).id);
+  addOperation(counted);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 5000, 5000, 5000]);
   const live = engine.liveView({ AAPL: { p: 100 } });
   expect([live.usd, live.pnl]).toEqual([5000, 0]);

@@ -120,11 +120,15 @@ export function splitCorrection({ asset: { id: asset }, d, after, ratio }: Misse
 /** Since the split its market has closed in new units, and until the correction the diary counts in old ones. */
 function countInOldUnits({ asset: { id }, d: since, ratio }: MissedSplit, until: Day): void {
   const isBetween = (day: Day): boolean => since <= day && day < until;
+  const before = engine.worthOn(id, addDays(since, -1));
   const closes = (engine.get()?.days ?? []).flatMap((day) => {
     const known = isBetween(day.d) ? knownPrice(day, id) : null;
-    return known?.final ? [{ d: day.d, id, final: true, p: known.p * ratio }] : [];
+    // They may count in old ones already, from a correction that was taken out again.
+    return known?.final && isInOwnUnits(before, known.p, ratio)
+      ? [{ d: day.d, id, final: true, p: known.p * ratio }]
+      : [];
   });
-  engine.doubtCloses((other, day) => other === id && isBetween(day));
+  engine.doubtCloses((other, day) => closes.some(({ d }) => other === id && d === day));
   engine.improveCloses(closes);
   // Around that day it may have been seen in other units.
   engine.offerSeen();
