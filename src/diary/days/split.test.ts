@@ -5,6 +5,7 @@ import { assetRows } from '../figures/rows';
 import { NO_MARKET } from '../rates/market-now';
 import type { Diary, Op, PriceTable } from '../types';
 import { liveView } from './live';
+import { asCounted } from './worth';
 import { followJournal } from './rebuild';
 
 const TODAY = '2024-03-08';
@@ -67,4 +68,17 @@ it('a split that is put in, moved or taken out changes the prices between two cl
       bookOf(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
     );
   }
+});
+
+it.each([
+  ['a tenth more shares in place of a dividend, on a good day', 1.1, 1000, 1000],
+  ['and on a bad one', 1.1, 860, 860],
+  ['three of two, on the worst day of the year', 1.5, 570, 570],
+  ['three of two that its market doesn’t count yet', 1.5, 1000, 1000 / 1.5],
+  ['one of ten', 0.1, 9000, 9000],
+  ['one of ten that its market doesn’t count yet', 0.1, 1000, 10_000],
+])('a quote around a split counts as it was told, unless it is too far from before: %s', (_, times, quote, counted) => {
+  const made = { ...splitOn(TODAY), value: 5 * times, times };
+  const book = bookOf(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
+  expect(asCounted(book, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
 });

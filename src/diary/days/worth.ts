@@ -6,6 +6,7 @@
 import type { Book } from '../document/book';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import type { DayPrice } from '../document/on-the-way';
+import { OTHER_UNITS } from '../document/units';
 import { kept } from '../document/per-revision';
 import { isFinal, knownPrice } from './known';
 import { addDays } from '../../foundation/time/days';
@@ -74,9 +75,13 @@ export function worthOn(book: Book, id: string, day: Day): number {
   return index.worthBetween(id, closes, day, paidFor(book, id)) || index.priceNow(id, day);
 }
 
-/** Of a price in the units of before or after the splits around its day the one that is nearest to what was known before. */
+/**
+ * Of a price in the units of before or after the splits around its day the one that is nearest to what was known before. What trading
+ * alone may have done is left as it was told: a tenth more shares, as some pay in place of a dividend, is no more than a good day.
+ */
 function likeBefore(p: number, before: number, times: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / before));
+  if (distance(p) < Math.log(OTHER_UNITS)) return p;
   return [p / times, p * times].reduce((near, other) => (distance(other) < distance(near) ? other : near), p);
 }
 

@@ -1,11 +1,10 @@
 /** A share's split: so many units came of one, worth as much together. Its candles are all in today's units. */
+import { OTHER_UNITS } from '../../diary/document/units';
 import { HOUR } from '../../foundation/time/durations';
 import type { Split } from '../types';
 
 /** Before midnight in Greenwich, between the last trade in New York and the first one in Sydney. */
 const EVE = 2 * HOUR;
-/** The smallest split makes five shares of four. */
-const OTHER_UNITS = 1.2;
 
 /**
  * Whether a share's price is too far from a known one, or from a day's lowest and highest, for trading alone: it was
