@@ -128,6 +128,23 @@ it('lets a day go on that was closed by a clock that ran ahead, and closes it wh
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 210 } });
 });
 
+it('without a line a share in euros closes at the dollars of its last look, and at its euros once their rate has come', async () => {
+  vi.setSystemTime(at('2024-03-06T09:00'));
+  const ended = { '2024-03-05': { AAPL: 250, __EUR: 0.8 } };
+  const heardAt = { '2024-03-05': { AAPL: at('2024-03-05T22:00') } };
+  const live = { d: '2024-03-06', prices: {}, ended, heardAt, ts: 0, fx: null, btcPx: null, fxs: null };
+  const doc = holding([deposit, share], { live });
+  doc.assets = doc.assets.map((asset) => (asset.id === 'AAPL' ? { ...asset, cur: 'EUR' } : asset));
+  const { app, market } = await startApp(doc);
+  await app.closeMissing();
+  app.refreshLive();
+  expect([pricesOf(doc), app.live?.pnl]).toEqual([{ '2024-03-05': { AAPL: 250 } }, 0]);
+  market.rates = [{ d: '2024-03-05', v: 0.64 }];
+  await app.backfillFx();
+  await app.closeMissing();
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 312.5 } });
+});
+
 describe('after a week away', () => {
   const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
   const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };

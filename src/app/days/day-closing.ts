@@ -43,7 +43,10 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
     const merelySeen = (id: string): Known | null => {
       const p = prices[id];
-      return p ? seenPrice(openBook(), { heardAt }, day, id, p) : null;
+      if (p) return seenPrice(openBook(), { heardAt }, day, id, p);
+      // While nobody tells that day's rate, in the dollars of the last look: once it has come, the look is offered again.
+      const then = seen.get(day)?.[id];
+      return then ? seenPrice(openBook(), {}, day, id, then) : null;
     };
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
