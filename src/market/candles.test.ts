@@ -24,6 +24,7 @@ const market = vi.hoisted(() => ({
   tv: null as ((sym: string, tf: string, bars: number) => CandleRow[] | { error: string }) | null,
   yahoo: null as ((sym: string, tf: string, from: number, to: number) => CandleRow[]) | null,
   files: new Map<string, string>(),
+  Unlisted: class extends Error {},
 }));
 
 vi.mock('../foundation/native', () => ({
@@ -49,6 +50,7 @@ vi.mock('./shares/tv', () => ({
   },
 }));
 vi.mock('./shares/yahoo', () => ({
+  Unlisted: market.Unlisted,
   yahoo: {
     nameOf: (symbol: string) => symbol,
     history: async (sym: string, tf: string, from: number, to: number) => {
@@ -278,6 +280,24 @@ describe('keeping the archive up to date', () => {
       await candles.sync();
     }
     expect([candles.splits('tv:NASDAQ:AAPL'), asked]).toEqual([splits, 1]);
+  });
+
+  it('takes it for an answer that Yahoo lists no share of Moscow, and for none that it is silent', async () => {
+    quotes = [{ src: 'tv', sym: 'MOEX:SBER', name: 'Сбербанк' }];
+    market.tv = (_, tf, bars) => {
+      const from = Date.now() - Math.min(bars, 20) * (LENGTH[tf] ?? 0);
+      return trade({ tf, from, to: Date.now() }).map(({ t }) => [t, 1, 1, 1, 1, null]);
+    };
+    const knows = async (): Promise<boolean> => {
+      later(3_600_000);
+      await candles.sync();
+      return candles.knowsSplits('tv:MOEX:SBER');
+    };
+    const whileSilent = await knows();
+    market.yahoo = () => {
+      throw new market.Unlisted();
+    };
+    expect([whileSilent, await knows()]).toEqual([false, true]);
   });
 
   it('keeps the days of a share that is only traded in demo, whose new units come together with their split', async () => {

@@ -151,12 +151,15 @@ export async function tvRows(
   return rows;
 }
 
-/** TradingView's candles say nothing of splits, Yahoo Finance does. Undefined when it gave no answer. */
+/**
+ * TradingView's candles say nothing of splits, Yahoo Finance does. Undefined when it gave no answer; of a share that it doesn't list,
+ * as in Moscow, nobody will ever tell any.
+ */
 export async function splitsOf(inst: Instrument, rows: Rows, from: number): Promise<readonly Split[] | undefined> {
   if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED)) return rows.splits ?? [];
   return yahoo.history(inst.yf, '1D', from).then(
     ({ splits = [] }) => splits,
-    () => undefined,
+    (error: unknown) => (error instanceof Unlisted ? [] : undefined),
   );
 }
 
