@@ -32,3 +32,6 @@ export function countIn(code: string): void {
   settings.curList = [...chosen, code];
   countAnew();
 }
+
+/** Whether somebody has told what a dollar costs in each money that the diary counts in. */
+export const knowsMoney = (): boolean => engine.fiatCodes().every((code) => engine.rate(code));

@@ -99,8 +99,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       if (new Chance(Date.parse(day) + 0.5).is(0.2) && !device.app.chart('USD'))
         await clock.during(device.app.drawChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
-      // One that was just opened closes its days first.
-      if (unknown.answered && device.app.overview('USD')?.day === null) await clock.pass(CLOSES_MS);
+      // One that was just opened closes its days first, and a bank that is silent for good is waited for once.
+      const isReady = device.app.overview('USD')?.day !== null && device.app.knowsMoney();
+      if (unknown.answered && !isReady) await clock.pass(CLOSES_MS);
       unknown.of = String(which);
       const splits = which === 0 || which === 1 ? putSplitsRight(device, portfolios.own[which]) : null;
       const lost =

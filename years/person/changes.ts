@@ -58,9 +58,10 @@ export const CHANGES = {
     const cost = app.priceOf(one.id);
     const stored = app.change(one.id, { d, time: '23:59' });
     if (typeof stored !== 'string') {
-      const { asset = '', price = 0 } = stored;
-      // Money whose price nobody has typed goes by its rate of that day.
-      if (cost && price !== cost) {
+      const { asset = '', price } = stored;
+      // What came without a typed price counts at that of its new day, and money is paid for at its rate of then.
+      if (!price) truth.entries.set(one.id, { ...moved, prices: undefined });
+      else if (cost && price !== cost) {
         const then = market.seen(asset, d, price);
         const prices = before.prices && { prices: { [asset]: then } };
         truth.entries.set(one.id, { ...atPrice(moved, asset, then / cost), ...prices });

@@ -1,6 +1,6 @@
 /** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
 import type { Device } from '../../device/device';
-import { type Told, unitsShown } from '../told';
+import { type Told, unitsIn, unitsShown } from '../told';
 import { EXACT, type Findings } from './findings';
 
 /** Dollars. */
@@ -25,8 +25,11 @@ export function rows(found: Findings, told: readonly Told[], app: Device['app'])
 export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
   const ever = app.overview(cur)?.ever;
   if (ever == null) return;
-  found.day = told.at(-1)?.day.day ?? '';
-  found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1e-6);
+  const now = told.at(-1)?.day;
+  found.day = now?.day ?? '';
+  // The overview counts it anew once that shows.
+  const scale = Math.max(1e-6 * Math.abs(ever), CENT * (now ? unitsIn(cur, now) : 1));
+  found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1, scale);
 }
 
 export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
