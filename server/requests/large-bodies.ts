@@ -1,14 +1,13 @@
 /** Bodies above the usual size cost memory and time before any handler sees them, so they are judged as they begin. */
-import type { IncomingMessage } from 'node:http';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
+import { Arrival, MEGABYTE } from './arrival';
 import { siteOf } from './caller';
 import { Flood } from './refusal';
 import { Tally } from './tally';
 
 export const USUAL_BODY = 256 * 1024;
-const MEGABYTE = 1024 * 1024;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -30,48 +29,6 @@ interface Share {
   status: number;
 }
 
-/** A device waits so long for its upload. */
-const PATIENCE_MS = MINUTE;
-
-/** In megabytes, of all that has come on its connection. */
-function comeWith({ socket: { bytesRead = 0 } }: IncomingMessage): number {
-  return bytesRead / MEGABYTE;
-}
-
-/** A large body on its way. */
-class Arrival {
-  private readonly before: number;
-  private seen: { megabytes: number; at: number };
-
-  constructor(
-    /** As announced, in megabytes. */
-    readonly weight: number,
-    readonly sender: string,
-    private readonly request: IncomingMessage,
-  ) {
-    this.before = comeWith(request);
-    this.seen = { megabytes: this.before, at: performance.now() };
-  }
-
-  /** In megabytes. */
-  get came(): number {
-    return Math.min(this.weight, Math.ceil(comeWith(this.request) - this.before));
-  }
-
-  /** At the pace since it was last looked at it will never be there in time. */
-  get hasStopped(): boolean {
-    if (this.request.complete) return false;
-    const { megabytes, at } = this.seen;
-    const now = { megabytes: comeWith(this.request), at: performance.now() };
-    if (now.at - at > SECOND) this.seen = now;
-    return now.megabytes - megabytes < (this.weight * (now.at - at)) / PATIENCE_MS;
-  }
-
-  cut(): void {
-    this.request.destroy();
-  }
-}
-
 export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Office): void {
   const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
   const ofMembers: Share = { atOnce: most(64), inAll: new Tally(most(300), MINUTE), status: 429 };
@@ -89,9 +46,10 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     const others = [...arriving].filter((other) => other.sender === sender);
     let sum = others.reduce((all, other) => all + other.weight, 0);
     const fits = () => sum === 0 || sum + weight <= atOnce;
-    for (const other of others) {
-      if (fits()) break;
-      if (!other.hasStopped) continue;
+    if (fits()) return true;
+    const paces = others.map((other) => ({ other, pace: other.pace }));
+    for (const { other, pace } of paces.toSorted((a, b) => a.pace - b.pace)) {
+      if (pace >= 1 || fits()) break;
       sum -= other.weight;
       arriving.delete(other);
       other.cut();
