@@ -43,6 +43,16 @@ describe('today', () => {
     expect(view).toMatchObject({ usd: 1100, pnl: 200, prevUsd: 900, ret: 200 / 900, flow: 0, inflow: 1100 });
   });
 
+  it('on the first day has earned nothing with bitcoin for who counts in it, and with all else what it did beside', () => {
+    const doc = diary({ ops: [bitcoin(TODAY, 2)] });
+    expect(live(doc, { BTC: { p: 1000, ch24: -0.2 } }).cur['BTC']).toEqual({ pnl: 0, ret: 0 });
+    doc.ops.push(op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
+    // One ether was worth 0.08 bitcoin at midnight.
+    const { cur } = live(doc, { BTC: { p: 1000, ch24: -0.2 }, ETH: { p: 100, ch24: 0 } });
+    expect(cur['BTC']).toEqual({ pnl: expect.closeTo(0.02, 9), ret: expect.closeTo(0.02 / 2.08, 9) });
+    expect(cur['RUB']?.ret).toBeCloseTo(-500 / 2600, 9);
+  });
+
   it('values what one category owes another by the live price, not by the last close', () => {
     const doc = diary({
       ops: [

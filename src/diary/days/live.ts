@@ -92,6 +92,14 @@ function firstDayIncome(index: DocIndex, assets: Record<string, LiveAsset>): num
   return income;
 }
 
+/** The midnight before a first day, for who counts in bitcoin: it is money of his own then, and has earned him nothing. */
+function firstMidnight({ live: _, ...view }: LiveView): DayView | null {
+  const { ch24 = null, live } = view.a['BTC'] ?? {};
+  if (!live || !view.btcPx || ch24 === null || !(ch24 > -1)) return null;
+  const usd = view.usd - (view.pnl ?? 0);
+  return { ...view, usd, btc: (usd / view.btcPx) * (1 + ch24), rub: null, fxs: null };
+}
+
 interface Income {
   pnl: number;
   flow: number;
@@ -169,7 +177,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   };
   // Dollars that went may have been worth the money that came: then there is no flow, and still money of its own.
   if (prev && !gap) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev.d, null)));
-  curSteps(view, prev, book.codes);
+  curSteps(view, prev ?? firstMidnight(view), book.codes);
   return view;
 }
 
