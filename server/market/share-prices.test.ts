@@ -8,7 +8,7 @@ const SHARES = 'https://scanner.tradingview.com/global/scan';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A screener that knows every ticker but "X:NONE", and tells how often it was asked. */
+/** A screener that knows every ticker but "X:NONE", stumbles over one without an exchange, and tells how often it was asked. */
 function screener() {
   const asked: string[][] = [];
   const state = { status: 200 };
@@ -16,10 +16,11 @@ function screener() {
     const { tickers } = (JSON.parse(body) as ReturnType<typeof questionOf>).symbols;
     asked.push([...tickers]);
     const data = tickers.filter((s) => s !== 'X:NONE').map((s) => ({ s, d: [asked.length] }));
+    const status = tickers.every((ticker) => ticker.includes(':')) ? state.status : 400;
     return {
-      status: state.status,
+      status,
       type: 'application/json',
-      body: Buffer.from(JSON.stringify(state.status === 200 ? { data } : {})),
+      body: Buffer.from(JSON.stringify(status === 200 ? { data } : {})),
     };
   });
   const ask = async (tickers: string[], guest = 'one') => {
@@ -64,6 +65,10 @@ test('whoever asks for something else, or for ever new tickers, asks for himself
     prices.answer('https://scanner.tradingview.com/other/scan', JSON.stringify(questionOf(['A:ONE'])), 'one'),
   ).toBeUndefined();
   expect(await ask(list(0, 30_000))).toEqual([0]);
+  expect(await Promise.all([ask(['NONSENSE']), ask(['A:ONE', 'NYSE:BRK.B'], 'another')])).toEqual([
+    [0],
+    [200, 'A:ONE 1', 'NYSE:BRK.B 1'],
+  ]);
   for (let name = 0; name < 10; name++) expect(await ask(list(name))).toHaveLength(301);
   expect(await ask(['A:ONE'])).toEqual([0]);
   expect(await ask(['A:ONE'], 'another')).toMatchObject([200, expect.stringMatching(/^A:ONE/)]);

@@ -20,7 +20,6 @@ const ROWS_HELD = 5000;
 const GATHERED_MS = 20;
 const REST_MS = SECOND;
 const TICKERS_A_QUESTION = 300;
-const LONGEST_TICKER = 60;
 /** What one address may add to everybody's questions in a minute. */
 const NEW_OF_ONE = 3000;
 
@@ -94,7 +93,8 @@ class Market {
 
 /** The app's own question, before and after its tickers. */
 const [BEGINNING = '', END = ''] = JSON.stringify(questionOf(['?'])).split('"?"');
-const TICKER = `"[^"\\\\]{0,${LONGEST_TICKER}}"`;
+/** An exchange and a symbol. The source may refuse a whole question for a stranger's nonsense in it. */
+const TICKER = String.raw`"[A-Z\d_]{1,20}:[\w.!&/+'-]{1,40}"`;
 const TICKERS = new RegExp(`^${TICKER}(?:,${TICKER}){0,${TICKERS_A_QUESTION - 1}}$`);
 
 /**
