@@ -288,16 +288,17 @@ describe('keeping the archive up to date', () => {
       const from = Date.now() - Math.min(bars, 20) * (LENGTH[tf] ?? 0);
       return trade({ tf, from, to: Date.now() }).map(({ t }) => [t, 1, 1, 1, 1, null]);
     };
-    const knows = async (): Promise<boolean> => {
-      later(3_600_000);
-      await candles.sync();
-      return candles.knowsSplits('tv:MOEX:SBER');
-    };
-    const whileSilent = await knows();
-    market.yahoo = () => {
+    const known: boolean[] = [];
+    const unlisted = (): never => {
       throw new market.Unlisted();
     };
-    expect([whileSilent, await knows()]).toEqual([false, true]);
+    for (const answer of [null, unlisted]) {
+      market.yahoo = answer;
+      later(3_600_000);
+      await candles.sync();
+      known.push(candles.knowsSplits('tv:MOEX:SBER'));
+    }
+    expect(known).toEqual([false, true]);
   });
 
   it('keeps the days of a share that is only traded in demo, whose new units come together with their split', async () => {

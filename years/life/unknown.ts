@@ -5,6 +5,17 @@ import { SHARES } from '../world/shares';
 
 const DAY = 86_400_000;
 
+/**
+ * No browser has the candles of Moscow's shares, and quotes tell only how a session began and ended: not what they cost at a midnight
+ * within it. What is traded at a weekend is a part of Monday.
+ */
+export function isWithinSession(asset: string, day: string): boolean {
+  if (!SHARES[asset]?.tv.startsWith('MOEX')) return false;
+  const end = endOf(day);
+  const isTraded = sessions(HOURS.russia, end - DAY, end).some((session) => session.end > end);
+  return isTraded || [0, 6].includes(new Date(day).getUTCDay());
+}
+
 export class Unknown {
   private readonly since = new Map<string, number>();
   /** The moment of the visit. */
@@ -17,15 +28,11 @@ export class Unknown {
   /** What Moscow's shares cost at a midnight, as the quotes of the next day have told it. */
   private readonly told = new Set<string>();
 
-  /** No browser has their candles: who doesn't look on that day never knows, and nobody tells what they cost while they were traded. */
+  /** Who doesn't look on the next day never knows. */
   isUntold(asset: string, day: string): boolean {
     if (!SHARES[asset]?.tv.startsWith('MOEX')) return false;
-    const end = endOf(day);
-    const isTraded = sessions(HOURS.russia, end - DAY, end).some((session) => session.end > end);
-    // What is traded at a weekend is a part of Monday.
-    const isWeekend = [0, 6].includes(new Date(day).getUTCDay());
     const name = `${asset} ${day} ${this.of}`;
-    if (this.answered && !isTraded && !isWeekend && dayAfter(day) === dayOf(this.now)) this.told.add(name);
+    if (this.answered && !isWithinSession(asset, day) && dayAfter(day) === dayOf(this.now)) this.told.add(name);
     return !this.told.has(name);
   }
 

@@ -2,10 +2,13 @@
 import type { Device } from '../../device/device';
 import type { TrueDay } from '../../truth/ledger';
 import { moneyIn } from '../told';
+import { isWithinSession } from '../unknown';
 import type { Difference } from './findings';
 
 /** Of the portfolio: what nobody would call wrong. */
 const NEAR = 0.005;
+/** Of one with a share whose midnight nobody tells: it goes by the last look, or by the way from the session's beginning to now. */
+const RECKONED = 0.02;
 
 type Range = readonly [least: number, most: number];
 
@@ -23,7 +26,11 @@ export function glance(app: Device['app'], days: readonly TrueDay[], cur: string
   const [least, most] = worthIn(cur, now);
   const [leastBefore, mostBefore] = worthIn(cur, before);
   const money = moneyIn(cur, now, now.rates(cur)[0] ?? 1);
+  const isReckoned = Object.keys(before.units).some(
+    (asset) => before.units[asset] && isWithinSession(asset, before.day),
+  );
+  const part = isReckoned ? Math.max(near, RECKONED) : near;
   const off = Math.max(least - mostBefore - money - told, told - (most - leastBefore - money));
-  if (off <= near * Math.max(most, mostBefore, Math.abs(money)) + 0.01) return null;
+  if (off <= part * Math.max(most, mostBefore, Math.abs(money)) + 0.01) return null;
   return { day: now.day, figure: `change at first glance in ${cur}`, app: told, truth: most - mostBefore - money };
 }
