@@ -142,6 +142,16 @@ it('nor does it stand still while nobody tells what a coin cost then', async () 
   expect([app.prices['BTC']?.ch24, app.catchingUp]).toEqual([expect.any(Number), false]);
 });
 
+it('nor is it nothing while nobody quotes what is held', async () => {
+  const { app, market } = await startApp(
+    diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] }),
+  );
+  market.reachable = false;
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(50 * SECOND);
+  expect([app.prices['BTC']?.p, app.catchingUp]).toEqual([undefined, true]);
+});
+
 it('days that are closed one by one after it was given up don’t begin it anew', async () => {
   const { app, engine, market } = await noon();
   Object.assign(engine.get() ?? {}, { days: [closed('2024-03-03', { BTC: 50_000, AAPL: 190 })] });

@@ -57,9 +57,18 @@ function arePricesAwaited(): boolean {
   return isWorthWaiting('prices', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
 }
 
-/** A coin that is quoted, but whose source doesn't tell what it cost at midnight: a diary's first day would seem to stand still. */
+const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
+
+/**
+ * A diary's first day would seem to stand still: a coin is quoted, but its source doesn't tell what it cost at midnight, or nothing
+ * that is held has a quote. One coin without any, which nobody may list any more, doesn't hold up the others.
+ */
 function isFirstDayUntold(): boolean {
-  return unknownFirstOpens().some((asset) => onExchange(asset) && state.prices[asset.id]?.p);
+  const untold = unknownFirstOpens();
+  return (
+    untold.some((asset) => onExchange(asset) && isQuoted(asset.id)) ||
+    (untold.length > 0 && ![...engine.idsNow()].some(isQuoted))
+  );
 }
 
 const isMidnightAwaited = (): boolean => isWorthWaiting('midnight', isMidnightUnwritten(), { most: 15 * SECOND });
