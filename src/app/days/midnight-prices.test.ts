@@ -156,6 +156,29 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 215 } } });
 });
 
+it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s first look on', async () => {
+  vi.stubEnv('TZ', 'Europe/Moscow');
+  vi.setSystemTime(at('2026-10-12T11:00'));
+  const { app } = await startApp(holding([deposit]));
+  const { native } = await import('../../foundation/native');
+  const { candles } = await import('../../market/candles');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
+  app.tvq['MOEX:SBER'] = { p: 320, ch: 0.1, open: 300, cur: 'RUB', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+  vi.spyOn(native, 'has').mockReturnValue(true);
+  const lastTrades = [at('2026-10-11T18:45'), at('2026-10-12T06:50')].map((t, n) => ({
+    t,
+    o: 308,
+    h: 0,
+    l: 0,
+    c: 310 + n,
+  }));
+  vi.spyOn(candles, 'direct').mockResolvedValue(lastTrades.map((row) => ({ ...row, v: null })));
+  await learnMidnights([{ share: sber, day: '2026-10-11' }]);
+  expect(midnightPrice(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
+});
+
 it('yesterday waits for late quotes of what is held, or it would keep the price of the last look', async () => {
   vi.stubEnv('TZ', 'Europe/London');
   vi.setSystemTime(at('2024-03-06T22:30'));

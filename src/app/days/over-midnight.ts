@@ -1,9 +1,10 @@
 /**
  * What was traded at the person's own midnight cost neither the close before nor the one afterwards: the quarter of an hour that ended
- * then tells. It is asked for once a share and night, where an exchange is open at that hour, and for metals.
+ * then tells. It is asked for once a share and night, where midnight lies within an exchange's session, and for metals.
  */
 import type { Known } from '../../diary/days/known';
 import type { Asset, Day, Ms } from '../../diary/types';
+import { native } from '../../foundation/native';
 import { longAgo } from '../../foundation/time/age';
 import { dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -52,9 +53,16 @@ const candlesOf = (midnight: Ms): (typeof KEPT)[number] =>
 /** Of earlier nights the device's own candles tell of a share, about as well. */
 export const isTooOld = (midnight: Ms): boolean => candlesOf(midnight) !== KEPT[0];
 
+/** Moscow's weekends are a part of Monday: of the nights between only the host's source tells, and no browser's. */
+function isWithinSession(ticker: string, midnight: Ms): boolean {
+  return (
+    isOpenAt(ticker, midnight) || (native.has('tvHistory') && (sessionBefore(ticker, midnight)?.end ?? 0) > midnight)
+  );
+}
+
 function isWanted(share: Asset, midnight: Ms): boolean {
   if (futureOf(share)) return priceNow(share) !== null;
-  return !isTooOld(midnight) && isOpenAt(share.tv ?? '', midnight);
+  return !isTooOld(midnight) && isWithinSession(share.tv ?? '', midnight);
 }
 
 /** Only its source can tell what it cost then, and hasn't done so yet. */
