@@ -13,6 +13,11 @@ interface Question {
   response: ServerResponse;
 }
 
+/** An answer in one piece. Many may get the very same, which lies in memory once. */
+export interface Whole {
+  bytes: number;
+}
+
 /** Node's manual doesn't name it, so it may be gone one day. The last packet of a connection that is cut then costs more. */
 type Parsed = Socket & { parser?: { onIncoming: () => number } | null };
 
@@ -25,8 +30,8 @@ export class Connection {
   private readonly waiting: Question[] = [];
   /** What had come on it before. */
   private past = 0;
-  /** Of an answer in one piece, until it begins to go. */
-  private ready = 0;
+  /** What is answered, until it begins to go: it may still have to be packed. */
+  ready: Whole | undefined;
 
   /** `least`: what it weighs with nothing on it. */
   constructor(
@@ -44,8 +49,11 @@ export class Connection {
     return this.now !== undefined || this.past > 0;
   }
 
-  /** Whatever its state: a head or a body still arrives, a question waits for its turn, or nobody reads the answer. */
-  weigh(): number {
+  /**
+   * Whatever its state: a head or a body still arrives, a question waits for its turn, or nobody reads the answer.
+   * `sharers`: how many wait for the very same answer.
+   */
+  weigh(sharers = 1): number {
     const came = this.socket.bytesRead - this.past;
     this.claim = this.weight = this.least + Math.min(came, maxHeaderSize);
     if (!this.now) return this.weight;
@@ -55,7 +63,7 @@ export class Connection {
     const announced = Number(request.headers['content-length'] ?? 0);
     // A fast line brings thousands of usual bodies in no time.
     if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, USUAL_BODY));
-    const unread = response.headersSent ? response.writableLength : this.ready;
+    const unread = response.headersSent ? response.writableLength : (this.ready?.bytes ?? 0) / sharers;
     this.weight += unread + (unread > 0 && !response.writableEnded ? NEXT_PARTS : 0);
     this.claim = Math.max(this.weight, isKept ? announced : 0);
     return this.weight;
@@ -70,11 +78,6 @@ export class Connection {
     else if (this.waiting.push(question) === MOST_WAITING) this.cut();
   }
 
-  /** An answer of so many bytes is there, and may still have to be packed. */
-  hold(bytes: number): void {
-    this.ready = bytes;
-  }
-
   cut(): void {
     // One packet may hold a thousand more questions.
     const { parser } = this.socket as Parsed;
@@ -85,7 +88,7 @@ export class Connection {
   private begin(question: Question): void {
     const { request, response } = question;
     this.now = question;
-    this.ready = 0;
+    this.ready = undefined;
     const end = (): void => {
       this.past = this.socket.bytesRead;
       // After its last answer a connection closes, and nobody would hear of that.

@@ -19,12 +19,16 @@ async function holdingServer(most?: number, isProxy = true) {
     most,
   );
   const server = Fastify({ serverFactory: (answer) => connections.serve(answer), forceCloseConnections: true });
+  const list = Buffer.alloc(MEGABYTE);
   onTestFinished(() => server.close());
   answerFailures(server);
   connections.countAnswers(server);
+  // As an answer that is packed.
+  server.addHook('onSend', async (_, __, payload) => (payload === list ? sleep(1500, 'packed') : payload));
   const files: Readable[] = [];
   let heard = 0;
   server.get('/', async () => `${++heard}.`);
+  server.get('/list', async () => list);
   server.get('/long', async () => 'A'.repeat(20 * MEGABYTE));
   server.get('/never', () => new Promise(() => heard++));
   server.get('/events', (_, reply) => void reply.hijack().raw.write('first'));
@@ -44,6 +48,8 @@ async function holdingServer(most?: number, isProxy = true) {
   return { open, files, heard: () => heard, countFetched: connections.countFetched.bind(connections) };
 }
 
+const answered = (socket: Socket) =>
+  new Promise((told) => socket.once('data', (answer) => told(String(answer))).once('close', () => told('cut')));
 const BODY = 'Content-Type: application/json\r\nContent-Length';
 const closed = (sockets: readonly Socket[]) => sockets.filter((socket) => socket.closed).length;
 
@@ -225,4 +231,11 @@ test('whoever loses connections keeps what is being fetched for him, as long as 
   const greedy = Array.from({ length: 200 }, () => open('10.0.0.1', 'GET /events').resume());
   await expect.poll(() => closed(greedy)).toBeGreaterThan(50);
   expect(isLost).toBe(false);
+});
+
+test('an office whose devices all get the same long list at once keeps its connections', async () => {
+  const { open } = await holdingServer(20 * MEGABYTE);
+  const office = Array.from({ length: 60 }, () => open('10.0.0.1', 'GET /list'));
+  const answers = await Promise.all(office.map(answered));
+  expect(answers.filter((answer) => !String(answer).endsWith('packed'))).toEqual([]);
 });

@@ -10,7 +10,7 @@ import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../src/foundation/time/durations';
 import type { Source } from '../outside/source';
 import { siteOf } from './caller';
-import { Connection } from './connection';
+import { Connection, type Whole } from './connection';
 import { Errand } from './errand';
 import { Tally } from './tally';
 import { causeNow } from './work';
@@ -50,6 +50,7 @@ export class Connections {
   /** The one that was asked on last is the last. */
   private readonly open = new Map<Socket, Connection>();
   private readonly errands = new Set<Errand>();
+  private readonly shared = new WeakMap<Buffer, Whole>();
   private readonly least: number;
   private readonly lost = new Tally(1, LOST_MS);
   private readonly opened = new Tally(OPENED, SECOND);
@@ -106,9 +107,18 @@ export class Connections {
   countAnswers(server: FastifyInstance): void {
     server.addHook('onSend', async ({ raw }, _reply, payload) => {
       if (typeof payload !== 'string' && !Buffer.isBuffer(payload)) return;
-      this.open.get(raw.socket)?.hold(payload.length);
+      const connection = this.open.get(raw.socket);
+      if (connection) connection.ready = this.wholeOf(payload);
       this.begin(payload.length);
     });
+  }
+
+  private wholeOf(payload: string | Buffer): Whole {
+    const whole = { bytes: payload.length };
+    if (typeof payload === 'string') return whole;
+    const known = this.shared.get(payload) ?? whole;
+    this.shared.set(payload, known);
+    return known;
   }
 
   /** It goes on when he hangs up, so it is no connection's. */
@@ -140,7 +150,9 @@ export class Connections {
     this.isDue = false;
     let sum = 0;
     for (const { weight } of this.errands) sum += weight;
-    for (const connection of this.open.values()) sum += connection.weigh();
+    const sharers = new Map<Whole | undefined, number>();
+    for (const { ready } of this.open.values()) sharers.set(ready, (sharers.get(ready) ?? 0) + 1);
+    for (const connection of this.open.values()) sum += connection.weigh(sharers.get(connection.ready));
     if (sum <= this.most) return;
 
     const guests = new Map<string, Guest>();
