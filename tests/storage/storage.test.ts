@@ -203,6 +203,25 @@ test('a database that says nothing is spoken of, and the diary opens when it ans
   expect(await entries(page)).toBe(1);
 });
 
+test('an entry right before the page closes is kept, though the database is still busy with a long diary', async () => {
+  const page = await open();
+  await page.evaluate(async () => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'x'.repeat(8_000_000) });
+    await QZ.app.afterDataChange();
+    QZ.store.saveNow();
+  });
+  await page.evaluate(() => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'last' });
+    void QZ.app.afterDataChange();
+  });
+  const next = await page.context().newPage();
+  await page.close();
+  await next.goto(page.url());
+  await next.waitForSelector('#view[data-view]');
+  expect(await next.evaluate(() => QZ.engine.get()?.ops.map(({ note }) => note?.length))).toEqual([8_000_000, 4]);
+  expect((await keys(next)).filter((key) => key.startsWith('qz-note'))).toEqual([]);
+});
+
 test('whichever of the two copies is damaged or behind, the other one is used', async () => {
   const page = await open();
   await write(page);

@@ -6,6 +6,7 @@ import {
   deleteKey,
   DIARY,
   isDiaryFile,
+  isNote,
   isSmall,
   keyOf,
   markDiaryAsCopy,
@@ -40,6 +41,11 @@ export interface Disk {
    * second place.
    */
   keepCopy?(text: string, number: number): void;
+  /**
+   * Keeps new notes of a page that closes beside the database, which drops whatever it is still busy with then. They are read
+   * as if they stood there, until they do or a file has taken them in. Missing where there is no second place.
+   */
+  keepNotes?(notes: readonly Change[]): void;
   /** True when it had been closed and is open again. It may have been emptied then. */
   reopen(): Promise<boolean>;
 }
@@ -89,9 +95,24 @@ function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
   return local;
 }
 
+/** Notes are dropped once they are written: a page that closed may have left them. */
 function dropOldKeys(): void {
-  for (const name of localFiles().keys()) if (name !== DIARY) deleteKey(keyOf(name));
+  for (const name of localFiles().keys()) if (name !== DIARY && !isNote(name)) deleteKey(keyOf(name));
   deleteKey(OLD.changeKey);
+}
+
+function keepNotes(notes: readonly Change[]): void {
+  for (const [name, text] of notes) if (text !== null) writeKey(keyOf(name), text);
+}
+
+function dropKeptNotes(names: readonly string[]): void {
+  for (const name of names) if (isNote(name)) deleteKey(keyOf(name));
+}
+
+function keptNotes(): Keyed {
+  return allKeys()
+    .filter(isNote)
+    .map((key) => [key, readKey(key)]);
 }
 
 function database(first: IDBDatabase, outdated: () => unknown): Disk {
@@ -114,9 +135,11 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
       return { files: new Map([...files, ...old]), number, unwritten: [...old.keys()], emptied: copyNumber() > 0 };
     }
     settleIn();
+    dropKeptNotes([...files.keys()]);
+    const beside = filesOf(keptNotes());
     const copy = betterCopy(files.get(DIARY), number);
-    if (copy !== null) files.set(DIARY, copy);
-    return { files, number, unwritten: copy === null ? [] : [DIARY] };
+    if (copy !== null) beside.set(DIARY, copy);
+    return { files: new Map([...files, ...beside]), number, unwritten: [...beside.keys()] };
   }
 
   async function openAgain(): Promise<void> {
@@ -132,12 +155,11 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
   const readOne = async (name: string): Promise<string | null> =>
     (await answerOf<string | undefined>(tableOf(opened).get(name))) ?? null;
 
-  async function write(
+  async function writeFiles(
     changes: readonly Change[],
-    number: number | null,
+    number: number,
     follows?: (last: number) => boolean,
   ): Promise<void> {
-    if (number === null) return writeAll(opened, changes);
     const condition = follows && { name: NUMBER, holds: (last: unknown) => follows(Number(last ?? 0)) };
     const diary = changes.find(([name]) => name === DIARY);
     // While portfolios change places, the copy of one of them mustn't be ahead of the others.
@@ -151,7 +173,23 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
     if (diary && !ahead && number > copyNumber()) keepCopy(diary[1], number);
   }
 
-  return { read, readOne, write, keepCopy: (text, number) => void (moved && keepCopy(text, number)), reopen };
+  async function write(
+    changes: readonly Change[],
+    number: number | null,
+    follows?: (last: number) => boolean,
+  ): Promise<void> {
+    await (number === null ? writeAll(opened, changes) : writeFiles(changes, number, follows));
+    dropKeptNotes(changes.map(([name]) => name));
+  }
+
+  return {
+    read,
+    readOne,
+    write,
+    keepCopy: (text, number) => void (moved && keepCopy(text, number)),
+    keepNotes,
+    reopen,
+  };
 }
 
 /**

@@ -32,12 +32,12 @@ class Witness {
   readonly added = new Set<string>();
   readonly outdated = new Set<string>();
   /** Whoever still waits for an answer. */
-  readonly waiting = new Set<{ window: Window }>();
+  readonly waiting = new Set<{ window: Window; confirmed(): void }>();
   private versions = 0;
 
   private async confirm(window: Window, change: (doc: Diary) => unknown, confirmed: () => void): Promise<void> {
     if (!window.ready) return;
-    const one = { window };
+    const one = { window, confirmed };
     this.waiting.add(one);
     if (await window.change(change)) confirmed();
     this.waiting.delete(one);
@@ -65,6 +65,17 @@ class Witness {
     // Refused now, it may still be written later.
     if (how === 'delete') this.added.delete(`${place} ${one.id}`);
     return this.confirm(window, change, () => this.outdated.add(before));
+  }
+
+  /** Whoever closes a tab has seen there what he did last, and relies on it; only a full disk has refused it aloud. */
+  close(window: Window, isFull: boolean): void {
+    if (!window.ready) return;
+    window.close();
+    if (isFull) return;
+    for (const one of [...this.waiting].filter((other) => other.window === window)) {
+      one.confirmed();
+      this.waiting.delete(one);
+    }
   }
 
   /** What is lost, doubled or back. */
@@ -287,6 +298,7 @@ test.each([
     'wake',
     'wake',
     'kill',
+    'leave',
     'open',
     'full',
     'close',
@@ -315,6 +327,7 @@ test.each([
       else if (name === 'hang') window.page.hang();
       else if (name === 'wake') window.page.wake();
       else if (name === 'kill') window.kill();
+      else if (name === 'leave') witness.close(window, browser.room !== 'all');
       else void BY_PERSON[name]?.(window, witness, pick);
       await pass(wait);
     }
@@ -418,6 +431,34 @@ test('a page that closes writes only what is new, and the file takes it in once 
   await pass(CALM);
   expect(JSON.parse(file() ?? '')).toMatchObject({ ops: [{ id: 'a' }], alerts: [{ id: 'b' }] });
   expect([...browser.files.keys()].filter((name) => name.startsWith('qz-note-'))).toEqual([]);
+});
+
+test('what was entered last before a page closed is there, though the disk was busy with a long file', async () => {
+  vi.useFakeTimers();
+  const browser = new Browser();
+  filled(browser.files);
+  const enterAndClose = async (window: Window, id: string): Promise<void> => {
+    window.tab.saves.saveNow();
+    await pass(1);
+    window.doc?.ops.push({ id, version: 1 });
+    window.close();
+    await pass(1000);
+  };
+  const [one, two] = [await opened(browser), await opened(browser)];
+  await enterAndClose(two, 'a');
+  expect(entries(one, 'main')).toEqual(['a']);
+  // It has only heard of it, and is killed before its file takes it in.
+  one.kill();
+  const three = await opened(browser);
+  await enterAndClose(three, 'b');
+  const four = await opened(browser);
+  expect(entries(four, 'main')).toEqual(['a', 'b']);
+  // Nothing comes back after the file has taken it in.
+  await pass(CALM);
+  await done(four.change((doc) => (doc.ops = [])));
+  await pass(CALM);
+  four.kill();
+  expect(entries(await opened(browser), 'main')).toEqual([]);
 });
 
 test('a portfolio that was opened, refused and closed again is still there for the other tab', async () => {

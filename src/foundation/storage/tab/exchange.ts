@@ -1,6 +1,6 @@
 /** What the tabs of a browser tell each other of the diary's files. */
 import type { Change } from '../database';
-import { isNote } from '../keys';
+import { isNote, isSmall } from '../keys';
 import type { TabsPort } from './ports';
 import { isNewNote } from './waiting';
 
@@ -36,6 +36,9 @@ interface Reader {
 const LONG = 50_000;
 
 const isLong = ([name, text]: Change): boolean => !isNote(name) && (text?.length ?? 0) > LONG;
+
+const hasFiles = ({ changes, names = [] }: News): boolean =>
+  names.length > 0 || changes.some(([name]) => !isSmall(name));
 
 export class Exchange {
   private readonly told = new WeakSet<Change>();
@@ -88,7 +91,8 @@ export class Exchange {
         // All that has arrived by now is on the disk.
         this.heard = this.heard.filter(({ lastWords }) => lastWords);
         void this.whileReading(() => this.reader.catchUp());
-      } else if (news.names?.length) void this.whileReading(() => this.takeLong(news));
+      } else if (news.lastWords && hasFiles(news)) void this.whileReading(() => this.takeLast(news));
+      else if (news.names?.length) void this.whileReading(() => this.takeLong(news));
       else this.reader.take(news);
     }
   }
@@ -102,6 +106,12 @@ export class Exchange {
     const told = changes.filter(isNewNote).map(([name]) => name);
     const before = [...notes, ...changes.map(([name]) => name).filter(isNote)].filter((name) => !told.includes(name));
     return !(this.reader.hasReadSince(upon) ? told : before).every((name) => this.reader.knowsNote(name));
+  }
+
+  /** Of a page that closes the disk may have dropped the files, and what became of notes with them. Each new note holds. */
+  private async takeLast({ changes }: News): Promise<void> {
+    await this.reader.catchUp();
+    this.reader.take({ changes: changes.filter(isNewNote), number: null, lastWords: true });
   }
 
   private async takeLong({ names = [], changes, number }: News): Promise<void> {

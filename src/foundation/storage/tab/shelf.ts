@@ -81,6 +81,7 @@ export class Shelf implements FilesPort {
     this.exchange.open(tabs);
     tabs.whenLeft(() => {
       this.closing = true;
+      this.keepLastNotes();
       if (!this.isSettled()) this.exchange.tell(this.waiting.all, this.lead.leads() ? this.numbers.latest : null, true);
     });
     await this.disk.open();
@@ -159,10 +160,19 @@ export class Shelf implements FilesPort {
   private change(name: string, text: string | null): void {
     this.waiting.add([name, text], this.unwritten.includes(name) ? undefined : this.read(name));
     this.hold(name, text);
+    if (this.closing) this.keepLastNotes();
     void this.plan();
   }
 
-  private take({ changes, number }: News): void {
+  /**
+   * The disk may be busy with a long file, and drops with it all that stands behind it when the page is gone. Also a note that
+   * such a file takes away is needed then.
+   */
+  private keepLastNotes(): void {
+    this.disk.now.keepNotes?.(this.waiting.all.filter(isNewNote));
+  }
+
+  private take({ changes, number, lastWords }: News): void {
     const old = number !== null && this.numbers.isOld(number);
     if (number !== null && !old) {
       this.unwritten = [];
@@ -176,6 +186,10 @@ export class Shelf implements FilesPort {
     const news = changes.filter(isNews);
     for (const [name, text] of news) this.hold(name, text);
     for (const [name, text] of news) this.listener.heard(name, text);
+    if (!lastWords) return;
+    // The one who said it is gone: whoever leads sees to it that the disk has it.
+    this.unwritten.push(...news.filter(isNewNote).map(([name]) => name));
+    void this.plan();
   }
 
   /** Without locks: another tab has written files that this one didn't know of when it changed some itself. */

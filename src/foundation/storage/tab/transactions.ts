@@ -55,10 +55,10 @@ export class Transactions {
 
   /** The same for all that waits. */
   async writeAll(changes: Change[], number: number | null): Promise<boolean | null> {
-    // A long file may be refused, or be left half-way by a page that closes: it mustn't take the notes with it. The disk
+    // A long text may be refused, or be left half-way by a page that closes: it mustn't take the notes with it. The disk
     // keeps the order.
-    const notes = number === null ? [] : lastingNotes(changes);
-    if (notes.length > 0) void this.write(notes, null);
+    const notes = lastingNotes(changes);
+    if (notes.length > 0 && notes.length < changes.length) void this.write(notes, null);
     const writing = this.write(changes, number);
     if (!isMuch(changes)) return writing;
     this.long = writing;

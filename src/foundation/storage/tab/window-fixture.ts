@@ -111,6 +111,14 @@ export class Window {
     this.tab.saves.leave();
   }
 
+  /** The person closes it. What the disk hasn't taken by then it drops. */
+  close(): void {
+    this.act.left?.();
+    this.hide();
+    // What it still says the others hear.
+    void Promise.resolve().then(() => this.kill());
+  }
+
   kill(): void {
     this.browser.close(this.page);
   }

@@ -78,6 +78,8 @@ class Locks {
 export class Browser {
   files = new Map<string, string>();
   room: Room = 'all';
+  /** Notes that closing pages have kept beside the database. */
+  private readonly beside = new Map<string, string>();
   private number = 0;
   /** Remembered beside the database. */
   private remembered = 0;
@@ -171,9 +173,9 @@ export class Browser {
     return {
       read: () =>
         transaction(() => ({
-          files: new Map(this.files),
+          files: new Map([...this.beside, ...this.files]),
           number: this.number,
-          unwritten: [],
+          unwritten: [...this.beside.keys()].filter((name) => !this.files.has(name)),
           emptied: this.number === 0 && this.remembered > 0,
         })),
       readOne: (name) => transaction(() => this.files.get(name) ?? null),
@@ -181,9 +183,11 @@ export class Browser {
         transaction(() => {
           if (number !== null && follows && !follows(this.number)) throw new Overtaken();
           this.put(changes);
+          for (const [name] of changes) this.beside.delete(name);
           this.number = number ?? this.number;
           this.remembered = Math.max(this.remembered, this.number);
         }),
+      keepNotes: (notes) => notes.forEach(([name, text]) => this.beside.set(name, text ?? '')),
       reopen: () => {
         const wasClosed = opened !== this.closings;
         opened = this.closings;
