@@ -88,7 +88,9 @@ export function counted(
     // What has left is in no list of the day any more, and its money still counts.
     const told = view.a?.[asset]?.p ?? (day.unpriced[asset] ? worthOn(asset, day.day) : 0);
     const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
-    const isUntold = stored !== undefined && unknown.isUntold(asset, day.day);
+    // Of what nobody held then the next day's quotes have told nothing: a purchase may be dated back.
+    const isHeld = Boolean(day.units[asset] || day.unpriced[asset]);
+    const isUntold = stored !== undefined && isHeld && unknown.isUntold(asset, day.day);
     truePrices[asset] = isUntold ? told : nearest(all, told);
     prices[asset] = isUntold || (open && unknown.mayBe(`${asset} ${when}`)) ? told : nearest(all, told);
   }
