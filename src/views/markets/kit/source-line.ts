@@ -5,7 +5,8 @@ import { longAgo } from '../../../foundation/time/age';
 import { HOUR } from '../../../foundation/time/durations';
 import { when, why } from '../../../market/documents/texts';
 import type { Link, SourceDocument, SourceId } from '../../../market/documents/types';
-import { dotted, warning } from './pieces';
+import { warning } from './pieces';
+import { facts } from '../../../foundation/ui/facts';
 import { relTime } from '../../../foundation/time/date-text';
 
 /** Only what a browser would open as a page is a link. */
@@ -16,12 +17,12 @@ function link({ name, url }: Link): Part {
 function origin({ data, okAt }: SourceDocument): Markup {
   const { source, histSource } = data ?? {};
   const history = source && histSource && histSource.name !== source.name && histSource;
-  const line = dotted(
+  const told = facts([
     source && rich('Источник: {s}', { s: link(source) }),
     history && rich('история — {s}', { s: link(history) }),
     okAt && T('сервер обновил {t}', { t: relTime(okAt) }),
-  );
-  return html`<p>${line}</p>`;
+  ]);
+  return html`<p>${told}</p>`;
 }
 
 /** A quiet source says nothing for an hour: the server tries again in minutes. */
