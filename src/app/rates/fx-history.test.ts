@@ -7,12 +7,14 @@ import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
 import { backfillFx } from './fx-history';
 
-const source = vi.hoisted(() => ({ isSilent: false }));
+const source = vi.hoisted(() => ({ isSilent: false, slow: '' }));
 vi.mock('./past-rates', () => ({
   isFarFetched: () => () => false,
   isUnanswered: () => false,
-  pastRates: async (_: string, days: readonly string[]) =>
-    new Map(source.isSilent ? [] : days.map((day) => [day, { rate: 81.5 }])),
+  pastRates: async (code: string, days: readonly string[]) => {
+    if (code === source.slow) await new Promise(() => {});
+    return new Map(source.isSilent ? [] : days.map((day) => [day, { rate: 81.5 }]));
+  },
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
 
@@ -64,4 +66,19 @@ test('whoever was silent for a moment is asked again a minute later', async () =
   expect(await backfillFx()).toBe(0);
   vi.advanceTimersByTime(61_000);
   expect(await backfillFx()).toBe(1);
+});
+
+test('days show a rate as soon as they have it, however long another source is silent', async () => {
+  engine.set(
+    diary({
+      settings: { ...diary({}).settings, curList: ['RUB', 'EUR'] },
+      ops: [op('2026-03-06', 'deposit', { asset: 'USDT', qty: 1 })],
+      days: [closed('2026-03-05', {}, { fx: 80 }), closed('2026-03-06', {}, { fx: null })],
+    }),
+  );
+  expect(engine.fiatCodes()).toContain('EUR');
+  source.slow = 'EUR';
+  void backfillFx(true);
+  await vi.waitFor(() => expect(openDoc().days.at(-1)?.fx).toBe(81.5));
+  expect(engine.view('2026-03-06')?.fx).toBe(81.5);
 });

@@ -48,6 +48,12 @@ export function neededSince(doc: Diary, code: string): Day {
   return kept(openBook(), `${code} held since`, () => heldSince(doc, code));
 }
 
+function showFilled(): void {
+  engine.rebuild();
+  save();
+  QZ.emit('days:corrected');
+}
+
 async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const isFar = isFarFetched(code);
   const since = neededSince(doc, code);
@@ -67,6 +73,8 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const filled = changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
   // Where a source is silent for good, the one that stands in for it tells nothing new.
   if (filled > 0 && rates.size === days.length) asked.delete(mark);
+  // At once: another source may be silent for a minute, and until then the days would show other rates than they have.
+  if (filled > 0) showFilled();
   return filled;
 }
 
@@ -74,11 +82,5 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
 export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
   if (!doc || doc.days.length === 0) return 0;
-  const counts = await Promise.all(engine.fiatCodes().map((code) => fill(doc, code, force)));
-  const filled = sum(counts);
-  if (filled === 0 || engine.get() !== doc) return 0;
-  engine.rebuild();
-  save();
-  QZ.emit('days:corrected');
-  return filled;
+  return sum(await Promise.all(engine.fiatCodes().map((code) => fill(doc, code, force))));
 }
