@@ -13,6 +13,7 @@ import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { relayable } from '../../src/foundation/network/hosts';
 import { type Pace, pace } from '../database/pace';
 import { isPublic } from './addresses';
+import { Room } from './room';
 import type { Source, SourceAnswer, SourceRequest } from './source';
 
 const LIMIT_MS = 20_000;
@@ -59,20 +60,22 @@ async function bodyOf(
   letOthersIn: Pace,
 ): Promise<Buffer> {
   const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
-  const chunks: Buffer[] = [];
-  let size = 0;
+  const room = new Room(limitBytes);
   const collect = async (parts: AsyncIterable<Buffer>) => {
     for await (const part of parts) {
-      size += part.length;
       onPart?.(part.length);
-      if (size > limitBytes) throw new Error('The answer is too large');
-      chunks.push(part);
-      if (size > LONG_BYTES) await letOthersIn();
+      room.add(part);
+      if (room.size > LONG_BYTES) await letOthersIn();
     }
   };
-  if (decoder) await pipeline(answer, decoder(), collect, { signal });
-  else await pipeline(answer, collect, { signal });
-  return Buffer.concat(chunks);
+  try {
+    if (decoder) await pipeline(answer, decoder(), collect, { signal });
+    else await pipeline(answer, collect, { signal });
+  } catch (error) {
+    room.leave();
+    throw error;
+  }
+  return room.whole();
 }
 
 /** In seconds, or as a date. */
