@@ -51,7 +51,7 @@ async function buyAndPlan(page: Page): Promise<void> {
   await sheet(page).getByLabel('Количество').first().fill('0,125');
   await sheet(page).getByLabel('Цена, $').fill('40000');
   await press(page, 'Добавить');
-  await said(page, 'Сделка добавлена');
+  await said(page, 'Операция добавлена');
 
   await go(page, 'portfolio');
   await page.click('#pf-plan .link');

@@ -89,7 +89,7 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
     await page
       .locator('.watchlist')
       .evaluate((list) => [list.parentElement?.offsetWidth, list.style.getPropertyValue('--cols')]),
-  ).toEqual([420, 'minmax(78px, 1fr) 106px 56px']);
+  ).toEqual([420, 'minmax(78px, 1fr) 100px 56px']);
   await page.keyboard.press('Escape');
   expect(await charts(page)).toEqual(['ETH 4ч']);
   await page.keyboard.press('Control+w');

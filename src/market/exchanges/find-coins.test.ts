@@ -34,5 +34,7 @@ test.each([
   ['bitcoin', 'BTC'],
   ['btc/usdt', 'BTC'],
   ['1000pepeusdt', '1000PEPE'],
+  ['xyz / eur', 'XYZ'],
+  ['e-th ', 'ETH'],
   ['яблоко', ''],
 ])('a field takes "%s" for "%s"', (typed, ticker) => expect(typedTicker(typed)).toBe(ticker));

@@ -82,8 +82,10 @@ export class CoinSearch {
 
 /** The ticker of the coin that somebody types into a field, also by its name; empty for what can't be one. */
 export function typedTicker(typed: string): string {
-  const plain = coinOfPair(typed)
+  const plain = typed
     .toUpperCase()
+    // The money of a pair has three letters or more; other signs are slips.
+    .replace(/[/_-]\s*[A-Z]{3,}\s*$/, '')
     .replace(/[^A-Z0-9]/g, '');
   return new CoinSearch(typed).known ?? plain.replace(/USDT$/, '');
 }
