@@ -58,6 +58,8 @@ export interface Events {
   'quotes:edited': void;
   /** Closed days have other prices or rates. */
   'days:corrected': void;
+  /** The portfolio is shown in another money. */
+  'money:chosen': void;
   /** Another skin or language was chosen. */
   'look:changed': void;
   /** The code of the language that was chosen, and the time zone's change. */

@@ -33,6 +33,8 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
   // Long texts and tables are stops, too, but only so that keys can scroll them.
   const CONTROLS =
     'button, a[href], [role="button"], :is(tr, [role])[tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
+  /** The app gives up by then what doesn't come. */
+  const WAITED_FOR = 60_000;
   const until = async (done: () => boolean, ms: number): Promise<void> => {
     for (const end = performance.now() + ms; !done() && performance.now() < end;)
       await new Promise((then) => setTimeout(then, 10));
@@ -90,6 +92,8 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
       const all = controls();
       return all[namesOf(all).indexOf(name)];
     };
+    // "—" stays "—" in whatever way the figure is written that is still on its way.
+    await until(() => !QZ.app.catchingUp, WAITED_FOR);
     let control = find();
     // A press before it may have changed a switch that this one hung on.
     if (!control) continue;

@@ -43,6 +43,7 @@ afterEach(() => {
 it.each<[string, (started: Started) => unknown, string[]]>([
   ['another skin', ({ app }) => app.setSkin('winter'), ['written', 'drawn', 'figures', 'renewed']],
   ['another language', ({ app }) => app.setLanguage('en'), ['written', 'drawn', 'figures', 'renewed']],
+  ['another money', async () => (await import('../vc')).vc.cycleCur(), ['written', 'figures', 'drawn']],
   ['rates of closed days', ({ app }) => app.backfillFx(), ['written', 'figures', 'drawn']],
   [
     'a rate of now',

@@ -28,6 +28,11 @@ QZ.on('fx:changed', () => {
 });
 // Only now today's income is known.
 QZ.on('days:closed', () => refreshLive());
+// Whether today's change still waits for a rate hangs on the money that it is shown in.
+QZ.on('money:chosen', () => {
+  refreshLive({ noView: true });
+  rerender();
+});
 QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();

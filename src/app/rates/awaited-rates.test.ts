@@ -53,6 +53,15 @@ it('waits for today’s rate for a minute; then money costs what it did at midni
   expect([waits(SECOND), waits(HOUR / 20), engine.fxNow()]).toEqual([false, false, 97]);
 });
 
+it('who turns to another money sees no change of the day in it before its rate has come', async () => {
+  const { app } = await morning({ displayCur: 'USD' });
+  const { vc } = await import('../vc');
+  app.refreshLive();
+  expect(app.catchingUp).toBe(false);
+  vc.cycleCur();
+  expect([app.displayCur(), app.catchingUp]).toEqual(['RUB', true]);
+});
+
 it.each([
   ['the first euros have', { id: 'EUR', cur: 'EUR', tv: 'FX_IDC:EURUSD' }],
   ['the first share in euros has', { id: 'SAP', cur: 'EUR', tv: 'XETR:SAP' }],

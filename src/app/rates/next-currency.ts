@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { rerender } from '../pages/go';
+import { QZ } from '../../foundation/qz';
 import { save } from '../save';
 import { displayCur } from './display-currency';
 import { haptic } from '../../foundation/ui/elements';
@@ -17,5 +17,5 @@ export function cycleCur(): void {
   settings.displayCur = list[(list.indexOf(displayCur()) + 1) % list.length] ?? 'USD';
   save();
   haptic();
-  rerender();
+  QZ.emit('money:chosen');
 }

@@ -66,6 +66,7 @@ export const money: SettingsPage = {
     dcur(displayCur) {
       haptic();
       choose({ displayCur });
+      app.refreshLive();
     },
     help: showHelp,
   },
