@@ -2,6 +2,7 @@
 import type { Asset, Day, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { yahoo } from '../../market/shares/yahoo';
@@ -21,6 +22,7 @@ interface OldClose {
 type Answer = OldClose | null | undefined;
 
 const answers = new Map<string, { at: Ms; answer: Promise<Answer> }>();
+QZ.on('net:online', () => answers.forEach((one) => (one.at = 0)));
 
 async function ask(ticker: string, day: Day): Promise<Answer> {
   const { yf } = candles.instrument(TRADINGVIEW, ticker);

@@ -156,6 +156,23 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 215 } } });
 });
 
+it('a device that woke without a line asks for midnight once it is back, not ten minutes later', async () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata');
+  vi.setSystemTime(at('2024-03-06T09:00'));
+  await startApp(holding([deposit]));
+  const { QZ } = await import('../../foundation/qz');
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const learn = () => learnMidnights([{ share: SHARE, day: '2024-03-05' }]);
+  vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('no line'));
+  await learn();
+  vi.mocked(yahoo.history).mockResolvedValue([[at('2024-03-05T18:15Z'), 214, 0, 0, 215, null]]);
+  QZ.emit('net:online');
+  await learn();
+  expect(midnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
+});
+
 it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s first look on', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at('2026-10-12T11:00'));

@@ -8,6 +8,7 @@ import { native } from '../../foundation/native';
 import { longAgo } from '../../foundation/time/age';
 import { dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
 import { atMost } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { pool } from '../../market/asking/pool';
@@ -33,6 +34,8 @@ const PATIENCE = 20_000;
 /** In the units of the day on which it was told. `sure`: whether that was by a price that holds now. */
 const told = new Map<string, Known & { on: Day; sure: boolean }>();
 const askedAt = new Map<string, Ms>();
+// Without a line nobody was asked.
+QZ.on('net:online', () => askedAt.clear());
 const nameOf = ({ tv }: Asset, midnight: Ms): string => `${tv} ${midnight}`;
 
 export function keyOf(share: Asset): string {

@@ -7,6 +7,7 @@ import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
@@ -25,6 +26,7 @@ import { isInOwnUnits, pricedBefore, unitsOn, type UnitsSince, unitsSince } from
 const ASK_AGAIN = 10 * MINUTE;
 
 const ratesFailedAt = new Map<string, Ms>();
+QZ.on('net:online', () => ratesFailedAt.clear());
 
 /** As long as nobody was asked for its splits, a price of the past that is so far from what the diary knows may be one in other units. */
 function isUnread(share: Asset, day: Day, p: number): boolean {
