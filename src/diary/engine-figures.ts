@@ -42,6 +42,7 @@ import { assetRows, soldRows, sortRows } from './figures/rows';
 import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
 import { goneWith } from './figures/gone-stake';
 import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
+import type { Journal } from './staking/counted';
 import { stakePlan } from './staking/plan';
 import {
   addMonthsIso,
@@ -55,7 +56,7 @@ import {
 import { allocation, composition } from './figures/structure';
 import { removal, shortfallsWith } from './figures/other-history';
 import type { Settings } from './settings';
-import type { Asset, Day, DayView, Diary, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
+import type { Asset, Day, DayView, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
 import { closedTooEarly } from './days/rebuild';
 import { getsFirstPrice, worthOn } from './days/worth';
@@ -77,18 +78,18 @@ const staking = {
   stakeSnap,
   stakePlan: (one: Stake, until: Day = dayNow()) => stakePlan(one, until),
   stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, dayNow())),
-  ...withSubject(openDoc, {
+  ...withSubject(() => openBook().index, {
     stakes,
     stake,
-    stakeChanges,
-    stakeOps: (doc: Diary, until: Day = dayNow()) => stakeOps(doc, until),
-    stakeEnds: (doc: Diary) => stakeEnds(doc, Date.now()),
-    stakeJournal: (doc: Diary) => stakeJournal(doc, Date.now()),
-    stakedQty: (doc: Diary, asset: string) => stakedQty(doc, asset, dayNow()),
+    stakeChanges: ({ doc }: Journal) => stakeChanges(doc),
+    stakeOps: (journal: Journal, until: Day = dayNow()) => stakeOps(journal, until),
+    stakeEnds: (journal: Journal) => stakeEnds(journal, Date.now()),
+    stakeJournal: (journal: Journal) => stakeJournal(journal, Date.now()),
+    stakedQty: (journal: Journal, asset: string) => stakedQty(journal, asset, dayNow()),
   }),
   stakeGoneWith: (one: Stake) => goneWith(openBook(), one),
   saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
-    const stored = putStake(openDoc(), one, Date.now());
+    const stored = putStake(openBook().index, one, Date.now());
     rebuild();
     return stored;
   },

@@ -333,6 +333,8 @@ export interface Stake {
   /** Each version of the terms holds from its day on, the first from the start. */
   vers?: StakeVersion[];
   log?: StakeChange[];
+  /** Only in a sum: the portfolio that it is of. */
+  pf?: string;
   /** Only in a sum: by day, the category that took a reward and has been deleted since. */
   paidInto?: Record<Day, string>;
 }

@@ -50,7 +50,7 @@ export function exHoldings(book: Book, id: string, today: Day): ExchangeHolding[
   if (!asset) return [];
   const held = Math.max(0, book.walk.final.q[id] ?? 0);
   const lying = broughtTo(book, id);
-  for (const stake of stakes(book.doc, id)) {
+  for (const stake of stakes(book.index, id)) {
     const plan = stake.ex ? stakePlan(stake, today) : null;
     if (stake.ex && plan && plan.status !== 'ended') {
       lying.set(stake.ex, Math.max(lying.get(stake.ex) ?? 0, plan.principal));

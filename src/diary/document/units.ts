@@ -3,7 +3,7 @@
  * takes one for another day asks here.
  */
 import { addDays } from '../../foundation/time/days';
-import type { Day, Op } from '../types';
+import type { Day, Op, Stake } from '../types';
 import type { DayPrice } from './on-the-way';
 
 /** A market may change its units as much before the day of a split, or after: weekends and holidays lie between. */
@@ -21,14 +21,14 @@ export interface PutIn {
 /** The splits that the person has put in, by asset. */
 export class Units {
   private readonly splits = new Map<string, PutIn[]>();
+  private readonly ops: readonly Op[];
 
   constructor(ops: readonly Op[]) {
-    for (const { type, asset, d, times } of ops)
-      if (times && type === 'adjust') this.add(asset ?? '', d, Number(times));
+    this.ops = ops.filter(({ type, times }) => type === 'adjust' && Number(times) > 0 && Number(times) < Infinity);
+    for (const { asset, d, times } of this.ops) this.add(asset ?? '', d, Number(times));
   }
 
   private add(id: string, d: Day, times: number): void {
-    if (!(times > 0 && times < Infinity)) return;
     const known = this.splits.get(id);
     if (!known) this.splits.set(id, [{ d, times }]);
     // In a sum several portfolios tell of the same one.
@@ -61,6 +61,12 @@ export class Units {
   /** What a price of one day is in the units of another. */
   priceOn(id: string, { d, p }: DayPrice, day: Day): number {
     return p / this.between(id, d, day);
+  }
+
+  /** So many has each unit of a stake become since a day. In a sum each portfolio puts a split in for itself, or hasn't yet. */
+  inStakeSince({ asset, pf }: Pick<Stake, 'asset' | 'pf'>, day: Day): number {
+    const since = this.ops.filter((op) => op.asset === asset && op.pf === pf && op.d > day);
+    return since.reduce((units, { times }) => units * Number(times), 1);
   }
 
   /** All that tells one journal's units from another's. */

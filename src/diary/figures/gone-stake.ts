@@ -11,8 +11,9 @@ import type { Day, LedgerEntry, Op, Stake } from '../types';
 /** So small a part of the deposit is a rest of its rewards, or was forgotten. */
 const REST = 0.01;
 
-function lastOp(book: Book, { asset, qty, start }: Stake): Op | null {
-  const held = (day: Day): number => qtyAt(book, day)[asset] ?? 0;
+function lastOp(book: Book, stake: Stake): Op | null {
+  const { asset, qty, start } = stake;
+  const held = (day: Day): number => (qtyAt(book, day)[asset] ?? 0) * book.index.units.inStakeSince(stake, day);
   const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && unitChange(moves, asset) !== 0;
   const step = book.walk.steps.findLast(({ entries }) => entries.some(isChange));
   const last = step?.entries.findLast(isChange);

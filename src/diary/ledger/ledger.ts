@@ -1,7 +1,7 @@
 import { DUST, entering, moveInUnits, moveUnits, unitChange } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
-import { type DocIndex, NEVER } from '../document/doc-index';
+import { DocIndex, NEVER } from '../document/doc-index';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import { turnOf } from '../document/moments';
 import { handOvers } from '../document/roles';
@@ -123,7 +123,7 @@ export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): L
 export function finalState(index: DocIndex, today: Day): LedgerState {
   const { doc } = index;
   const state = baseState(doc);
-  const generated = [...stakeOps(doc, today), ...handOvers(doc.formerCats ?? [])];
+  const generated = [...stakeOps(index, today), ...handOvers(doc.formerCats ?? [])];
   for (const op of ledgerOps(doc, generated)) applyOp(index, op, state);
   return state;
 }
@@ -257,12 +257,20 @@ function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: O
 /** An operation asked about: it may not be saved yet. */
 export type AskedOp = Partial<Op> & Pick<Op, 'type'>;
 
+/** What a stake has paid since a split would be other units without it. */
+function withoutSplit(book: Book, split: Op): Book {
+  const doc = { ...book.doc, ops: book.doc.ops.filter((op) => op !== split) };
+  const index = new DocIndex(doc, book.index);
+  return { ...book, doc, index, walk: walkLedger(index, book.stakeDay, book.walk) };
+}
+
 /** The holdings just before an operation, without it. Read only. */
 export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   const { doc, walk, index } = book;
   const asked = { id: op.id, d: op.d || dayNow(), t: turnOf(op) || Date.now() };
   const before = isBefore(doc, asked);
   const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
+  if (stored?.times && stored.d < asked.d && doc.stakes.length > 0) return stateBefore(withoutSplit(book, stored), op);
   const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
   if (!stored && (!newest || before(newest))) return walk.final;
 

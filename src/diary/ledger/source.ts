@@ -3,17 +3,19 @@ import { manualCats } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
 import { type DocIndex, NEVER } from '../document/doc-index';
 import { handOvers } from '../document/roles';
-import { liveStakes, stakeOps } from '../staking/stakes';
+import { liveStakes } from '../staking/counted';
+import { stakeOps } from '../staking/stakes';
 import { areSame } from '../../foundation/lists';
 import type { Asset, Day, Diary, LedgerWalk, Op, WalkSource } from '../types';
 
 /** Rewards of years take longer to work out than to tell whether they are the same. */
-function generatedOps(doc: Diary, today: Day, earlier?: WalkSource): WalkSource['generated'] {
+function generatedOps(index: DocIndex, today: Day, earlier?: WalkSource): WalkSource['generated'] {
+  const { doc, units } = index;
   const { formerCats = [] } = doc;
   const stakes = liveStakes(doc);
-  const said = JSON.stringify([today, stakes, formerCats]);
+  const said = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && units]);
   if (earlier?.generated.said === said) return earlier.generated;
-  return { said, ops: [...stakeOps(doc, today), ...handOvers(formerCats)] };
+  return { said, ops: [...stakeOps(index, today), ...handOvers(formerCats)] };
 }
 
 const roleOf = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
@@ -28,7 +30,7 @@ export function sourceOf(
   const { doc, days, fund, unknown } = index;
   // What stays of the earlier walk has looked for them too.
   for (const id of earlier?.unknown ?? []) unknown.add(id);
-  const generated = generatedOps(doc, today, earlier);
+  const generated = generatedOps(index, today, earlier);
   const ops = inOrder(doc, generated.ops);
   return {
     ops,

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { DocIndex } from '../document/doc-index';
 import { bookOf, closed, diary, op } from '../fixture';
 import { hhmm } from '../document/moments';
-import { dropStake, putStake, stakedQty, stakeOps } from './stakes';
+import { dropStake, putStake, stake as seen, stakedQty, stakeOps } from './stakes';
 import { stakeChanges, stakeEnds } from './journal';
 import type { Stake } from '../types';
 
@@ -17,12 +18,12 @@ describe('staking in a diary', () => {
       ops: [op('2024-01-01', 'deposit', { asset: 'USDT', qty: 1000 })],
       days: [closed('2024-01-31', {}), closed('2024-02-01', {})],
     });
-    putStake(doc, stake({ ex: 'okx' }), NOW);
+    putStake(new DocIndex(doc), stake({ ex: 'okx' }), NOW);
     expect(bookOf(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([
       [1000, 0],
       [1010, 10],
     ]);
-    expect(stakeOps(doc, '2024-02-29')).toMatchObject([
+    expect(stakeOps(new DocIndex(doc), '2024-02-29')).toMatchObject([
       {
         id: 'stk-s-1',
         d: '2024-02-01',
@@ -48,16 +49,35 @@ describe('staking in a diary', () => {
         stake({ asset: 'BTC' }),
       ],
     });
-    expect(stakedQty(doc, 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
+    expect(stakedQty(new DocIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
   });
 
   it('gives a new stake an id and replaces a stored one in its place', () => {
     const doc = diary({ stakes: [stake({})] });
     const { id: _, ...terms } = stake({ qty: 5 });
-    const fresh = putStake(doc, terms, NOW);
-    putStake(doc, stake({ qty: 7 }), NOW);
+    const fresh = putStake(new DocIndex(doc), terms, NOW);
+    putStake(new DocIndex(doc), stake({ qty: 7 }), NOW);
     expect(doc.stakes.map((one) => one.qty)).toEqual([7, 5]);
     expect([fresh.createdAt, fresh.id.length > 8]).toEqual([NOW, true]);
+  });
+
+  it.each(['2024-02-15', '2024-03-01'])('counts in the units of now once its share was split on %s', (d) => {
+    const split = op(d, 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
+    const ops = [op('2024-01-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000 }), split];
+    const doc = diary({ ops, stakes: [stake({ asset: 'BTC', qty: 4 })] });
+    const index = new DocIndex(doc);
+    expect([stakedQty(index, 'BTC', '2024-03-10').q, bookOf(doc, '2024-03-10').walk.final.q['BTC']]).toEqual([
+      40,
+      expect.closeTo(50.8, 9),
+    ]);
+    // Who changes it sees the units of now, also in terms that held before.
+    const one = seen(index, 's') as Stake;
+    const terms = { payout: 'M', every: null, compound: false, term: 0, autoRenew: false };
+    const vers = [one.qty, 30].map((qty, i) => ({ d: i ? '2024-03-10' : one.start, qty, ...terms }));
+    putStake(index, { ...one, qty: 30, vers }, NOW);
+    expect([seen(index, 's')?.qty, doc.stakes[0]?.vers?.map(({ qty }) => qty)]).toEqual([30, [4, 30]]);
+    doc.ops.pop();
+    expect(stakedQty(new DocIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
 });
 
@@ -86,8 +106,8 @@ describe('the journal of stakes', () => {
     ['one of an asset that is gone', { term: 45, asset: 'GONE' }, null],
   ])('%s', (_, terms, expected) => {
     const doc = diary({ stakes: [stake(terms)] });
-    expect(stakeEnds(doc, NOW)).toMatchObject(expected ? [expected] : []);
-    expect(stakeEnds(doc, NOW + 3_600_000)).toEqual(stakeEnds(doc, NOW));
+    expect(stakeEnds(new DocIndex(doc), NOW)).toMatchObject(expected ? [expected] : []);
+    expect(stakeEnds(new DocIndex(doc), NOW + 3_600_000)).toEqual(stakeEnds(new DocIndex(doc), NOW));
   });
 
   it('shows every change of terms', () => {

@@ -1,5 +1,5 @@
 import { hhmm, momentOf } from '../document/moments';
-import { liveStakes } from './stakes';
+import { asCountedNow, type Journal, liveStakes } from './counted';
 import { stakePlan } from './plan';
 import type { Day, Diary, Ms, Stake, StakeChange, StakePlan } from '../types';
 import { isoDate } from '../../foundation/time/days';
@@ -63,13 +63,14 @@ function endMoment(one: Stake, early: boolean, now: Ms): Ms {
   return one.endSeenAt;
 }
 
-export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
+export function stakeEnds({ doc, units }: Journal, now: Ms): StakeEndRecord[] {
   const today = isoDate(new Date(now));
   const ends: StakeEndRecord[] = [];
   for (const one of liveStakes(doc)) {
-    const plan = stakePlan(one, today);
+    const plan = stakePlan(asCountedNow(one, units), today);
     const d = stakeEndDay(one, plan);
     if (!d) continue;
+    const since = units.inStakeSince(one, d);
     const early = endedEarly(one, plan);
     const time = hhmm(endMoment(one, early, now));
     ends.push({
@@ -79,9 +80,9 @@ export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
       t: momentOf(d, time),
       time,
       asset: one.asset,
-      qty: plan.principal,
-      deposit: one.qty,
-      earned: plan.earned,
+      qty: plan.principal / since,
+      deposit: asCountedNow(one, units).qty / since,
+      earned: plan.earned / since,
       apr: one.apr,
       term: one.term,
       start: one.start,
@@ -122,6 +123,6 @@ export function stakeChanges(doc: Diary): StakeChangeRecord[] {
   );
 }
 
-export function stakeJournal(doc: Diary, now: Ms): (StakeEndRecord | StakeChangeRecord)[] {
-  return [...stakeEnds(doc, now), ...stakeChanges(doc)];
+export function stakeJournal(journal: Journal, now: Ms): (StakeEndRecord | StakeChangeRecord)[] {
+  return [...stakeEnds(journal, now), ...stakeChanges(journal.doc)];
 }

@@ -1,29 +1,26 @@
+import { asCountedNow, asStored, type Journal, liveStakes } from './counted';
 import { stakePlan } from './plan';
 import type { Day, Diary, Ms, Op, Stake } from '../types';
 import { uid } from '../../foundation/helpers';
-import { dayStartMs } from '../../foundation/time/days';
+import { addDays, dayStartMs } from '../../foundation/time/days';
 
-export function stakes(doc: Diary, asset?: string | null): Stake[] {
-  return asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
+export function stakes({ doc, units }: Journal, asset?: string | null): Stake[] {
+  const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
+  return wanted.map((one) => asCountedNow(one, units));
 }
 
-export function stake(doc: Diary, id: string): Stake | null {
-  return doc.stakes.find((one) => one.id === id) ?? null;
-}
-
-/** Those whose asset is in the diary: the others earn nothing and leave no records. */
-export function liveStakes(doc: Diary): Stake[] {
-  const known = new Set(doc.assets.map((asset) => asset.id));
-  return doc.stakes.filter((one) => known.has(one.asset));
+export function stake({ doc, units }: Journal, id: string): Stake | null {
+  const stored = doc.stakes.find((one) => one.id === id);
+  return stored ? asCountedNow(stored, units) : null;
 }
 
 /**
  * The rewards of every stake up to a day as income operations, stake by stake, each in payout order.
  * They stand right after midnight, before anything that was typed for that day.
  */
-export function stakeOps(doc: Diary, until: Day): Op[] {
+export function stakeOps({ doc, units }: Journal, until: Day): Op[] {
   return liveStakes(doc).flatMap((one) =>
-    stakePlan(one, until)
+    stakePlan(asCountedNow(one, units), until)
       .pays.filter((pay) => pay.q > 0)
       .map((pay): Op => ({
         id: `stk-${one.id}-${pay.n}`,
@@ -31,7 +28,8 @@ export function stakeOps(doc: Diary, until: Day): Op[] {
         t: dayStartMs(pay.d) + 1,
         type: 'income',
         asset: one.asset,
-        qty: pay.q,
+        // A split of that very day comes after them.
+        qty: pay.q / units.inStakeSince(one, addDays(pay.d, -1)),
         ...(one.paidInto?.[pay.d] && { cat: one.paidInto[pay.d] }),
         stake: one.id,
         ex: one.ex || null,
@@ -42,9 +40,9 @@ export function stakeOps(doc: Diary, until: Day): Op[] {
 }
 
 /** What of an asset lies in stakes, how much of it can't be moved, and in how many of them. */
-export function stakedQty(doc: Diary, asset: string, today: Day): { q: number; locked: number; n: number } {
+export function stakedQty(journal: Journal, asset: string, today: Day): { q: number; locked: number; n: number } {
   const sum = { q: 0, locked: 0, n: 0 };
-  for (const one of stakes(doc, asset)) {
+  for (const one of stakes(journal, asset)) {
     const plan = stakePlan(one, today);
     if (plan.status === 'ended') continue;
     sum.q += plan.principal;
@@ -55,16 +53,11 @@ export function stakedQty(doc: Diary, asset: string, today: Day): { q: number; l
 }
 
 /** Stores a stake; its rewards join the history with the next rebuild. */
-export function putStake(doc: Diary, saved: Stake | Omit<Stake, 'id'>, now: Ms): Stake {
-  if (!('id' in saved) || !saved.id) {
-    const fresh = Object.assign(saved, { id: uid(), createdAt: now });
-    doc.stakes.push(fresh);
-    return fresh;
-  }
-  const at = doc.stakes.findIndex((one) => one.id === saved.id);
-  if (at < 0) doc.stakes.push(saved);
-  else doc.stakes[at] = saved;
-  return saved;
+export function putStake({ doc, units }: Journal, saved: Stake | Omit<Stake, 'id'>, now: Ms): Stake {
+  const one = 'id' in saved && saved.id ? saved : Object.assign(saved, { id: uid(), createdAt: now });
+  const at = doc.stakes.findIndex(({ id }) => id === one.id);
+  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, asStored(one, units));
+  return one;
 }
 
 export function dropStake(doc: Diary, id: string): void {

@@ -5,6 +5,8 @@ import { momentOf } from '../document/moments';
 import { OP_TYPES } from '../ledger/operations';
 import { build, openable } from './build';
 import { slim } from '../registry/filed-sum';
+import { stakedQty } from '../staking/stakes';
+import { sum } from '../../foundation/lists';
 import type { DayRecord, Diary, OpType } from '../types';
 
 const TODAY = '2024-03-10';
@@ -307,6 +309,18 @@ describe('a sum of portfolios', () => {
     const { alloc } = bookOf(sumOf([member]), TODAY).walk.final;
     expect(alloc['BTC']?.a['BTC'] ?? 0).toBeCloseTo(0);
     expect(alloc['ETH']?.a['BTC']).toBeCloseTo(109);
+  });
+
+  it('has its stakes in the units in which each portfolio counts, also when only one knows of a split', () => {
+    const terms = { id: 's', asset: 'BTC', qty: 5, apr: 365, term: 0, start: '2024-03-01', payout: 'D' };
+    const split = op('2024-03-05', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
+    const members = [[split], []].map((ops) => {
+      const member = holding(5);
+      return { ...member, ops: [...member.ops, ...ops], stakes: [{ ...terms }] };
+    });
+    const { index, walk } = bookOf(sumOf(members), TODAY);
+    const own = members.map((member) => bookOf(member, TODAY).walk.final.q['BTC'] ?? 0);
+    expect([stakedQty(index, 'BTC', TODAY).q, walk.final.q['BTC']]).toEqual([55, expect.closeTo(sum(own), 9)]);
   });
 
   it('keeps the days that it closed itself, and lets its members know better', () => {

@@ -1,5 +1,7 @@
 /** Units leave the portfolio as money taken out, so that the return stays as it is. */
+import { DocIndex } from '../../diary/document/doc-index';
 import { DUST } from '../../diary/ledger/allocation';
+import { asCountedNow } from '../../diary/staking/counted';
 import { stakePlan } from '../../diary/staking/plan';
 import type { NewOp, Stake } from '../../diary/types';
 import { dayOf, momentOfChange, type Standing } from './change';
@@ -28,9 +30,10 @@ export function writeOff(standing: Standing, parts: readonly Part[], note: strin
 /** The running stakes of an asset, ended today, when fewer units stay than they need: else they would earn on nothing. */
 export function endStakes(standing: Standing, id: string, staying: number): Stake[] {
   const today = dayOf(standing);
+  const { units } = new DocIndex(standing.doc);
   const running = standing.doc.stakes
     .filter((stake) => stake.asset === id)
-    .map((stake) => ({ stake, plan: stakePlan(stake, today) }))
+    .map((stake) => ({ stake, plan: stakePlan(asCountedNow(stake, units), today) }))
     .filter(({ plan }) => plan.status !== 'ended');
   const needed = running.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (staying > DUST && staying >= needed - 1e-9) return [];

@@ -39,6 +39,6 @@ export async function refreshRates(force = false): Promise<number> {
   const products = await earn.mexc(force);
   // Asked anew: a stake may have been edited, or another portfolio opened, while the exchange answered.
   const changed = followers().filter((stake) => followRate(stake, products, dayNow(), Date.now()));
-  if (changed.length > 0) engine.rebuild();
+  for (const stake of changed) engine.saveStake(stake);
   return changed.length;
 }
