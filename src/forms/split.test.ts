@@ -51,14 +51,34 @@ it('is put into the diary in every category, before what was bought since, and i
   expect([engine.avgPrice('AAPL'), ...engine.views().map(({ pnl }) => pnl)]).toEqual([100, 0, 0, 0, 0, 0]);
 });
 
-it.each([
-  ['all that a split has made of it', { value: 50 }, 10],
-  ['what it made in one category', { value: 30, cat: 'BTC' }, 10],
-  ['another number', { value: 20 }, undefined],
-  ['it for a day before', { value: 50, d: '2024-03-05' }, undefined],
-])('is put in, too, by who counts %s', async (_, typed, times) => {
-  const { withSplit } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
-  expect(withSplit(op('2024-03-09', 'adjust', { asset: 'AAPL', ...typed })).times).toBe(times);
+it.each<[name: string, typed: Partial<Op>, units: number, put: string[]]>([
+  ['all that a split has made of it', { value: 50 }, 50, ['2024-03-06']],
+  ['what it made in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],
+  ['what was left when the rest of a share was paid out', { value: 49.5 }, 49.5, ['2024-03-06', '2024-03-09']],
+  ['another number', { value: 20 }, 20, ['2024-03-09']],
+  ['it for a day before', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
+])('is put in on its own day, too, by who counts %s', async (_, typed, units, put) => {
+  const { engine, addOperation } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
+  addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
+  const added = engine.get()?.ops.slice(2) ?? [];
+  expect([engine.qtyNow()['AAPL'], added.map(({ d }) => d)]).toEqual([units, put]);
+  expect(added[0]?.times).toBe(put[0] === '2024-03-06' ? 10 : undefined);
+});
+
+it('is put in with what was bought since, and after the one before it', async () => {
+  const since = op('2024-03-07', 'buy', { asset: 'AAPL', qty: 4, price: 200, fund: 'ext', cat: 'BTC' });
+  const { engine, share, missedSplits, addOperation } = await start([bought(5, 2000, 'BTC'), since], 2000);
+  const { candles } = await import('../market/candles');
+  vi.spyOn(candles, 'splits').mockReturnValue([
+    [SPLIT, 10],
+    [SPLIT + 2 * DAY, 2],
+  ]);
+  expect(missedSplits(share).map(({ before, after }) => [before, after])).toEqual([
+    [5, 50],
+    [54, 108],
+  ]);
+  addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', value: 108 }));
+  expect([missedSplits(share), engine.qtyNow()['AAPL'], engine.get()?.ops.length]).toEqual([[], 108, 4]);
 });
 
 it('leaves every day worth what it was also for who counts his shares days later', async () => {

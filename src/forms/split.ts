@@ -2,7 +2,6 @@
 import { midnightPrice } from '../app/days/midnight-prices';
 import { boughtBefore, isInOwnUnits, unitsOn } from '../app/days/split-units';
 import { sumpf } from '../app/sumpf';
-import { knownPrice } from '../diary/days/known';
 import { kept } from '../diary/document/per-revision';
 import { engine } from '../diary/engine';
 import { DUST } from '../diary/ledger/allocation';
@@ -18,6 +17,7 @@ import type { Split } from '../market/types';
 import { isLinked } from './by-hand';
 
 /** Brokers pay for the rest of a share that can't be split. */
+const REST = 1;
 const NEAR = 0.01;
 
 export interface MissedSplit {
@@ -75,33 +75,27 @@ function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
     : new Map([['', engine.qtyForDay(day)?.[id] ?? 0]]);
 }
 
-/** The earliest split of a share that its holding doesn't know of. */
-export function missedSplit(asset: Asset): MissedSplit | null {
-  if (!engine.isTv(asset) || isLinked()) return null;
+/** The splits of a share that its holding doesn't know of, the earliest first: each next one splits what the others have made. */
+export function missedSplits(asset: Asset): MissedSplit[] {
+  if (!engine.isTv(asset) || isLinked()) return [];
   const splits = candles.splits(`${TRADINGVIEW}:${asset.tv}`);
-  for (const [t, ratio] of splits) {
+  const came = new Map<string, number>();
+  return splits.flatMap(([t, ratio]) => {
     const d = new Date(t).toISOString().slice(0, 10);
     const eve = addDays(d, -1);
     let before = 0;
-    for (const [pf, units] of heldBy(asset, eve)) {
-      const isMissed =
-        units > DUST && !isPutRight(asset, d, units * (ratio - 1), pf) && countsOldUnits(asset, splits, eve, pf);
-      if (isMissed) before += units;
+    for (const [pf, held] of heldBy(asset, eve)) {
+      const [others, units] = [came.get(pf) ?? 0, held + (came.get(pf) ?? 0)];
+      const more = units * (ratio - 1);
+      if (units <= DUST || isPutRight(asset, d, more, pf) || !countsOldUnits(asset, splits, eve, pf)) continue;
+      before += units;
+      came.set(pf, others + more);
     }
-    if (before > 0) return { asset, d, before, after: before * ratio, ratio };
-  }
-  return null;
+    return before > 0 ? [{ asset, d, before, after: before * ratio, ratio }] : [];
+  });
 }
 
-/** Who counts as many units as a split has made corrects the quantity for that: prices of before count in other units then. */
-export function withSplit(op: NewOp): NewOp {
-  const asset = op.type === 'adjust' && !op.asFlow && !op.times ? engine.asset(op.asset) : null;
-  const missed = asset && missedSplit(asset);
-  if (!missed || op.d < missed.d) return op;
-  const { q, alloc } = engine.stateBefore(op);
-  const held = (op.cat ? alloc[op.cat]?.a[asset.id] : q[asset.id]) ?? 0;
-  return Math.abs(Number(op.value) / (held * missed.ratio) - 1) < NEAR ? { ...op, times: missed.ratio } : op;
-}
+export const missedSplit = (asset: Asset): MissedSplit | null => missedSplits(asset)[0] ?? null;
 
 /** Stands before anything else of that day. Two devices on which it's put in make the same one. */
 export function splitCorrection({ asset: { id: asset }, d, after, ratio }: MissedSplit): NewOp {
@@ -117,29 +111,35 @@ export function splitCorrection({ asset: { id: asset }, d, after, ratio }: Misse
   };
 }
 
-/** Since the split its market has closed in new units, and until the correction the diary counts in old ones. */
-function countInOldUnits({ asset: { id }, d: since, ratio }: MissedSplit, until: Day): void {
-  const isBetween = (day: Day): boolean => since <= day && day < until;
-  const before = engine.worthOn(id, addDays(since, -1));
-  const closes = (engine.get()?.days ?? []).flatMap((day) => {
-    const known = isBetween(day.d) ? knownPrice(day, id) : null;
-    // They may count in old ones already, from a correction that was taken out again.
-    return known?.final && isInOwnUnits(before, known.p, ratio)
-      ? [{ d: day.d, id, final: true, p: known.p * ratio }]
-      : [];
-  });
-  engine.doubtCloses((other, day) => closes.some(({ d }) => other === id && d === day));
-  engine.improveCloses(closes);
-  // Around that day it may have been seen in other units.
-  engine.offerSeen();
+function unitsBefore(op: NewOp): number {
+  const { q, alloc } = engine.stateBefore(op);
+  return (op.cat ? alloc[op.cat]?.a : q)?.[op.asset ?? ''] ?? 0;
 }
 
-/** Whoever puts a split in finds every day of before worth what it was. */
-export function addOperation(typed: NewOp): Op {
-  const op = withSplit(typed);
-  const asset = op.times ? engine.asset(op.asset) : null;
-  const missed = asset && missedSplit(asset);
-  const stored = engine.addOp(op);
-  if (missed) countInOldUnits(missed, stored.d);
+/** The splits that somebody has counted who corrects a quantity. */
+function countedSplits(op: NewOp): MissedSplit[] {
+  const asset = op.type === 'adjust' && !op.asFlow && !op.times ? engine.asset(op.asset) : null;
+  const missed = asset ? missedSplits(asset).filter(({ d }) => d <= op.d) : [];
+  const value = Number(op.value);
+  const now = unitsBefore(op);
+  let came = 0;
+  const last = missed.findIndex(({ d, ratio }) => {
+    came += (unitsBefore({ ...op, d, t: dayStartMs(d) }) + came) * (ratio - 1);
+    const distance = Math.abs(value - now - came);
+    return distance < Math.max(REST, value * NEAR) && distance < Math.abs(value - now);
+  });
+  return missed.slice(0, last + 1);
+}
+
+/**
+ * Who counts as many units as a split has made has put it in, on its own day as with the offer: all devices and portfolios make the same
+ * operation of it, and every day before is worth what it was.
+ */
+export function addOperation(op: NewOp): Op {
+  const splits = countedSplits(op).map((missed) => engine.addOp(splitCorrection(missed)));
+  const split = splits.at(-1);
+  const stored = split && Math.abs(Number(op.value) - unitsBefore(op)) < DUST ? split : engine.addOp(op);
+  // Around that day it may have been seen in other units.
+  if (split || op.times) engine.offerSeen();
   return stored;
 }

@@ -4,7 +4,7 @@
  */
 import { state } from '../../app/state';
 import { liveView } from '../../diary/days/live';
-import { rebuildBook } from '../../diary/days/rebuild';
+import { followJournal, rebuildBook } from '../../diary/days/rebuild';
 import { asCounted } from '../../diary/days/worth';
 import type { Book } from '../../diary/document/book';
 import { NEVER } from '../../diary/document/doc-index';
@@ -12,10 +12,18 @@ import { engine } from '../../diary/engine';
 import { entering } from '../../diary/ledger/allocation';
 import { marketNow } from '../../diary/rates/market-now';
 import type { LiveView, Op, PriceTable } from '../../diary/types';
-import { type MissedSplit, missedSplit, splitCorrection } from '../../forms/split';
+import { type MissedSplit, missedSplits, splitCorrection } from '../../forms/split';
 import { isLocked } from '../../forms/by-hand';
 
-let known: { of: string; book: Book } | null = null;
+/** The diary with the splits in it, as it was at a revision. */
+interface Corrected {
+  of: string;
+  corrections: readonly Op[];
+  rev: number;
+  book: Book;
+}
+
+let known: Corrected | null = null;
 
 function correctionOf(missed: MissedSplit): Op {
   const { asset, before, after, d } = missed;
@@ -26,21 +34,31 @@ function correctionOf(missed: MissedSplit): Op {
 
 function bookWith(missed: readonly MissedSplit[]): Book | null {
   const doc = engine.get();
-  const of = [doc?.pfId, engine.rev(), ...missed.map(({ asset, d, before }) => [asset.id, d, before])].join(' ');
-  if (doc && known?.of !== of)
-    known = { of, book: rebuildBook({ ...doc, ops: [...doc.ops, ...missed.map(correctionOf)] }, marketNow()) };
-  return known?.book ?? null;
+  if (!doc) return null;
+  const of = [doc.pfId, ...missed.map(({ asset, d, before }) => [asset.id, d, before])].join(' ');
+  const rev = engine.rev();
+  const former = known?.of === of ? known : null;
+  if (former?.rev === rev) return former.book;
+  const corrections = former?.corrections ?? missed.map(correctionOf);
+  const whole = { ...doc, ops: [...doc.ops, ...corrections] };
+  // An entry of today changes no more of it than of the diary: ten years aren't reckoned anew.
+  const book =
+    former && engine.changedSince(former.rev) !== ''
+      ? followJournal({ ...former.book, doc: whole }, marketNow())
+      : rebuildBook(whole, marketNow());
+  known = { of, corrections, rev, book };
+  return book;
 }
 
 function corrected(live: LiveView): LiveView {
   const missed = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
-    return (asset && missedSplit(asset)) ?? [];
+    return asset ? missedSplits(asset) : [];
   });
   const book = missed.length > 0 ? bookWith(missed) : null;
   if (!book) return live;
   const prices: PriceTable = { ...state.prices };
-  for (const { asset } of missed) {
+  for (const asset of new Set(missed.map((one) => one.asset))) {
     const price = prices[asset.id];
     if (price?.p) prices[asset.id] = { ...price, p: asCounted(book, asset.id, price.p, live.d, NEVER) };
   }

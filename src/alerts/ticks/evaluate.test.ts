@@ -368,13 +368,15 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
   known(20, [4, 5, 6]);
   Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: [[Date.UTC(2024, 2, 6), 10]] });
   expect([await hour(), app.live?.usd]).toEqual([[], 72_000]);
+  engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 1000 }));
+  expect([await hour(), app.live?.usd]).toEqual([[], 73_000]);
   // The next day closes and begins in new units, too.
   vi.setSystemTime(NOON + DAY);
   expect([await hour(), engine.lastClosed()?.d]).toEqual([[], '2024-03-06']);
   const missed = missedSplit(engine.asset('AAPL') ?? APPLE);
   if (missed) engine.addOp(splitCorrection(missed));
-  expect([await hour(), app.live?.usd]).toEqual([[], 90_000]);
-  expect(await hour(39_000)).toHaveLength(3);
+  expect([await hour(), app.live?.usd]).toEqual([[], 91_000]);
+  expect(await hour(38_000)).toHaveLength(3);
 });
 
 it('of levels that an earlier version has kept, those follow a split that were set before it', async () => {
