@@ -2,6 +2,7 @@
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { toggle } from '../../foundation/ui/choices';
+import { flowing } from '../../foundation/ui/facts';
 import './setting-rows.css';
 
 export interface SettingRow {
@@ -17,7 +18,7 @@ function keyed(key: string | undefined): Part {
 }
 
 function words({ lead, title, note }: SettingRow): Markup {
-  return html`${lead}<span class="setting-t"><b>${title}</b>${note && html`<small>${note}</small>`}</span>`;
+  return html`${lead}<span class="setting-t"><b>${title}</b>${note && html`<small>${flowing([note])}</small>`}</span>`;
 }
 
 /** What it is, what it does, and its control: beside the words, or under them where there is no room. */

@@ -6,6 +6,7 @@ import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
+import { flowing } from '../../foundation/ui/facts';
 import { isLinked, refuseByHand } from '../by-hand';
 import { tickerOf } from '../draft/tickers';
 import { shortfallText } from './shortfalls';
@@ -15,7 +16,7 @@ import { moneyText, usdText } from '../../foundation/text/money';
 import { fmtQty } from '../../foundation/text/numbers';
 
 function fromTo(label: string, now: string, after: string, isShort = false): Markup {
-  return html`<div><dt>${label}</dt>
+  return html`<div><dt>${flowing([label])}</dt>
     <dd class="num">${now} → <span class="${isShort && 'neg'}">${after}</span></dd></div>`;
 }
 
@@ -65,7 +66,7 @@ export function deleteOp(id: string, done?: () => void): void {
   openSheet({
     title: T('Удалить операцию?'),
     body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
-      <p class="sub">${vc.opDetails(op)}</p></div>${whatChanges(after)}</div>`,
+      <p class="sub">${flowing([vc.opDetails(op)])}</p></div>${whatChanges(after)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
       {

@@ -1,8 +1,26 @@
-/** Short facts side by side: the dot between two of them is there only while both are on one line. */
+/** Facts side by side: the dot between two of them is there only while both are on one line. */
 import { html, type Markup, type Part } from '../text/markup';
 import './facts.css';
 
+const whole = (fact: Part): Markup => html`<span>${fact}</span>`;
+
+/** Each with its sign, but the last. A text may bring several facts, with dots of its own. */
+function signed(list: readonly Part[], drawn: (fact: Part) => Part): Part[] {
+  return list
+    .flatMap((fact): readonly Part[] => (typeof fact === 'string' ? fact.split(' · ') : [fact]))
+    .filter((fact) => fact !== '' && fact != null && fact !== false)
+    .map((fact, i, { length }) => [drawn(fact), i < length - 1 && html`<i class="dot"> ·</i>`]);
+}
+
+const spaced = (list: readonly Part[]): Markup =>
+  html`${list.map((fact, i) => [i > 0 && html`<i class="dot-gap"> </i>`, fact])}`;
+
+/** They flow on like a sentence. */
+export function flowing(list: readonly Part[]): Markup {
+  return spaced(signed(list, (fact) => fact));
+}
+
+/** Short ones: each goes to the next line as a whole. */
 export function facts(list: readonly Part[]): Markup {
-  const told = list.filter((fact) => fact !== '' && fact != null && fact !== false);
-  return html`<span class="facts">${told.map((fact, i) => html`${i > 0 && ' '}<span>${i > 0 && html`<i>· </i>`}${fact}</span>`)}</span>`;
+  return html`<span class="facts">${spaced(signed(list, whole).map(whole))}</span>`;
 }

@@ -7,6 +7,7 @@ import { summary } from './requests';
 import { EXS, usd } from './texts';
 import type { Split, Summary } from './types';
 import { pct } from '../../foundation/text/numbers';
+import { facts } from '../../foundation/ui/facts';
 
 const FILE = 'qz-liq-day';
 
@@ -46,5 +47,6 @@ export function tileLine(): Markup | '' {
   if (!day) return '';
   const share = (part: number): string => pct(part / (day.usd || 1), 0, false);
   const total = rich('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
-  return html`${total} · <span class="num">${T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) })}</span>`;
+  const sides = T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) });
+  return facts([total, html`<span class="num">${sides}</span>`]);
 }

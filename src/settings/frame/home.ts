@@ -15,6 +15,7 @@ import { type Findable, found, groupTitle } from './search';
 import { SUMMARIES } from './summaries';
 import './home.css';
 import { $, setHtml } from '../../foundation/ui/elements';
+import { flowing } from '../../foundation/ui/facts';
 
 export type Pages = Readonly<Record<GroupId, SettingsPage>>;
 
@@ -26,7 +27,7 @@ function aboutBadge(): Part {
 
 function tile({ id, icon: sign, title, color }: Group, settings: Settings): Markup {
   return html`<button type="button" class="card set-tile" data-grp="${id}"><span class="op-ic" style="--c:${color}">${icon(sign)}</span>
-    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${SUMMARIES[id](settings)}</small></span>${icon('chevR', 'setting-go')}</button>`;
+    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${flowing([SUMMARIES[id](settings)])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
 function hits(typed: string, pages: Pages): Markup {

@@ -11,6 +11,7 @@ import { noticeSign, openStrip, untilText } from './sheets';
 import { signinClick, signinHtml } from './sign-ins';
 import { signedOutClick, signedOutHtml } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
+import { flowing } from '../../foundation/ui/facts';
 import { pressedIn } from '../../foundation/ui/presses';
 
 function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
@@ -27,7 +28,7 @@ export function stripHtml(): Markup {
   if (!state) return html``;
   const [title, line] = stripTexts(state);
   return html`<button type="button" class="card strip" data-maintenance>${noticeSign('cloud', 'warn')}
-    <span class="strip-t"><b>${title}</b><small>${line}</small></span>${icon('chevR', 'setting-go')}</button>`;
+    <span class="strip-t"><b>${title}</b><small>${flowing([line])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
 function eventBanner({ id, title, text, to, free }: OwnersEvent): Markup {

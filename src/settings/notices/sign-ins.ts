@@ -8,8 +8,8 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import type { AnswerError } from '../../foundation/net';
 import { html, type Markup } from '../../foundation/text/markup';
-import { dotted } from '../texts';
 import { noticeSign } from './sheets';
+import { flowing } from '../../foundation/ui/facts';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -51,7 +51,7 @@ export function when(time?: string | null): string {
 
 function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
   return html`<section class="card strip" data-signin="${id}">${noticeSign('shield', 'warn')}
-    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${dotted(platformName(platform, version), viaText(via), when(created), ip)}</small></div>
+    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${flowing([platformName(platform, version), viaText(via), when(created), ip])}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm" data-itsme>${icon('check')}${T('Это я')}</button>
       <button type="button" class="btn sm danger" data-endsession>${icon('close')}${T('Завершить сеанс')}</button></div></section>`;
 }

@@ -7,6 +7,7 @@ import { candles } from '../../market/candles';
 import { series } from '../../market/series';
 import { redraw } from '../frame/page';
 import { dotted } from '../texts';
+import { flowing } from '../../foundation/ui/facts';
 import { toast } from '../../foundation/ui/toasts';
 import { reasonOf } from '../../foundation/helpers';
 import { relTime } from '../../foundation/time/date-text';
@@ -35,7 +36,7 @@ export function candlesCard(): Markup {
       html`<button type="button" class="btn sm" data-s="mktcache">${icon('refresh')}${T('Обновить')}</button>`,
     ),
     settingRow(
-      { key: 'arch', title: T('Архив свечей активов'), note: html`<span id="arch-st">${archText()}</span>` },
+      { key: 'arch', title: T('Архив свечей активов'), note: html`<span id="arch-st">${flowing([archText()])}</span>` },
       html`<button type="button" class="btn sm" data-s="archsync">${T('Обновить')}</button>
         <button type="button" class="icon-btn sm" data-s="archclear" aria-label="${clear}" title="${clear}">${icon('trash')}</button>`,
     ),

@@ -6,11 +6,12 @@ import { liq } from '../../market/liq';
 import { hearsNoExchange, isCutOff, isUnknown } from '../../market/liquidations/day-total';
 import { type Filter, PERIODS } from '../../market/liquidations/filter';
 import type { Split, Summary } from '../../market/liquidations/types';
-import { absent, card, dotted, noConnection, splitBar, toolButton, warning } from '../markets/kit/pieces';
+import { absent, card, noConnection, splitBar, toolButton, warning } from '../markets/kit/pieces';
 import { type Column, table } from '../markets/kit/table';
 import { sideBadge } from './feed';
 import { liqRules } from './rules';
 import { pick } from '../../foundation/ui/choices';
+import { facts } from '../../foundation/ui/facts';
 import { num, pct } from '../../foundation/text/numbers';
 import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -33,7 +34,7 @@ function periodText({ from, to, h }: Filter): string {
 
 function biggest({ biggest: one }: Summary): Markup | false {
   if (!one) return false;
-  const about = dotted(html`<b>${one.sym}</b> ${sideBadge(one.side)}`, liq.exName(one.ex), liq.timeOf(one.at));
+  const about = facts([html`<b>${one.sym}</b> ${sideBadge(one.side)}`, liq.exName(one.ex), liq.timeOf(one.at)]);
   return html`<button type="button" class="liq-biggest" data-biggest ${Boolean(one.hour) && html`disabled`}><span class="liq-l">${icon('zap')}${T('Крупнейшая')}</span>
     <b class="liq-v num" data-fit="12">${liq.usd(one.usd)}</b><span class="hint">${about}</span></button>`;
 }

@@ -8,11 +8,12 @@ import { firstDayOf } from '../../market/documents/history';
 import { fHash, fT, isFigure } from '../../market/documents/texts';
 import type { Adjustment, DayValue, Difficulty } from '../../market/documents/types';
 import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
-import { card, choices, dotted } from './kit/pieces';
+import { card, choices } from './kit/pieces';
 import type { ChartPlace } from './kit/source-page';
 import { choice, type Plot } from './kit/visit';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
+import { facts } from '../../foundation/ui/facts';
 
 const AT_FIRST = 8;
 
@@ -64,7 +65,7 @@ function list(rows: readonly Adjustment[], all: boolean): Markup {
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${dotted(fT(difficulty), block(height))}</span></span>${isFigure(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${facts([fT(difficulty), block(height)])}</span></span>${isFigure(change) && vc.pctPill(change)}</li>`,
     );
   const fold = all ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
   return html`<ul class="rows mk-adjustments">${lines}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`}`;

@@ -9,26 +9,27 @@ import { countdown, fHash, fT, isFigure, left, when } from '../../market/documen
 import type { Adjustment, Difficulty } from '../../market/documents/types';
 import { bellBtn, mkAlerts } from './alert-form';
 import { block, histories, range } from './difficulty-history';
-import { card, cells, dotted, hero, progress, signed } from './kit/pieces';
+import { card, cells, hero, progress, signed } from './kit/pieces';
 import { SourcePage } from './kit/source-page';
 import { marketView } from './kit/visit';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num, pct } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
+import { facts } from '../../foundation/ui/facts';
 
 const dueIn = (eta: number | null | undefined): Part => eta && T('через {t}', { t: left(eta - Date.now()) });
 
 function today({ current = {}, next }: Difficulty, last: Adjustment | undefined, halving: Halving | null): Markup {
   const { difficulty, since, height, hashrate } = current;
-  const note = dotted(num(difficulty, 0), since && T('с {d}', { d: fmtDate(since) }), block(height));
+  const note = facts([num(difficulty, 0), since && T('с {d}', { d: fmtDate(since) }), block(height)]);
   const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
-  const facts = cells([
+  const figures = cells([
     [T('Хешрейт сети'), fHash(hashrate)],
     [T('Прошлый пересчёт'), signed(pct(last?.change)), fmtDate(last?.d, 'short')],
     [T('Прогноз пересчёта'), signed(pct(next?.change)), dueIn(next?.eta)],
     [T('До халвинга'), days, time],
   ]);
-  return hero(T('Текущая сложность'), [bellBtn('mkDiff'), vc.helpBtn('mkdiff')], fT(difficulty), note, facts);
+  return hero(T('Текущая сложность'), [bellBtn('mkDiff'), vc.helpBtn('mkdiff')], fT(difficulty), note, figures);
 }
 
 const fact = (label: string, figure: Part): Markup =>
@@ -44,7 +45,7 @@ function forecast({ difficulty, change, blocks, height, eta }: NonNullable<Diffi
   return card(T('Прогноз пересчёта'), null, [
     fact(T('Следующая сложность'), [fT(difficulty), isFigure(change) && vc.pctPill(change)]),
     isFigure(blocks) && way(1 - blocks / ADJUSTMENT_BLOCKS, T('Осталось блоков: {n} из 2016', { n }), block(height)),
-    eta && dated(dotted(rich('Пересчёт ≈ {t}', { t: html`<b>${when(eta)}</b>` }), dueIn(eta))),
+    eta && dated(facts([rich('Пересчёт ≈ {t}', { t: html`<b>${when(eta)}</b>` }), dueIn(eta)])),
   ]);
 }
 

@@ -14,13 +14,14 @@ import './capitalisation';
 import './difficulty';
 import './etf';
 import { zoned } from './fear-and-greed';
-import { dotted, signed } from './kit/pieces';
+import { signed } from './kit/pieces';
 import { COLLECTING } from './kit/source-page';
 import { marketView, onPress } from './kit/visit';
 import './markets.css';
 import { renew } from '../../foundation/ui/renew';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
+import { facts } from '../../foundation/ui/facts';
 
 function lineOf<Id extends SourceId>(id: Id, write: (summary: Summaries[Id]) => Part): () => Part {
   return () => {
@@ -39,7 +40,7 @@ const ITEMS = [
     line: lineOf('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
       const figure = html`<b>${fUsd(cap)}</b> ${isFigure(change) && signed(pct(change))}`;
-      return isFigure(cap) && dotted(figure, isFigure(btcD) && `BTC ${pct(btcD, 1, false)}`);
+      return isFigure(cap) && facts([figure, isFigure(btcD) && `BTC ${pct(btcD, 1, false)}`]);
     }),
   },
   {
@@ -51,7 +52,7 @@ const ITEMS = [
     line: lineOf(
       'fng',
       ({ v, c, prev }) =>
-        isFigure(v) && dotted(zoned(v, c), fngName(v, c), isFigure(prev) && T('вчера {v}', { v: prev })),
+        isFigure(v) && facts([zoned(v, c), fngName(v, c), isFigure(prev) && T('вчера {v}', { v: prev })]),
     ),
   },
   {
@@ -63,7 +64,7 @@ const ITEMS = [
     line: lineOf('difficulty', ({ difficulty, next }) => {
       const due = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
       const forecast = isFigure(next?.change) && [rich('прогноз {c}', { c: signed(pct(next.change)) }), due];
-      return dotted(html`<b>${fT(difficulty)}</b>`, forecast);
+      return facts([html`<b>${fT(difficulty)}</b>`, forecast]);
     }),
   },
   {

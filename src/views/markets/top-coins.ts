@@ -8,10 +8,11 @@ import type { Presses } from '../../foundation/ui/presses';
 import { kept } from '../../market/documents/kept';
 import { STABLE, top, TOP_FRESH, topFind } from '../../market/documents/top-coins';
 import type { TopCoin, TopList } from '../../market/documents/types';
-import { absent, dotted } from './kit/pieces';
+import { absent } from './kit/pieces';
 import { firstSort, nextSort, type Sort, sorted, table } from './kit/table';
 import { remember, type Visit } from './kit/visit';
 import { topColumns } from './top-columns';
+import { facts } from '../../foundation/ui/facts';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/untrusted';
@@ -122,7 +123,7 @@ export class TopCard {
   private body(): Markup {
     const list = kept('top100');
     if (list) {
-      const origin = dotted(list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) }));
+      const origin = facts([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
       return html`${listed(list, this.words.trim())}<p class="hint mk-under">${origin}</p>`;
     }
     const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;

@@ -12,7 +12,7 @@ import { fM, fUsd, isFigure } from '../../market/documents/texts';
 import { liq } from '../../market/liq';
 import { dayTotal } from '../../market/liquidations/day-total';
 import { markets } from '../../market/markets';
-import { dotted, signed, splitBar } from '../markets/kit/pieces';
+import { signed, splitBar } from '../markets/kit/pieces';
 import { timing } from '../markets/kit/visit';
 import { lineOnce } from './line-once';
 import { $ } from '../../foundation/ui/elements';
@@ -22,6 +22,7 @@ import { sparkTip } from '../../foundation/ui/tips/spark-tips';
 import { pct } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass, clamp } from '../../foundation/helpers';
+import { facts } from '../../foundation/ui/facts';
 
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
@@ -48,7 +49,7 @@ function mood(): Markup {
   return body(
     html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
     html`<span class="gauge"><i style="left:${clamp(now.v, 0, 100)}%"></i></span>`,
-    dotted(prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)),
+    facts([prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)]),
   );
 }
 
@@ -63,7 +64,7 @@ function flows(): Markup {
     const sign = signClass(flow);
     return html`<i class="${sign}" style="height:${height}%" data-bartip="${fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
   });
-  const line = dotted(fmtDate(last[0], 'short'), rich('за 7 дней {v}', { v: signed(fM(w)) }));
+  const line = facts([fmtDate(last[0], 'short'), rich('за 7 дней {v}', { v: signed(fM(w)) })]);
   return body(signed(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
 }
 
@@ -71,10 +72,10 @@ function capitalisation(): Markup {
   const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
   if (!isFigure(cap)) return waiting(serverOn() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
-  const line = dotted(
+  const line = facts([
     isFigure(change) && html`${signed(pct(change))} ${isFigure(ch24) ? T('за 24 ч') : T('за день')}`,
     isFigure(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
-  );
+  ]);
   return body(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
 }
 

@@ -32,6 +32,7 @@ afterEach(() => {
 function read(record: JournalRecord, withDate = false): string[] {
   const text = String(opRow(record, withDate)).replaceAll('\u00a0', ' ').replace(/\s+/g, ' ');
   return text
+    .replaceAll('<i class="dot"> ·</i><i class="dot-gap"> </i>', ' · ')
     .replace(/<\/?(?:svg|path|button)[^>]*>/g, '')
     .split(/<[^>]*>/)
     .map((part) => part.trim())

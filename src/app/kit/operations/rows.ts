@@ -12,10 +12,8 @@ import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, fmtQty } from '../../../foundation/text/numbers';
+import { flowing } from '../../../foundation/ui/facts';
 import { moneyText } from '../../../foundation/text/money';
-
-/** No line begins with it. */
-const DOT = '\u00a0· ';
 
 function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string {
   const options = { sign: !plain };
@@ -53,14 +51,11 @@ function beforeReport(record: JournalRecord): record is Op {
 export function opRow(record: JournalRecord, withDate = false): Markup {
   const amount = shownAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;
-  const words = [moment(record, withDate), record.type !== 'note' && opDetails(record), note]
-    .filter(Boolean)
-    .join(' · ');
-  const tag = portfolioTag(record);
+  const details = record.type !== 'note' && opDetails(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
   const inReport = beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
   return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
     <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${inReport}</span>
-      <span class="row-s">${words.replaceAll(' · ', DOT)}${tag && [DOT, tag]}</span></span>
+      <span class="row-s">${flowing([moment(record, withDate), details, note, portfolioTag(record)])}</span></span>
     <span class="row-r">${amount && html`<b class="num ${amount.cls}">${amountText(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
 }

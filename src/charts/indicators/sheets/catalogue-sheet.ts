@@ -3,6 +3,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { forSearch } from '../../../foundation/text/letter-case';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { flowing } from '../../../foundation/ui/facts';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { emptyState } from '../../../foundation/ui/empty';
 import { STUDIES, STUDY_GROUPS } from '../catalogue';
@@ -35,7 +36,7 @@ function entry(id: string): Markup {
   const onOff = toggle(studies().includes(id), 'switch', name);
   return html`<div class="cki-entry" data-study="${id}">
     <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('{a}: {b}', { a: T('Избранное'), b: name })}">${starred ? '★' : '☆'}</button>
-    <span><b>${name}</b><small>${studyDescription(id)}</small></span>
+    <span><b>${name}</b><small>${flowing([studyDescription(id)])}</small></span>
     <button type="button" class="icon-btn" data-settings aria-label="${T('{a}: {b}', { a: T('Настройки индикатора'), b: name })}">${icon('settings')}</button>
     ${onOff}</div>`;
 }

@@ -71,9 +71,3 @@ export const noConnection = (): Markup =>
 
 export const alone = (content: Markup): Markup =>
   html`<div class="win"><section class="card">${content}</section></div>`;
-
-/** Parts of one line, with dots between those that are there. */
-export function dotted(...parts: Part[]): Markup {
-  const there = parts.filter(Boolean);
-  return html`${there.map((part, i) => html`<span class="mk-part">${part}${i < there.length - 1 && ' · '}</span>`)}`;
-}
