@@ -56,8 +56,11 @@ export function openForm(typed: Typed & Pick<Draft, 'type' | 'd'>): Form {
   return formOf(new OperationEditor(page(), { type: does, d, time, ...chosen }), others);
 }
 
-/** What a unit cost, as an entry says. */
-export const priceOf = (id: string): number | null | undefined => engine.get()?.ops.find((one) => one.id === id)?.price;
+/** What a unit cost, as an entry says, and a unit of the coin that paid. */
+export function pricesOf(id: string): Pick<Op, 'price' | 'fundPrice'> {
+  const { price, fundPrice } = engine.get()?.ops.find((one) => one.id === id) ?? {};
+  return { price, fundPrice };
+}
 
 /** An entry that is there already is corrected: `typed` is what is changed of it. */
 export function change(id: string, typed: Typed): string | Op {

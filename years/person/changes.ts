@@ -52,13 +52,19 @@ export const CHANGES = {
       return [one.typed.asset, one.typed.toAsset].includes(asset) && (ends[0] ?? '') < day && day <= (ends[1] ?? '');
     });
     if (crosses) return 'leaves what was before a split on its side of it';
-    const moved = { ...before, day: d, at: endOf(d) };
+    let moved = { ...before, day: d, at: endOf(d) };
     if (!truth.takes(one.id, moved)) return 'has no other day for it';
     const from = one.typed.d;
-    const cost = app.priceOf(one.id);
+    const { price: cost, fundPrice: paid = 1 } = app.pricesOf(one.id);
     const stored = app.change(one.id, { d, time: '23:59' });
     if (typeof stored !== 'string') {
-      const { asset = '', price } = stored;
+      const { asset = '', price, fund, fundPrice = 1 } = stored;
+      // Of another day nobody noted what the coin cost that paid: it counts as a dollar.
+      const moves = moved.moves.map((move) =>
+        move.asset === fund ? { ...move, units: (move.units * paid) / fundPrice } : move,
+      );
+      moved = { ...moved, moves };
+      truth.entries.set(one.id, moved);
       // What came without a typed price counts at that of its new day, and money is paid for at its rate of then.
       if (!price) truth.entries.set(one.id, { ...moved, prices: undefined });
       else if (cost && price !== cost) {
