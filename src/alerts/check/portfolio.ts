@@ -6,6 +6,8 @@ import type { LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { candles } from '../../market/candles';
 import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
 import { currentPrice, mayCountOldUnits } from './prices';
@@ -59,7 +61,13 @@ function ledgerSignature(): string {
   return signature;
 }
 
-/** Differs when the value has moved without the market: a deposit, a correction, an asset's first live price. */
+/** When the shares that are held were split last, as far as anybody has told yet. */
+function lastSplits(live: LiveView): (number | undefined)[] {
+  const shares = Object.keys(live.a).map((id) => engine.asset(id));
+  return shares.filter(engine.isTv).map((share) => candles.splits(`${TRADINGVIEW}:${share?.tv}`).at(-1)?.[0]);
+}
+
+/** Differs when the value has moved without the market: a deposit, a correction, an asset's first live price, a split that is known now. */
 export function signatureOf(live: LiveView): string {
-  return `${openPortfolio()}:${ledgerSignature()}:${lacking(live).join()}`;
+  return [openPortfolio(), ledgerSignature(), lacking(live), lastSplits(live)].join(':');
 }

@@ -379,6 +379,26 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
   expect(await hour(38_000)).toHaveLength(3);
 });
 
+it('the portfolio makes no sharp move when it becomes known that a share of it was split', async () => {
+  const doc = holding([rule('j', { type: 'jump', target: 'portfolio', window: 60, value: 5 })]);
+  doc.assets.push({ ...APPLE });
+  doc.ops.push(op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 100, price: 200 }));
+  // The exchange has told yesterday's close in new units.
+  doc.days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 20 })];
+  const { tick, app, market } = await startAlerts(doc);
+  const { archive } = await import('../../market/archive/device-archive');
+  archive.merge('tv:NASDAQ:AAPL', '1D', [[Date.UTC(2024, 2, 5), 20, 20, 20, 20, 1]]);
+  const series = archive.series('tv:NASDAQ:AAPL', '1D');
+  market.share = 20;
+  for (const splits of [[], [[Date.UTC(2024, 2, 6), 10] as const]]) {
+    Object.assign(series, { sync: Date.now(), splits });
+    for (let i = 0; i < 2; i++) {
+      await app.tvTick();
+      expect(await tick({}, 2 * MINUTE)).toEqual([]);
+    }
+  }
+});
+
 it('of levels that an earlier version has kept, those follow a split that were set before it', async () => {
   const before = `${(NOON - 9 * DAY).toString(36)}aaaaa`;
   const levels = { [`${before}1`]: 2500, [`${before}2`]: 250, [`${NOON.toString(36)}aaaaaa`]: 2500 };
