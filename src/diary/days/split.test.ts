@@ -74,6 +74,7 @@ it.each([
   ['a tenth more shares in place of a dividend, on a good day', 1.1, 1000, 1000],
   ['and on a bad one', 1.1, 860, 860],
   ['three of two, on the worst day of the year', 1.5, 570, 570],
+  ['three of two, and a fall by a fifth', 1.5, 533, 533],
   ['three of two that its market doesn’t count yet', 1.5, 1000, 1000 / 1.5],
   ['one of ten', 0.1, 9000, 9000],
   ['one of ten that its market doesn’t count yet', 0.1, 1000, 10_000],
@@ -81,4 +82,10 @@ it.each([
   const made = { ...splitOn(TODAY), value: 5 * times, times };
   const book = bookOf(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
   expect(asCounted(book, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
+});
+
+it('on the days after a split its market’s own close tells in which units a quote counts', () => {
+  const made = { ...splitOn('2024-03-07'), value: 7.5, times: 1.5 };
+  const fallen = bookOf(holding([1000, 1000, 1000, 1000, 470], made), TODAY);
+  expect(asCounted(fallen, 'AAPL', 460, TODAY)).toBe(460);
 });

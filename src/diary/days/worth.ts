@@ -6,7 +6,7 @@
 import type { Book } from '../document/book';
 import { countBefore, lastUpTo } from '../document/last-up-to';
 import type { DayPrice } from '../document/on-the-way';
-import { OTHER_UNITS } from '../document/units';
+import { AROUND, OTHER_UNITS } from '../document/units';
 import { kept } from '../document/per-revision';
 import { isFinal, knownPrice } from './known';
 import { addDays } from '../../foundation/time/days';
@@ -82,7 +82,8 @@ export function worthOn(book: Book, id: string, day: Day): number {
 function likeBefore(p: number, before: number, times: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / before));
   if (distance(p) < Math.log(OTHER_UNITS)) return p;
-  return [p / times, p * times].reduce((near, other) => (distance(other) < distance(near) ? other : near), p);
+  // Three of two and a fall by a fifth look like an old price that has risen: what isn't clearly one in other units is none.
+  return [p / times, p * times].find((other) => distance(other) < distance(p) / 2) ?? p;
 }
 
 /** What it cost last where nobody doubts the units: as it was paid, as its market closed, or as it was seen long before a split. */
@@ -96,8 +97,8 @@ function certainPrice(book: Book, id: string, day: Day): DayPrice | null {
   if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
   const { d } = closed;
   const p = knownPrice(closed, id)?.p ?? 0;
-  // Its market may have closed in new units before anybody put the split in.
-  const times = units.around(id, d);
+  // Its market may have closed in new units before the day of the split.
+  const times = units.between(id, d, addDays(d, AROUND));
   const before = times === 1 ? null : certainPrice(book, id, addDays(d, -1));
   return { d, p: before ? likeBefore(p, units.priceOn(id, before, d), times) : p };
 }

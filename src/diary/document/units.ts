@@ -7,7 +7,7 @@ import type { Day, Op, Stake } from '../types';
 import type { DayPrice } from './on-the-way';
 
 /** A market may change its units as much before the day of a split, or after: weekends and holidays lie between. */
-const AROUND = 4;
+export const AROUND = 4;
 
 /** The smallest split makes five shares of four: from a price to one so many times as high no trading leads in a few days. */
 export const OTHER_UNITS = 1.2;
