@@ -15,7 +15,7 @@ type Row = [t: number, o: number, h: number, l: number, c: number, v: number | n
 type AverageRow = [...Row, sources: number];
 
 async function ask<Answer>(path: string, timeout: number): Promise<Partial<Answer>> {
-  const answer = await request('GET', path, null, { timeout });
+  const answer = await request('GET', path, null, { timeout, forAnybody: true });
   return answer !== null && typeof answer === 'object' ? answer : {};
 }
 

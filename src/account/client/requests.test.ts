@@ -156,6 +156,20 @@ test('what answers a session that has ended touches nothing of the next one', as
   }
 });
 
+test('what the market costs is known also when the session has ended while it was asked', async () => {
+  setSession(IDA);
+  asked.mockResolvedValueOnce({ quotes: { BTCUSDT: { p: 50_000 } } });
+  const quotes = server.avgQuotes(['BTCUSDT']);
+  setSession({ ...IDA, token: 'second' });
+  expect(await quotes).toEqual({ BTCUSDT: { p: 50_000 } });
+  // A refusal of the session before says nothing of this one.
+  asked.mockRejectedValueOnce(refusal({ status: 401, code: 'unauthorized' }));
+  const refused = server.avgQuotes(['BTCUSDT']);
+  setSession({ ...IDA, token: 'third' });
+  await expect(refused).rejects.toThrow('refused');
+  expect(server.signedIn()).toBe(true);
+});
+
 test('what is refused while a sign-out is on its way tells nobody that the session has ended', async () => {
   const ended = vi.fn<() => void>();
   QZ.on('server:signed-out', ended);

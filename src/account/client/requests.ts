@@ -34,6 +34,8 @@ export interface RequestOptions {
   token?: string;
   /** The session ends with this request. Others may be refused before its answer comes, which is no news then. */
   ends?: boolean;
+  /** The answer is the same for everybody: it counts also when the session has ended or changed meanwhile. */
+  forAnybody?: boolean;
 }
 
 /** The session that a request under way will end. */
@@ -73,7 +75,7 @@ async function ask<Answer>(
   method: string,
   path: string,
   body: unknown,
-  { timeout, token, ends }: RequestOptions,
+  { timeout, token, ends, forAnybody }: RequestOptions,
 ): Promise<Answer> {
   const session = account().token;
   const text = body == null ? '' : JSON.stringify(body);
@@ -86,7 +88,8 @@ async function ask<Answer>(
       (answer) => ({ answer: answer as Answer }),
       (error: ServerError) => ({ error }),
     );
-    if (account().token !== session) throw cancelled();
+    const isOver = account().token !== session;
+    if (isOver && !forAnybody) throw cancelled();
     if ('answer' in outcome) {
       baseOk(address);
       setConnected(true);
@@ -103,13 +106,13 @@ async function ask<Answer>(
     }
     if (error.status) setConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);
-    if (session && !token && (ends || session !== ending) && endsSession(error, path)) sessionLost();
+    if (session && !isOver && !token && (ends || session !== ending) && endsSession(error, path)) sessionLost();
     throw error;
   }
   throw Object.assign(new Error(T('Сервер приложения пока не подключён')), { offline: true });
 }
 
-/** The answer belongs to the session in which it was asked: when that has ended or changed, the request is "cancelled". */
+/** A person's answer belongs to the session in which it was asked: when that has ended or changed, the request is "cancelled". */
 export async function request<Answer = unknown>(
   method: string,
   path: string,
