@@ -18,8 +18,6 @@ import type { Source, SourceAnswer, SourceRequest } from './source';
 
 const LIMIT_MS = 20_000;
 const LIMIT_BYTES = 16 * 1024 * 1024;
-/** A longer answer is long work, and others are served while it comes. */
-const LONG_BYTES = 1024 * 1024;
 const ERRAND_MS = 60_000;
 const ERRAND_BYTES = 64 * 1024 * 1024;
 const REDIRECTS = 3;
@@ -65,7 +63,7 @@ async function bodyOf(
     for await (const part of parts) {
       onPart?.(part.length);
       room.add(part);
-      if (room.size > LONG_BYTES) await letOthersIn();
+      if (room.isLong) await letOthersIn();
     }
   };
   try {

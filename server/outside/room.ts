@@ -16,6 +16,11 @@ export class Room {
 
   constructor(private readonly mostBytes: number) {}
 
+  /** Then it is long work as well, and others are served while it comes. */
+  get isLong(): boolean {
+    return this.long !== null;
+  }
+
   add(part: Buffer): void {
     const from = this.size;
     this.size += part.length;
