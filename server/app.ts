@@ -9,7 +9,7 @@ import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { sendNoBodyToHead } from './requests/heads';
-import { passOverHungUp } from './requests/hung-up';
+import { letInByTurns } from './requests/entrance';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { Connections } from './requests/connections';
@@ -141,7 +141,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   server.addHook('onClose', async () => end());
   const office = openOffice(db, settings);
   if (settings.simulated) addSamples(office);
-  passOverHungUp(server);
+  letInByTurns(server);
   tellOfStrangeProxy(server);
   openToEveryPage(server, PREFIX);
   answerFailures(server);

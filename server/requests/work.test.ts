@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { Agent, request } from 'node:http';
 import { connect } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -5,7 +6,7 @@ import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { pace } from '../database/pace';
 import { Recent } from '../recent';
-import { passOverHungUp } from './hung-up';
+import { letInByTurns } from './entrance';
 import { forEverybody, knowWhoWaits } from './work';
 
 const STEPS = 40;
@@ -16,7 +17,7 @@ const SOON = { interval: 5 };
 async function busyServer() {
   const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
   onTestFinished(() => server.close());
-  passOverHungUp(server);
+  letInByTurns(server);
   knowWhoWaits(server);
   const steps = new Map<string, number>();
   const work = async (name: string) => {
@@ -30,6 +31,7 @@ async function busyServer() {
   };
   const recent = new Recent<string>(1000, 10);
   server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
+  server.get<{ Params: { name: string } }>('/short/:name', async ({ params: { name } }) => steps.set(name, 1) && name);
   server.post('/written', () => work('written'));
   server.get('/gathered', () => forEverybody(() => work('gathered')));
   server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
@@ -104,4 +106,22 @@ test('whoever has hung up by the time that his question is read isn’t served',
   connect(port, '127.0.0.1').end('GET /alone/gone HTTP/1.1\r\nHost: x\r\n\r\n');
   expect(await ask('/alone/guest').answer).toBe('guest');
   expect(steps.has('gone')).toBe(false);
+});
+
+test('a guest’s first question is answered before a stranger’s hundredth, though all come in one moment', async () => {
+  const { port, steps } = await busyServer();
+  const lines = Array.from({ length: 100 }, () => connect(port, '127.0.0.1'));
+  const ask = (name: string) =>
+    Promise.all(
+      lines.map((line, place) => {
+        const from = place === 99 ? '10.0.0.2' : '10.0.0.1';
+        line.write(`GET /short/${name}${place} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${from}\r\n\r\n`);
+        return once(line, 'data');
+      }),
+    );
+  // The server takes new lines one by one.
+  await ask('hello');
+  await ask('');
+  expect([...steps.keys()].slice(100, 110)).toContain('99');
+  for (const line of lines) line.destroy();
 });
