@@ -162,6 +162,19 @@ describe('liquidation', () => {
   });
 });
 
+test.each([
+  ['has lost, too', 95, 0],
+  ['has won a part of it', 105, -200],
+  ['has won it all', 117, -600],
+])('in cross mode a loss takes what there is, and what another position %s', (_, price, cash) => {
+  const account = new Account({ ...blank(1000), fee: 0, lev: 10, mode: 'cross' }, undefined, 'demo', () => price);
+  for (const key of [KEY, OTHER]) trade(account, 'buy', 40, 100, { key });
+  account.close(KEY, 60);
+  expect(account.d.cash).toBe(cash);
+  account.close(OTHER, price);
+  expect(account.d.cash).toBe(Math.max(0, 1000 - 1600 + 40 * (price - 100)));
+});
+
 test('whoever withdraws an open profit in cross mode holds nothing for free in isolated mode', () => {
   const account = funded(1000, { lev: 10, mode: 'cross' });
   trade(account, 'buy', 100, 100);

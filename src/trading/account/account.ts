@@ -35,7 +35,7 @@ function moment(t: number | undefined): number {
 }
 
 export class Account {
-  /** `d` is changed in place. `livePrice` values the other positions when a tick looks for a liquidation in cross mode. */
+  /** `d` is changed in place. `livePrice` values the other positions that stand for a loss in cross mode. */
   constructor(
     readonly d: Paper.PaperRecord,
     readonly persist: () => void = () => {},
@@ -175,7 +175,7 @@ export class Account {
 
   /** Neither persists nor tells. */
   fill(order: Order, price: number, t?: number): Fill {
-    return fill(this.d, order, price, moment(t));
+    return fill(this.d, order, price, moment(t), this.livePrice);
   }
 
   place(request: Paper.OrderRequest): Result {
@@ -226,7 +226,7 @@ export class Account {
   close(key: string, price: Price, t?: number): Fill | null {
     const position = this.position(key);
     if (!position || !positive(price)) return null;
-    const made = closeWhole(this.d, key, position, { price, at: moment(t) });
+    const made = closeWhole(this.d, key, position, { price, at: moment(t) }, this.livePrice);
     this.changed('fill');
     return made;
   }

@@ -3,7 +3,7 @@ import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
 import { feeOf, isBounded, leastLeft } from './margin';
 import { bracketsOf, cancelAll, closingSide, levOf, openOrders, positive, round8, signOf } from './record';
-import type { Fill, Order, PaperRecord, Position, Role } from './types';
+import type { Fill, Order, PaperRecord, Position, PriceOf, Role } from './types';
 
 export const MAX_FILLS = 300;
 const MAX_ORDERS = 200;
@@ -82,7 +82,8 @@ function attachBrackets(d: PaperRecord, position: Position, order: Order, at: nu
   }
 }
 
-export function fill(d: PaperRecord, order: Order, price: number, at: number): Fill {
+/** `others` prices the other positions of a cross account. */
+export function fill(d: PaperRecord, order: Order, price: number, at: number, others?: PriceOf): Fill {
   const { key, side, type, qty } = order;
   const position = (d.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
   const closed = position.qty * signOf(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
@@ -104,7 +105,8 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number): F
   const fee = feeOf(d, qty, price);
   d.cash += pnl - fee;
   // What isn't there can't be lost.
-  const least = closed > 0 ? leastLeft(d, before, isOwnLoss) : -Infinity;
+  const priceOf = others && ((other: string) => (other === key ? price : others(other)));
+  const least = closed > 0 ? leastLeft(d, before, isOwnLoss, priceOf) : -Infinity;
   if (d.cash < least) {
     pnl += least - d.cash;
     d.cash = least;
@@ -135,6 +137,7 @@ export function closeWhole(
   key: string,
   position: Position,
   { price, at, liq }: { price: number; at: number; liq?: true },
+  others?: PriceOf,
 ): Fill {
   const order: Order = {
     id: liq ? `${key}-${position.at}` : uid(),
@@ -149,5 +152,5 @@ export function closeWhole(
     ...(liq && { liq }),
   };
   d.orders.push(order);
-  return fill(d, order, price, at);
+  return fill(d, order, price, at, others);
 }

@@ -36,13 +36,24 @@ export function isBounded(d: PaperRecord, position: Position): boolean {
 
 /**
  * What a loss can't take out of the `cash` from before it: the margins that stay bounded. One from cross mode may leave a
- * debt, as long as another such position can still win it back.
+ * debt, as far as the other such positions have won it. Without prices nobody knows that yet.
  */
-export function leastLeft(d: PaperRecord, cash: number, isOwnLoss: boolean): number {
-  const open = positions(d).map(([, position]) => position);
-  const bounded = open.filter((position) => isBounded(d, position));
-  if (!isOwnLoss && bounded.length < open.length) return -Infinity;
-  return Math.min(Math.max(0, cash), sum(bounded, marginOf));
+export function leastLeft(d: PaperRecord, cash: number, isOwnLoss: boolean, priceOf?: PriceOf): number {
+  const open = positions(d);
+  const bounded = open.filter(([, position]) => isBounded(d, position));
+  const least = Math.min(
+    Math.max(0, cash),
+    sum(bounded, ([, position]) => marginOf(position)),
+  );
+  if (isOwnLoss || bounded.length === open.length) return least;
+  const shared = open.filter(([, position]) => !isBounded(d, position));
+  return priceOf
+    ? least -
+        Math.max(
+          0,
+          sum(shared, ([key, position]) => resultAt(position, priceOf(key))),
+        )
+    : -Infinity;
 }
 
 /** What positions have lost beyond their margin. */

@@ -52,7 +52,7 @@ function tryOrder(d: PaperRecord, order: Order, stretch: Stretch, outcome: Outco
     outcome.unpaid.set(order, refusal);
     return;
   }
-  const made = fill(d, order, price, stretch.at);
+  const made = fill(d, order, price, stretch.at, others);
   outcome.fills.push(made);
   outcome.filled.set(order, made);
 }
@@ -63,7 +63,7 @@ function liquidate(d: PaperRecord, key: string, stretch: Stretch, others?: Price
   if (!position || level === null || tooNew(position.at ?? 0, stretch)) return null;
   const { price, hi, lo, at } = stretch;
   const [reached, jumped] = position.qty > 0 ? [lo <= level, hi < level] : [hi >= level, lo > level];
-  return reached ? closeWhole(d, key, position, { price: jumped ? price : level, at, liq: true }) : null;
+  return reached ? closeWhole(d, key, position, { price: jumped ? price : level, at, liq: true }, others) : null;
 }
 
 /** Of several orders that are reached, the older fills first. `others` prices the other positions of a cross account. */

@@ -6,7 +6,7 @@ import { recordOr } from '../../foundation/untrusted';
 import { Account } from '../account/account';
 import { blank, noteMove, positive } from '../account/record';
 import { repaired } from '../account/repair';
-import { livePrice } from './prices';
+import { knownPrice } from './last-price';
 
 /** The dollars of the account that stands in while no diary is open. */
 export const START = 100_000;
@@ -21,10 +21,10 @@ const writeAtOnce = (): void => void saveChange();
 /** Ask at every use: a restored or a merged diary brings another record. */
 export function demo(): Account {
   const settings = engine.get()?.settings;
-  if (!settings) return (standIn ??= new Account(blank(START), undefined, 'demo', livePrice));
+  if (!settings) return (standIn ??= new Account(blank(START), undefined, 'demo', knownPrice));
   standIn = null;
   if (!ofDiary || ofDiary.d !== settings.paper) {
-    ofDiary = new Account(repaired(settings.paper), writeAtOnce, 'demo', livePrice);
+    ofDiary = new Account(repaired(settings.paper), writeAtOnce, 'demo', knownPrice);
     settings.paper = ofDiary.d;
   }
   return ofDiary;
@@ -47,6 +47,6 @@ export function session(start?: number): Account {
   const last = simSettings();
   const record = blank(start === 0 || positive(start) ? start : Number(last['dep']), last);
   if (record.funded) noteMove(record, 'fund', record.start);
-  const account: Account = new Account(record, () => remember(account), 'replay', livePrice);
+  const account: Account = new Account(record, () => remember(account), 'replay', knownPrice);
   return account;
 }

@@ -118,6 +118,35 @@ test('nobody trades at a price from before the prices stopped', async () => {
   expect([new Desk(context).send({ side: 'buy', qty: 1 }).ok, desk.mktOf(KEY)]).toEqual([true, null]);
 });
 
+test('who has lost all in cross mode has lost it at once, whichever price came last', async () => {
+  const { app, paper, quote } = await opened();
+  const account = paper.demo();
+  const other = 'aggregate:ETHUSDT';
+  account.setMargin(10, 'cross');
+  for (const key of [other, KEY]) trade(account, 'buy', 40, 100, { key });
+  vi.advanceTimersByTime(1000);
+  app.quotes[other] = { p: 95, ts: Date.now() };
+  quote(100);
+  expect(account.positions()).toHaveLength(2);
+  vi.advanceTimersByTime(1000);
+  quote(60);
+  expect([account.positions(), account.d.cash]).toEqual([[], 0]);
+});
+
+test('before its first quote since the start a position is worth what it was last', async () => {
+  const { app, paper, quote } = await opened();
+  const account = paper.demo();
+  const other = 'aggregate:ETHUSDT';
+  account.setMargin(10, 'cross');
+  for (const key of [other, KEY]) trade(account, 'buy', 40, 100, { key });
+  vi.advanceTimersByTime(1000);
+  app.quotes[other] = { p: 120, ts: Date.now() };
+  quote(100);
+  delete app.quotes[other];
+  quote(70);
+  expect(account.positions()).toHaveLength(2);
+});
+
 test("another instrument's price isn't written in the format of the chart", async () => {
   const { paper } = await opened();
   const { Desk } = await import('./desk');

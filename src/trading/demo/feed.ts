@@ -41,6 +41,8 @@ function pass(key: string, price: number, quotedAt?: number): void {
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) toastFill(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) toastDone(account, text, 'err', TOAST_MS);
+  // In cross mode one lost position may take the others along, which have heard their prices already.
+  if (fills.some(({ liq }) => liq)) check();
 }
 
 /** `quotedAt`: when the price arrived, unless that is now. */

@@ -9,8 +9,8 @@ import type { TimedPrice } from '../../market/archive/price-changes';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { Account } from '../account/account';
-import { splitKey } from './prices';
-import { isInOldUnits } from './share-units';
+import { livePrice, splitKey } from './prices';
+import { isDoubted, isInOldUnits } from './share-units';
 
 /** What this device was told of the positions; a price from before the app was closed is nowhere else. */
 const FILE = 'qz-demo-prices';
@@ -29,6 +29,11 @@ function remembered(key: string): TimedPrice | null {
   const stored = store.loadAux(FILE);
   const { p, ts } = recordOr(recordOr(stored)[key]);
   return isPositive(p) && isPositive(ts) ? { p, ts } : null;
+}
+
+/** What a position is worth, also before the first quote since the start. */
+export function knownPrice(key: string): number | null {
+  return livePrice(key) ?? (isDoubted(key) ? null : (remembered(key)?.p ?? null));
 }
 
 /** Most exchanges have answered, and none of them trades it. A silent source alone says nothing. */
