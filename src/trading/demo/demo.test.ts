@@ -10,6 +10,8 @@ vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), hint:
 
 vi.mock('../../foundation/ui/sheets/dialogs', () => ({ askToConfirm: vi.fn<() => Promise<boolean>>() }));
 
+const OTHER = 'aggregate:ETHUSDT';
+
 afterEach(() => vi.useRealTimers());
 
 async function opened() {
@@ -118,31 +120,27 @@ test('nobody trades at a price from before the prices stopped', async () => {
   expect([new Desk(context).send({ side: 'buy', qty: 1 }).ok, desk.mktOf(KEY)]).toEqual([true, null]);
 });
 
-test('who has lost all in cross mode has lost it at once, whichever price came last', async () => {
+test('who loses all in cross mode on one chart loses the other positions at the same moment', async () => {
   const { app, paper, quote } = await opened();
   const account = paper.demo();
-  const other = 'aggregate:ETHUSDT';
   account.setMargin(10, 'cross');
-  for (const key of [other, KEY]) trade(account, 'buy', 40, 100, { key });
+  for (const key of [OTHER, KEY]) trade(account, 'buy', 40, 100, { key });
   vi.advanceTimersByTime(1000);
-  app.quotes[other] = { p: 95, ts: Date.now() };
+  app.quotes[OTHER] = { p: 95, ts: Date.now() };
   quote(100);
   expect(account.positions()).toHaveLength(2);
-  vi.advanceTimersByTime(1000);
-  quote(60);
+  paper.feed(KEY, 60);
   expect([account.positions(), account.d.cash]).toEqual([[], 0]);
 });
 
 test('before its first quote since the start a position is worth what it was last', async () => {
-  const { app, paper, quote } = await opened();
+  const { paper, quote } = await opened();
   const account = paper.demo();
-  const other = 'aggregate:ETHUSDT';
   account.setMargin(10, 'cross');
-  for (const key of [other, KEY]) trade(account, 'buy', 40, 100, { key });
+  for (const key of [OTHER, KEY]) trade(account, 'buy', 40, 100, { key });
+  const { store } = await import('../../foundation/store');
+  vi.mocked(store.loadAux).mockReturnValue({ [OTHER]: { p: 120, ts: Date.now() } });
   vi.advanceTimersByTime(1000);
-  app.quotes[other] = { p: 120, ts: Date.now() };
-  quote(100);
-  delete app.quotes[other];
   quote(70);
   expect(account.positions()).toHaveLength(2);
 });
