@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
 import { cb } from '../../market/rates/cb';
 import { yahoo, type YahooRows } from '../../market/shares/yahoo';
-import { marketRates } from './market-rates';
+import { marketRates, withMarketThen } from './market-rates';
 
 /** A close tells which one it is: the day of the month, the hour and the minute, UTC. */
 function hours(from: string, to: string, length = HOUR): YahooRows {
@@ -37,6 +37,13 @@ test.each([
   expect([...rates.values()]).toEqual([7 + last, 8 + last, friday, 11 + last].map((rate) => ({ rate, away: 0 })));
 });
 
+test('a day of months ago ends with the person’s own midnight, too: in Sydney that is ten hours before London’s', async () => {
+  vi.stubEnv('TZ', 'Australia/Sydney');
+  vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2023-04-10T00:00Z', '2024-03-12T09:00Z'));
+  vi.spyOn(cb, 'closes').mockResolvedValue([{ d: '2023-06-21', v: 21.23 }]);
+  expect(await marketRates('AUD', ['2023-06-21'])).toEqual(new Map([['2023-06-21', { rate: 21.13, away: 0 }]]));
+});
+
 test('where the hours break off a day may be told better later; where there are none it takes London’s close', async () => {
   vi.spyOn(yahoo, 'history').mockResolvedValueOnce(hours('2024-03-06T00:00Z', '2024-03-07T12:00Z'));
   expect(await marketRates('EUR', ['2024-03-07'])).toEqual(new Map([['2024-03-07', { rate: 7.11, away: 0.5 }]]));
@@ -48,4 +55,15 @@ test('where the hours break off a day may be told better later; where there are 
       ['2024-03-12', { rate: 0.9, away: 0.5 }],
     ]),
   );
+});
+
+test.each([
+  ['2024-03-11T20:52Z', 11.203, 'a quarter of an hour'],
+  ['2024-01-11T20:52Z', 11.2, 'an hour'],
+])('what the exchangers said at %s goes by what the market paid then, to %s%s', async (at, market) => {
+  vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf, from, to) =>
+    hours(new Date(from).toISOString(), new Date(to ?? 0).toISOString(), tf === '1h' ? HOUR : HOUR / 4),
+  );
+  const word = { rate: 100, at: Date.parse(at) };
+  expect(await withMarketThen('RUB', [word])).toEqual([{ ...word, market: expect.closeTo(market) }]);
 });

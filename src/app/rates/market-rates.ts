@@ -1,6 +1,7 @@
 /** What the market paid for a dollar at the end of past days. */
 import { type KnownRate, NOT_OVER } from '../../diary/days/known';
 import type { Day, HeardRate, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { lengthOf } from '../../market/bars/timeframes';
@@ -9,8 +10,8 @@ import { cb } from '../../market/rates/cb';
 import { yahoo } from '../../market/shares/yahoo';
 import { ratesByDay } from './rates-by-day';
 
-/** Of so many days the market tells every hour, and a day ends with the person's own midnight. Of earlier ones it is London's. */
-const DAYS_OF_HOURS = 31;
+/** Of so many days the market's hours are asked for, and a day ends with the person's own midnight. Of earlier ones it is London's. */
+const DAYS_OF_HOURS = 400;
 /** Longer than a weekend with its holidays. */
 const CLOSURE = 5 * DAY;
 
@@ -40,15 +41,15 @@ async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, K
   return rates;
 }
 
-/** Of these moments the market's hours are asked for. */
-const toHour = (moment: Ms): Ms => Math.round(moment / HOUR) * HOUR;
-
 /** With what it paid when the exchangers were heard, also where it was silent then. */
 export async function withMarketThen<Word extends HeardRate>(code: string, words: readonly Word[]): Promise<Word[]> {
-  const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : toHour(at)));
-  const then = await marketAt(code, unnoted).catch(() => null);
+  const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : at));
+  // It tells quarters of an hour for some weeks only, and within an hour it may go far.
+  const step = unnoted.some((at) => longAgo(at, DAYS_OF_HOURS * DAY)) ? HOUR : HOUR / 4;
+  const nearest = (moment: Ms): Ms => Math.round(moment / step) * step;
+  const then = await marketAt(code, unnoted.map(nearest)).catch(() => null);
   return words.map((word) => {
-    const market = word.market ?? (word.at && then?.get(toHour(word.at))?.rate);
+    const market = word.market ?? (word.at && then?.get(nearest(word.at))?.rate);
     return market ? { ...word, market } : word;
   });
 }
