@@ -99,7 +99,8 @@ test('until the person chooses, the number tells from where it will be reached',
   const form = sheet(page, 'Новое оповещение');
   const [side, value] = [form.getByLabel('Условие'), form.getByLabel('Значение, $')];
   await value.fill('500');
-  expect(await side.inputValue()).toBe('below');
+  // Right after the start bitcoin has no price yet.
+  await expect.poll(() => side.inputValue()).toBe('below');
   // Nobody holds it, so its price comes only now.
   await form.getByLabel('Актив').selectOption('ADA');
   await expect.poll(() => side.inputValue()).toBe('above');
