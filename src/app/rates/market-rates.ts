@@ -12,6 +12,8 @@ import { ratesByDay } from './rates-by-day';
 
 /** Of so many days the market's hours are asked for, and a day ends with the person's own midnight. Of earlier ones it is London's. */
 const DAYS_OF_HOURS = 400;
+/** And of so many it tells every quarter of an hour, too. */
+const DAYS_OF_QUARTERS = 31;
 /** Longer than a weekend with its holidays. */
 const CLOSURE = 5 * DAY;
 
@@ -44,8 +46,8 @@ async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, K
 /** With what it paid when the exchangers were heard, also where it was silent then. */
 export async function withMarketThen<Word extends HeardRate>(code: string, words: readonly Word[]): Promise<Word[]> {
   const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : at));
-  // It tells quarters of an hour for some weeks only, and within an hour it may go far.
-  const step = unnoted.some((at) => longAgo(at, DAYS_OF_HOURS * DAY)) ? HOUR : HOUR / 4;
+  // Within an hour it may go far.
+  const step = unnoted.some((at) => longAgo(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
   const nearest = (moment: Ms): Ms => Math.round(moment / step) * step;
   const then = await marketAt(code, unnoted.map(nearest)).catch(() => null);
   return words.map((word) => {
