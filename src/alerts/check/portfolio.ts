@@ -2,7 +2,7 @@
 import { areDaysOpen } from '../../app/days/catching-up';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import type { LiveView, Ms } from '../../diary/types';
+import type { Asset, LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
@@ -12,7 +12,7 @@ import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
 import { currentPrice, mayCountOldUnits } from './prices';
 
-/** A price that hasn't come by then may never come. */
+/** What hasn't come by then may never come. */
 const PATIENCE = 2 * MINUTE;
 /** Nor may a day's closing. */
 const CLOSING_PATIENCE = 10 * MINUTE;
@@ -21,19 +21,23 @@ let lackingSince = new Map<string, Ms>();
 let unclosed = { of: '', since: 0 };
 let ledger = { rev: -1, signature: '' };
 
-/** The held market assets that are valued at an old price. */
+const keyOf = (share: Asset): string => `${TRADINGVIEW}:${share.tv}`;
+
+/** What the value waits for: the held market assets that lack a price of now, and right after a start the word on a share's splits. */
 function lacking(live: LiveView): string[] {
-  const ids = Object.keys(live.a).filter((id) => {
+  const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
-    return asset?.kind === 'market' && !currentPrice(asset);
+    if (asset?.kind !== 'market') return [];
+    const isAsked = !engine.isTv(asset) || candles.knowsSplits(keyOf(asset));
+    return [...(currentPrice(asset) ? [] : [id]), ...(isAsked ? [] : [`splits of ${id}`])];
   });
-  lackingSince = new Map(ids.map((id) => [id, lackingSince.get(id) ?? Date.now()]));
-  return ids;
+  lackingSince = new Map(missing.map((one) => [one, lackingSince.get(one) ?? Date.now()]));
+  return missing;
 }
 
 /** No held asset is still waiting for its price, or for whether it was split. */
 export function isSettled(live: LiveView): boolean {
-  const isPriced = lacking(live).every((id) => longAgo(lackingSince.get(id), PATIENCE));
+  const isPriced = lacking(live).every((one) => longAgo(lackingSince.get(one), PATIENCE));
   return isPriced && !Object.entries(live.a).some(([id, held]) => mayCountOldUnits(engine.asset(id), held));
 }
 
@@ -63,8 +67,8 @@ function ledgerSignature(): string {
 
 /** When the shares that are held were split last, as far as anybody has told yet. */
 function lastSplits(live: LiveView): (number | undefined)[] {
-  const shares = Object.keys(live.a).map((id) => engine.asset(id));
-  return shares.filter(engine.isTv).map((share) => candles.splits(`${TRADINGVIEW}:${share?.tv}`).at(-1)?.[0]);
+  const held = Object.keys(live.a).flatMap((id) => engine.asset(id) ?? []);
+  return held.filter(engine.isTv).map((share) => candles.splits(keyOf(share)).at(-1)?.[0]);
 }
 
 /** Differs when the value has moved without the market: a deposit, a correction, an asset's first live price, a split that is known now. */

@@ -379,8 +379,19 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
   expect(await hour(38_000)).toHaveLength(3);
 });
 
-it('the portfolio makes no sharp move when it becomes known that a share of it was split', async () => {
-  const doc = holding([rule('j', { type: 'jump', target: 'portfolio', window: 60, value: 5 })]);
+it.each([
+  [
+    'loses nothing right after a start, when nobody has told yet',
+    undefined,
+    rule('v', { type: 'value', cond: 'below', value: 80_000 }),
+  ],
+  [
+    'makes no sharp move when it becomes known',
+    [],
+    rule('j', { type: 'jump', target: 'portfolio', window: 60, value: 5 }),
+  ],
+])('the portfolio %s that a share of it was split', async (_, unknown, watching) => {
+  const doc = holding([watching]);
   doc.assets.push({ ...APPLE });
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 100, price: 200 }));
   // The exchange has told yesterday's close in new units.
@@ -390,11 +401,11 @@ it('the portfolio makes no sharp move when it becomes known that a share of it w
   archive.merge('tv:NASDAQ:AAPL', '1D', [[Date.UTC(2024, 2, 5), 20, 20, 20, 20, 1]]);
   const series = archive.series('tv:NASDAQ:AAPL', '1D');
   market.share = 20;
-  for (const splits of [[], [[Date.UTC(2024, 2, 6), 10] as const]]) {
+  for (const splits of [unknown, [[Date.UTC(2024, 2, 6), 10] as const]]) {
     Object.assign(series, { sync: Date.now(), splits });
     for (let i = 0; i < 2; i++) {
       await app.tvTick();
-      expect(await tick({}, 2 * MINUTE)).toEqual([]);
+      expect(await tick({}, MINUTE / 2)).toEqual([]);
     }
   }
 });
