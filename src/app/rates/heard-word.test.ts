@@ -30,9 +30,10 @@ async function morning(word: Partial<HeardRate>) {
   const { yahoo } = await import('../../market/shares/yahoo');
   const history = vi.mocked(yahoo.history);
   const tellHours = () =>
-    history.mockImplementation(async (_symbol, _tf, from) => {
-      const hours = Array.from({ length: 400 }, (_, n) => Math.ceil(from / HOUR) * HOUR + n * HOUR);
-      return hours.filter((t) => t < Date.now()).map((t) => [t, 0, 0, 0, marketAt(t + HOUR), null]);
+    history.mockImplementation(async (_symbol, tf, from) => {
+      const length = tf === '1h' ? HOUR : HOUR / 4;
+      const starts = Array.from({ length: 1000 }, (_, n) => Math.ceil(from / length) * length + n * length);
+      return starts.filter((t) => t < Date.now()).map((t) => [t, 0, 0, 0, marketAt(t + length), null]);
     });
   const said = () => [doc.days.at(-1)?.fx, doc.days.at(-1)?.fxBuy];
   return { ...started, doc, history, tellHours, said };
@@ -40,7 +41,7 @@ async function morning(word: Partial<HeardRate>) {
 
 it.each<[string, Partial<HeardRate>, number]>([
   ['goes to that day’s midnight with the market', { market: 98 }, 102],
-  ['does so, too, where only the hour is known at which it was said', { at: SAID_AT }, 102],
+  ['does so, too, where only the moment is known at which it was said', { at: SAID_AT }, 102],
   ['stays where nobody knows that', {}, 100],
   ['stays where it has come there already', { market: 98, over: true }, 100],
 ])('what the exchangers said on a day %s', async (_, word, expected) => {

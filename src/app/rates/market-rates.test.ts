@@ -58,9 +58,9 @@ test('where the hours break off a day may be told better later; where there are 
 });
 
 test.each([
-  ['2024-03-11T20:52Z', 11.203, 'a quarter of an hour'],
-  ['2024-01-11T20:52Z', 11.2, 'an hour'],
-])('what the exchangers said at %s goes by what the market paid then, to %s%s', async (at, market) => {
+  ['a quarter of an hour', '2024-03-11T20:52Z', 11.203],
+  ['an hour, after months', '2024-01-11T20:52Z', 11.2],
+])('what the market paid when the exchangers were heard is known to %s', async (_, at, market) => {
   vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf, from, to) =>
     hours(new Date(from).toISOString(), new Date(to ?? 0).toISOString(), tf === '1h' ? HOUR : HOUR / 4),
   );
