@@ -55,6 +55,7 @@ it.each<[name: string, typed: Partial<Op>, units: number, put: string[]]>([
   ['all that a split has made of it', { value: 50 }, 50, ['2024-03-06']],
   ['what it made in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],
   ['what was left when the rest of a share was paid out', { value: 49.5 }, 49.5, ['2024-03-06', '2024-03-09']],
+  ['them as no income', { value: 50, asFlow: true }, 50, ['2024-03-06']],
   ['another number', { value: 20 }, 20, ['2024-03-09']],
   ['it for a day before', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
 ])('is put in on its own day, too, by who counts %s', async (_, typed, units, put) => {

@@ -118,7 +118,7 @@ function unitsBefore(op: NewOp): number {
 
 /** The splits that somebody has counted who corrects a quantity. */
 function countedSplits(op: NewOp): MissedSplit[] {
-  const asset = op.type === 'adjust' && !op.asFlow && !op.times ? engine.asset(op.asset) : null;
+  const asset = op.type === 'adjust' && !op.times ? engine.asset(op.asset) : null;
   const missed = asset ? missedSplits(asset).filter(({ d }) => d <= op.d) : [];
   const value = Number(op.value);
   const now = unitsBefore(op);
@@ -126,7 +126,7 @@ function countedSplits(op: NewOp): MissedSplit[] {
   const last = missed.findIndex(({ d, ratio }) => {
     came += (unitsBefore({ ...op, d, t: dayStartMs(d) }) + came) * (ratio - 1);
     const distance = Math.abs(value - now - came);
-    return distance < Math.max(REST, value * NEAR) && distance < Math.abs(value - now);
+    return distance < REST + value * NEAR && distance < Math.abs(value - now);
   });
   return missed.slice(0, last + 1);
 }
