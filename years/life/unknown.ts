@@ -32,7 +32,11 @@ export class Unknown {
   isUntold(asset: string, day: string): boolean {
     if (!SHARES[asset]?.tv.startsWith('MOEX')) return false;
     const name = `${asset} ${day} ${this.of}`;
-    if (this.answered && !isWithinSession(asset, day) && dayAfter(day) === dayOf(this.now)) this.told.add(name);
+    if (dayAfter(day) === dayOf(this.now)) {
+      // Whoever flies west on that day has another midnight then.
+      if (isWithinSession(asset, day)) this.told.delete(name);
+      else if (this.answered) this.told.add(name);
+    }
     return !this.told.has(name);
   }
 
