@@ -32,6 +32,7 @@ export function stakeOps({ doc, units }: Journal, until: Day): Op[] {
         qty: pay.q / units.inStakeSince(one, addDays(pay.d, -1)),
         ...(one.paidInto?.[pay.d] && { cat: one.paidInto[pay.d] }),
         stake: one.id,
+        ...(one.pf && { pf: one.pf }),
         ex: one.ex || null,
         auto: true,
         gen: true,

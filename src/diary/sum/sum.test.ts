@@ -2,6 +2,7 @@ import { array, assert, constantFrom, integer, property, record } from 'fast-che
 import { describe, expect, it, vi } from 'vitest';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import { momentOf } from '../document/moments';
+import { heldByMembers } from '../ledger/ledger';
 import { OP_TYPES } from '../ledger/operations';
 import { build, openable } from './build';
 import { slim } from '../registry/filed-sum';
@@ -318,9 +319,13 @@ describe('a sum of portfolios', () => {
       const member = holding(5);
       return { ...member, ops: [...member.ops, ...ops], stakes: [{ ...terms }] };
     });
-    const { index, walk } = bookOf(sumOf(members), TODAY);
+    const book = bookOf(sumOf(members), TODAY);
     const own = members.map((member) => bookOf(member, TODAY).walk.final.q['BTC'] ?? 0);
-    expect([stakedQty(index, 'BTC', TODAY).q, walk.final.q['BTC']]).toEqual([55, expect.closeTo(sum(own), 9)]);
+    expect([stakedQty(book.index, 'BTC', TODAY).q, book.walk.final.q['BTC']]).toEqual([
+      55,
+      expect.closeTo(sum(own), 9),
+    ]);
+    expect([...heldByMembers(book, 'BTC', TODAY).values()]).toEqual(own.map((units) => expect.closeTo(units, 9)));
   });
 
   it('keeps the days that it closed itself, and lets its members know better', () => {
