@@ -1,13 +1,14 @@
 /** Writing to the support: a question, a fault or an idea, with up to four pictures. */
 import { rerender } from '../../app/pages/go';
 import { state } from '../../app/state';
-import { reasonOf } from '../../foundation/helpers';
+import { reasonOf, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
 import { put } from '../../foundation/text/markup';
+import { recordOr, textOr } from '../../foundation/untrusted';
 import { keepFocus } from '../../foundation/ui/focus';
-import { Unsent } from '../../foundation/ui/unsent';
+import { Unsent } from '../../foundation/unsent';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
@@ -17,6 +18,7 @@ import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
 import { delivered, drop, type Message, queue } from './outbox';
 import { addPictures } from './pictures';
+import { keepPictures, keptPictures } from './unsent-pictures';
 import { type Draft, supportMarkup } from './support-markup';
 import './outbox.css';
 import { flip } from '../../foundation/ui/choices';
@@ -29,7 +31,12 @@ const LONGEST_TITLE = 80;
 /** The support's bot, once the server has named it. */
 let bot: string | undefined;
 
-const unsent = new Unsent<Draft>();
+const unsent = new Unsent<Draft>('support', (stored) => {
+  const { id, topic, text, contact, withFacts } = recordOr(stored);
+  if (typeof id !== 'string') return null;
+  const words = { topic: textOr(topic), text: textOr(text), contact: textOr(contact) };
+  return { id, ...words, withFacts: withFacts === true, pictures: [] };
+});
 
 const botLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?start=support`;
 
@@ -58,6 +65,7 @@ async function send(draft: Draft, place: string, sheet: Sheet, button: HTMLButto
   if (!message) return;
   sheet.close();
   unsent.leave(place, null);
+  keepPictures(draft.id, []);
   const sent = await delivered(message);
   toast(sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'), 'ok', 3600);
   if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
@@ -65,7 +73,9 @@ async function send(draft: Draft, place: string, sheet: Sheet, button: HTMLButto
 
 export function supportForm(topic = 'question'): void {
   const place = `${user()?.id} ${topic === 'idea'}`;
-  const draft = unsent.in(place) ?? { topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
+  const begun = unsent.in(place);
+  const draft = begun ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
+  const isBegun = (): boolean => draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
     body: supportMarkup(draft, bot),
@@ -77,8 +87,16 @@ export function supportForm(topic = 'question'): void {
         onClick: (self, button) => void send(draft, place, self, button),
       },
     ],
-    onClose: () => unsent.leave(place, draft.text.trim() || draft.pictures.length > 0 ? draft : null),
+    onClose: () => {
+      keep();
+      if (!isBegun()) keepPictures(draft.id, []);
+    },
   });
+  const keep = unsent.follow(
+    sheet.body,
+    () => place,
+    () => (isBegun() ? { ...draft, pictures: [] } : null),
+  );
 
   function redraw(): void {
     if (sheet.closed) return;
@@ -94,6 +112,7 @@ export function supportForm(topic = 'question'): void {
     if ('pick' in button.dataset) await pickPictures(draft);
     if (chosen) draft.topic = chosen;
     if (unpin) draft.pictures.splice(Number(unpin), 1);
+    if ('pick' in button.dataset || unpin) keepPictures(draft.id, draft.pictures);
     if (waiting) drop(waiting);
     redraw();
   }
@@ -106,5 +125,10 @@ export function supportForm(topic = 'question'): void {
     const button = (target as Element).closest('button');
     if (button) void press(button);
   });
+  if (begun)
+    void keptPictures(draft.id).then((pictures) => {
+      draft.pictures.unshift(...pictures);
+      redraw();
+    });
   if (!bot && enabled()) void askForBot().then((known) => known && redraw());
 }

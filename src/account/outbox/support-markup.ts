@@ -14,6 +14,8 @@ export interface Draft {
   contact: string;
   withFacts: boolean;
   pictures: Picture[];
+  /** Under which its pictures are kept. */
+  id: string;
 }
 
 const TOPICS = new Map([

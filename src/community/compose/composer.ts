@@ -3,18 +3,20 @@ import { tellFailure } from '../../account/client/tell-failure';
 import { codeOf } from '../../account/failure';
 import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
+import { keepPictures, keptPictures } from '../../account/outbox/unsent-pictures';
 import { server } from '../../account/server';
 import { reasonOf, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { recordOr, textOr } from '../../foundation/untrusted';
 import { html } from '../../foundation/text/markup';
 import { offerFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Unsent } from '../../foundation/ui/unsent';
+import { Unsent } from '../../foundation/unsent';
 import { needAccount } from '../kit/need-account';
 import { MOST_PICTURES } from '../rules/limits';
 import type { Feed, FeedItem } from '../rules/records';
@@ -40,30 +42,50 @@ const nameReason = (): string => T('Чтобы писать в «Ruzer», выб
 
 interface Written {
   typed: Typed;
-  pictures: readonly Picture[];
-  /** However often it is sent, it is one post. */
+  /** However often it is sent, it is one post. Its pictures are kept under it. */
   draft: string;
 }
 
-const unsent = new Unsent<Written>();
+const unsent = new Unsent<Written>('post', (stored) => {
+  const { typed, draft } = recordOr(stored);
+  const text = (name: keyof Typed): string => textOr(recordOr(typed)[name]);
+  const [title, source, sourceName] = [text('title'), text('source'), text('sourceName')];
+  const fields = { title, text: text('text'), tickers: text('tickers'), source, sourceName };
+  return typeof draft === 'string' ? { typed: fields, draft } : null;
+});
 
 function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
   return $<HTMLInputElement>(`[name="${name}"]`, body);
 }
 
-/** The pictures held, in the order in which they were added. */
-function pictureStrip(sheet: Sheet, before?: Written, shot?: () => Promise<Picture>): Picture[] {
-  const pictures = [...(before?.pictures ?? [])];
+interface Strip {
+  /** In the order in which they were added. */
+  pictures: Picture[];
+  /** Those from before are there. */
+  ready: Promise<void>;
+}
+
+function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () => Promise<Picture>): Strip {
+  const pictures: Picture[] = [];
   const strip = $('[data-strip]', sheet.body);
-  if (!strip) return pictures;
+  if (!strip) return { pictures, ready: Promise.resolve() };
   const shotButton = shot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
   const draw = (): boolean => renew(strip, pictureTiles(pictures, shotButton));
+  const changed = (): void => {
+    draw();
+    if (!sheet.closed) keepPictures(draft, pictures);
+  };
+
+  async function takeUp(): Promise<void> {
+    pictures.unshift(...(await keptPictures(draft)));
+    draw();
+  }
 
   async function takeShot(): Promise<void> {
     try {
       const picture = await shot?.();
       if (picture?.data && pictures.length < MOST_PICTURES) pictures.push(picture);
-      draw();
+      changed();
     } catch {
       if (!sheet.closed) toast(T('Не удалось сделать снимок графика'), 'err');
     }
@@ -72,18 +94,18 @@ function pictureStrip(sheet: Sheet, before?: Written, shot?: () => Promise<Pictu
   async function pick(): Promise<void> {
     const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(reasonOf(error), 'err'));
     if (!sheet.closed) await addPictures(pictures, files ?? [], LARGEST_KB);
-    draw();
+    changed();
   }
 
   function unpin(place: string): void {
     pictures.splice(Number(place), 1);
-    draw();
+    changed();
   }
 
   strip.addEventListener('click', pressesOf({ unpin, pick, shot: takeShot }));
-  if (before) draw();
-  else void takeShot();
-  return pictures;
+  draw();
+  if (!isBegun) void takeShot();
+  return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
 }
 
 export function compose(feed: Feed, { published, article }: ComposeOptions): void {
@@ -95,10 +117,13 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     body: composerHtml(form, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
     onOpen: () => offerFocus(field(sheet, feed === 'ideas' ? 'title' : 'text')),
-    onClose: () => unsent.leave(place, written()),
+    onClose: () => {
+      keep();
+      if (!written()) keepPictures(draft, []);
+    },
   });
-  const pictures = pictureStrip(sheet, before, article?.shot);
   const draft = before?.draft ?? uid();
+  const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
   const read = (name: keyof Typed): string => field(sheet, name)?.value ?? '';
 
   const allTyped = (): Typed => ({
@@ -113,10 +138,12 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
   function written(): Written | null {
     const typed = allTyped();
     const isBegun = Boolean(typed.title.trim() || typed.text.trim()) || pictures.length > (article?.shot ? 1 : 0);
-    return isBegun ? { typed, pictures, draft } : null;
+    return isBegun ? { typed, draft } : null;
   }
+  const keep = unsent.follow(sheet.body, () => place, written);
 
   async function publish(button: HTMLButtonElement): Promise<void> {
+    await ready;
     const typed = allTyped();
     const checked = check(feed, typed, pictures);
     if ('problem' in checked) {
@@ -132,6 +159,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
       );
       sheet.close();
       unsent.leave(place, null);
+      keepPictures(draft, []);
       toast(T('Опубликовано'), 'ok');
       published(item);
     } catch (error) {

@@ -6,7 +6,7 @@ import { html } from '../../foundation/text/markup';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Unsent } from '../../foundation/ui/unsent';
+import { textLeft, Unsent } from '../../foundation/unsent';
 import { LONGEST } from '../rules/limits';
 import { task, type TaskAction } from './client';
 import { field } from './pieces';
@@ -18,7 +18,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
 
-const unsent = new Unsent<string>();
+const unsent = new Unsent('task', textLeft);
 
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   const place = `${user()?.id} ${id}`;
@@ -50,8 +50,14 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     buttons: [
       { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(self, button) },
     ],
-    onClose: () => unsent.leave(place, written() || null),
+    onClose: () => keep(),
   });
+
+  const keep = unsent.follow(
+    sheet.body,
+    () => place,
+    () => written() || null,
+  );
 
   function choose(chosen: string): void {
     action = chosen === 'delete' ? 'delete' : 'update';

@@ -9,7 +9,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
 import { pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Unsent } from '../../foundation/ui/unsent';
+import { textLeft, Unsent } from '../../foundation/unsent';
 import { LONGEST, SHORTEST } from '../rules/limits';
 import type { AppealState } from '../rules/records';
 import { followBan, lookAgain } from './ban';
@@ -53,7 +53,7 @@ function formHtml(length: number, error: string, busy: boolean): Markup {
     <button type="button" class="btn primary" data-send ${busy && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
 
-const unsent = new Unsent<string>();
+const unsent = new Unsent('appeal', textLeft);
 
 export function appealSheet(): Sheet | undefined {
   if (turnsGuestAway()) return undefined;
@@ -63,9 +63,14 @@ export function appealSheet(): Sheet | undefined {
     title: T('Апелляция на блокировку'),
     cls: 'au-sheet',
     body: waiting(T('Загрузка…')),
-    onClose: () => unsent.leave(writer, typed() || begun || null),
+    onClose: () => keep(),
   });
   const typed = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
+  const keep = unsent.follow(
+    sheet.body,
+    () => writer,
+    () => typed() || begun || null,
+  );
   let known: AppealState | null = null;
   let busy = false;
   let error = '';

@@ -70,10 +70,11 @@ export class AnswerArea {
     return this.field.value.trim() ? { text: this.field.value, draft: this.draft, replyTo: this.replyTo } : null;
   }
 
-  goOn({ text, draft, replyTo }: Begun): void {
-    this.field.value = text;
-    this.draft = draft;
-    this.replyTo = replyTo;
+  /** Null: nothing was begun. */
+  goOn(begun: Begun | null): void {
+    this.field.value = begun?.text ?? '';
+    this.draft = begun?.draft ?? uid();
+    this.replyTo = begun?.replyTo ?? null;
   }
 
   draw(): void {

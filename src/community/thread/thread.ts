@@ -4,9 +4,10 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type Presses, pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Unsent } from '../../foundation/ui/unsent';
+import { Unsent } from '../../foundation/unsent';
 import { postHtml } from '../cards/card';
 import { countReplies, findPost, type Holder, holders, type Post } from '../cards/held';
 import { replyMenu } from '../cards/menu';
@@ -23,7 +24,15 @@ import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 let openThread: Thread | null = null;
-const unsent = new Unsent<Begun>();
+const unsent = new Unsent<Begun>('reply', (stored) => {
+  const { text, draft, replyTo } = recordOr(stored);
+  if (typeof text !== 'string' || typeof draft !== 'string') return null;
+  return {
+    text,
+    draft,
+    replyTo: isRecord(replyTo) && typeof replyTo['id'] === 'string' ? (replyTo as unknown as FeedReply) : null,
+  };
+});
 
 class Thread implements Holder {
   private readonly replies = new Pager<FeedReply>();
@@ -39,6 +48,8 @@ class Thread implements Holder {
   /** Further pages were loaded: whoever starts over loses his place. */
   private farDown = false;
   private userId = server.user()?.id;
+  /** Whose words stand in the field. They outlast a lost session. */
+  private writer = this.userId;
 
   constructor(private readonly post: Post) {
     const unlisten = QZ.on('server:account', () => this.accountChanged());
@@ -50,11 +61,15 @@ class Thread implements Holder {
         unlisten();
         holders.delete(this);
         openThread = null;
-        unsent.leave(this.place, this.area.begun);
+        keep();
       },
     });
-    const begun = unsent.in(this.place);
-    if (begun) this.area.goOn(begun);
+    this.area.goOn(unsent.in(this.place));
+    const keep = unsent.follow(
+      this.area.element,
+      () => this.place,
+      () => this.area.begun,
+    );
     this.sheet.body.append(this.heading, this.list, this.more);
     this.sheet.body.addEventListener('click', pressesOf(this.presses()));
     holders.add(this);
@@ -62,7 +77,7 @@ class Thread implements Holder {
   }
 
   private get place(): string {
-    return `${this.userId} ${this.post.id}`;
+    return `${this.writer} ${this.post.id}`;
   }
 
   find(id: string): Post | undefined {
@@ -112,8 +127,15 @@ class Thread implements Holder {
   private accountChanged(): void {
     const before = this.userId;
     this.userId = server.user()?.id;
+    if (this.userId && this.userId !== this.writer) this.changeWriter(this.userId);
     this.area.draw();
     if (this.userId && this.userId !== before) void this.reload();
+  }
+
+  private changeWriter(id: string): void {
+    if (this.writer) unsent.leave(this.place, this.area.begun);
+    this.writer = id;
+    this.area.goOn(unsent.in(this.place));
   }
 
   private async reload(): Promise<void> {
@@ -189,7 +211,7 @@ class Thread implements Holder {
   /** It counts also when the sheet has closed meanwhile. */
   private async send(text: string, replyTo: string | null, draft: string): Promise<void> {
     const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo, draft);
-    if (this.sheet.closed) unsent.leave(this.place, null);
+    unsent.leave(this.place, null);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
     const before = this.reply(reply.id);
     if (before) this.reword(before, reply);

@@ -1,0 +1,80 @@
+/** Whoever leaves in the middle of a sentence finds it again. */
+import { expect, test } from 'vitest';
+import { admin } from '../../server/admin/commands';
+import type { Namespace } from '../../src/foundation/qz';
+import { randomMail } from '../accounts';
+import { press } from '../account/sign-in-steps';
+import { fileDialog } from '../file-dialog';
+import { ownServer } from '../settings/steps';
+import { card, member, visit } from './feed-steps';
+import { phonePhoto } from './photo';
+
+declare const QZ: Required<Namespace>;
+
+test('what is half written outlasts its page, each where it was begun, and only its writer finds it', async () => {
+  const mail = randomMail();
+  const place = await ownServer({}, { admins: [mail] });
+  const [anna, boris] = [await member(place, 'Anna', mail), await member(place, 'Boris')];
+  for (const text of ['Первый', 'Второй']) await boris.ask('/voice/community', { title: '', text, symbols: [] });
+  admin({ dataDir: place.dataDir, simulated: true }, ['ban', 'Boris', '7', 'реклама']);
+  const page = await visit(place, anna);
+
+  const forms = {
+    post: [() => page.click('[data-vcompose]'), '.sheet [name=text]'],
+    reply: [() => card(page, 'Первый').locator('[data-vthread]').click(), '.v-answer textarea'],
+    otherReply: [() => card(page, 'Второй').locator('[data-vthread]').click(), '.v-answer textarea'],
+    message: [() => page.evaluate(() => QZ.forms.supportForm?.()), '.support [name=text]'],
+    task: [() => page.evaluate(() => void QZ.lib.taskSheet({ id: 'a', title: 'A' })), '.lib-form textarea'],
+    appeal: [() => page.evaluate(() => void QZ.profile.appealSheet()), '.pv-stack textarea'],
+  } as const;
+  const turnTo = async (name: keyof typeof forms) => {
+    const [open, field] = forms[name];
+    await open();
+    return page.locator(field);
+  };
+  /** As after a closed page: what it had in memory is gone. */
+  async function comeBack({ token, user, key } = anna): Promise<void> {
+    const account = JSON.stringify({ token, user, key });
+    await page.evaluate((text) => localStorage.setItem('qz-aux-qz-account', text), account);
+    await page.reload();
+    await page.click('[data-vtab="community"]');
+    await card(page, 'Первый').waitFor();
+    await page.waitForFunction(() => QZ.server.featuresNow());
+  }
+
+  const close = () => page.evaluate(() => QZ.ui.closeTopSheet());
+  async function found(name: keyof typeof forms): Promise<string> {
+    const text = await (await turnTo(name)).inputValue();
+    await close();
+    return text;
+  }
+
+  for (const name of ['reply', 'message', 'task'] as const) {
+    await (await turnTo(name)).fill(`Начало: ${name}`);
+    await close();
+  }
+  // This one is still open when the page goes.
+  await (await turnTo('post')).fill('Начало: post');
+  const dialog = await fileDialog(page, () => press(page, 'Добавить'));
+  await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await phonePhoto(page) });
+  await page.waitForFunction(async () => (await QZ.store.bigNames('qz-unsent-')).length > 0);
+  await comeBack();
+  for (const name of ['reply', 'message', 'task'] as const) expect(await found(name)).toBe(`Начало: ${name}`);
+  expect([await found('otherReply'), await found('post')]).toEqual(['', 'Начало: post']);
+  await turnTo('post');
+  await page.waitForSelector('.pic-tiles img');
+
+  await comeBack(boris);
+  for (const name of ['reply', 'message', 'post'] as const) expect([name, await found(name)]).toEqual([name, '']);
+  await (await turnTo('appeal')).fill('Начало: appeal');
+  await comeBack(boris);
+  const appeal = await turnTo('appeal');
+  await expect.poll(() => appeal.inputValue()).toBe('Начало: appeal');
+
+  await comeBack();
+  await turnTo('reply');
+  await press(page, 'Отправить');
+  await page.locator('.v-reply', { hasText: 'Начало: reply' }).waitFor();
+  await comeBack();
+  expect(await found('reply')).toBe('');
+});
