@@ -3,6 +3,9 @@ import type { Tally } from '../requests/tally';
 /** A code for whoever asks, or for somebody who has shown that an account is his; what its owner is told of, at first and then. */
 export type Kind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 
+/** What became of a letter: the mail server knows no such mailbox, or wasn't to be had. */
+export type Fate = 'went' | 'refused' | 'failed';
+
 /** Of a day's letters. The others are for whoever comes late. */
 const SHARED_OUT = 3 / 4;
 /** Of each kind, for an address that comes late. */
@@ -26,15 +29,18 @@ export class DayOfLetters {
     return !this.gone.isFull(`${kind} ${cause}`, this.roomFor(kind, cause));
   }
 
-  /** Refuses when the address has had its share. A letter counts once `send` has answered that it went. */
-  async count(kind: Kind, cause: string, send: () => Promise<boolean>, recipients = 1): Promise<boolean> {
+  /**
+   * Refuses when the address has had its share, and answers whether the letter went. To nobody's mailbox it counts as well: of
+   * somebody who sends there without end a mail server soon takes none at all.
+   */
+  async count(kind: Kind, cause: string, send: () => Promise<Fate>, recipients = 1): Promise<boolean> {
     const key = `${kind} ${cause}`;
     this.gone.check(key, this.roomFor(kind, cause));
     this.underway.push(key);
     try {
-      const went = await send();
-      for (const counted of went ? [key, ALL] : []) this.gone.add(counted, recipients);
-      return went;
+      const fate = await send();
+      for (const counted of fate === 'failed' ? [] : [key, ALL]) this.gone.add(counted, recipients);
+      return fate === 'went';
     } finally {
       this.underway.splice(this.underway.indexOf(key), 1);
     }

@@ -178,6 +178,24 @@ test('strangers at many addresses who ask for codes all at once leave a newcomer
   expect(await server.post('/auth/login', { email: user.mail, authKey })).toMatchObject({ codeRequired: true });
 });
 
+test('of one address few letters go at once, and those to nobody’s mailboxes are part of its share', async () => {
+  const { settings, mailbox } = await withSmtp();
+  const server = await testServer({ ...settings, mailADay: 100 });
+  const ask = async (from: string, email: string) =>
+    (await server.as(undefined, from).post('/auth/mail/code', { email, purpose: 'register' })).code;
+  let answer: (() => void) | undefined;
+  Object.assign(mailbox, { down: true, slow: new Promise<void>((go) => (answer = go)) });
+  const stranger = Array.from({ length: 40 }, (_, i) => ask('10.0.0.1', `${i}@mail.example`));
+  await expect.poll(() => mailbox.asked).toBe(5);
+  const guest = ask('10.0.0.2', MAIL);
+  await expect.poll(() => mailbox.asked).toBe(6);
+  answer?.();
+  expect(new Set(await Promise.all([guest, ...stranger]))).toEqual(new Set(['mail_failed', 'too_soon']));
+  mailbox.down = false;
+  expect(await ask('10.0.0.1', MAIL)).toBe('too_soon');
+  expect(await ask('10.0.0.2', MAIL)).toBeUndefined();
+});
+
 test('an owner hears of what was done while the mail server was down, also after a restart', async () => {
   const { server, settings, mailbox, complaint } = await withSmtp();
   await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });

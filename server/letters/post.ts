@@ -3,14 +3,17 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { DAY } from '../../src/foundation/time/durations';
 import type { KeptTallies } from '../requests/kept-tally';
 import { Refusal } from '../requests/refusal';
+import { Turns } from '../requests/turns';
 import { causeNow } from '../requests/work';
 import type { Settings } from '../settings';
 import { bySmtp, intoFolder } from './carriers';
-import { DayOfLetters, type Kind } from './day';
+import { DayOfLetters, type Fate, type Kind } from './day';
 import type { Carrier, Letter, Words } from './letter';
 
 /** What an ordinary mailbox may send. */
 const USUAL_DAY = 500;
+/** Each has a connection of its own, and a mail server takes only so many from one sender. */
+const AT_ONCE = { atOnce: 10, ofOne: 5, waiting: Infinity };
 
 /** Whose day's letters one more counts among; those that the server sends of its own accord have a share like an address. */
 function whoCauses(): string {
@@ -23,6 +26,7 @@ export class Post {
   private readonly carrier: Carrier;
   private readonly team: readonly string[];
   private readonly day: DayOfLetters;
+  private readonly turns = new Turns(AT_ONCE);
   /** How long the last letter was on its way. */
   private tookMs = 0;
 
@@ -39,15 +43,18 @@ export class Post {
 
   /** For a letter with a code, that somebody waits for: refuses when it didn't go. */
   async send(kind: Kind, to: string, words: Words): Promise<void> {
-    const began = performance.now();
-    const went = await this.tell(kind, whoCauses(), to, words);
+    const carry = async (): Promise<void> => {
+      const began = performance.now();
+      await this.carrier({ ...words, to: [to] });
+      this.tookMs = performance.now() - began;
+    };
+    const went = await this.day.count(kind, whoCauses(), () => this.inTurn(carry));
     if (!went) throw new Refusal(502, 'mail_failed', 'The letter could not be sent');
-    this.tookMs = performance.now() - began;
   }
 
   /** Sends nothing, which nobody who asked for a letter can tell. */
   async pretend(kind: Kind): Promise<void> {
-    await this.day.count(kind, whoCauses(), () => sleep(this.tookMs, true));
+    await this.day.count(kind, whoCauses(), () => this.inTurn(() => sleep(this.tookMs)));
   }
 
   /** Whether an owner can be told now of what somebody at that address has done. */
@@ -57,25 +64,26 @@ export class Post {
 
   /** Answers whether it went, and refuses when the address has had its share. */
   tell(kind: Kind, cause: string, to: string, words: Words): Promise<boolean> {
-    return this.day.count(kind, cause, () => this.carry(this.carrier, { ...words, to: [to] }));
+    return this.day.count(kind, cause, () => this.inTurn(() => this.carrier({ ...words, to: [to] })));
   }
 
   /** Never fails; answers whether it went. A server without admins puts it into the folder. */
   async toAdmins(letter: Omit<Letter, 'to'>): Promise<boolean> {
     const { team } = this;
-    if (team.length === 0) return this.carry(this.folder, { ...letter, to: team });
+    if (team.length === 0) return (await this.inTurn(() => this.folder({ ...letter, to: team }))) === 'went';
     const cause = whoCauses();
     if (!this.day.hasRoom('toTeam', cause)) return false;
-    return this.day.count('toTeam', cause, () => this.carry(this.carrier, { ...letter, to: team }), team.length);
+    return this.day.count('toTeam', cause, () => this.inTurn(() => this.carrier({ ...letter, to: team })), team.length);
   }
 
-  private async carry(carrier: Carrier, letter: Letter): Promise<boolean> {
+  private async inTurn(carry: () => Promise<void>): Promise<Fate> {
     try {
-      await carrier(letter);
-      return true;
+      await this.turns.take(carry);
+      return 'went';
     } catch (error) {
-      console.error(`A letter didn't go: ${(error as Error).message}`);
-      return false;
+      const { message, command, responseCode = 0 } = error as Error & { command?: string; responseCode?: number };
+      console.error(`A letter didn't go: ${message}`);
+      return command === 'RCPT TO' && responseCode >= 500 ? 'refused' : 'failed';
     }
   }
 }
