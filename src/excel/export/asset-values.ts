@@ -10,20 +10,29 @@ import { banner, F_CHG, F_PCT, F_USD, nameWidth } from './styles';
 const COLUMNS_OF_ASSET = 3;
 
 /** `source` is the column of its quantities on their own sheet, whose rows are these. */
-function assetColumns(table: DayTable, at: number, { id, ticker }: Asset, source: number): void {
+function assetColumns(
+  table: DayTable,
+  at: number,
+  { id, ticker }: Asset,
+  source: number,
+  unitsBetween: Holdings['unitsBetween'],
+): void {
   const on = (day: DayView | undefined) => day?.a?.[id];
   const product = (row: number): string =>
     `${SHEETS.quantities}!${ref(row, source)}*${SHEETS.quantities}!${ref(row, source + 1)}`;
   const values = table.days.map(on).map((held) => held && held.q * held.p);
+  /** What a unit of before has become. */
+  const grown = (day: DayView, before: DayView): number => (on(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
   const changes = table.steps((day, before) => {
     const [now, then] = [on(day), on(before)];
-    return now && (then?.q ? then.q * (now.p - then.p) : 0);
+    return now && (then?.q ? then.q * (grown(day, before) - then.p) : 0);
   });
   const ratios = table.steps((day, before) => {
     const [now, then] = [on(day), on(before)];
-    return now && (then?.q && then.p ? now.p / then.p - 1 : 0);
+    return now && (then?.q && then.p ? grown(day, before) / then.p - 1 : 0);
   });
-  const [first, last] = [on(table.days[0]), on(table.days.at(-1))];
+  const [first, last] = [table.days[0], table.days.at(-1)];
+  const bought = on(first)?.p;
 
   table.column(at, values, F_USD, product).head(ticker, nameWidth(ticker, 12)).closeWithLast();
   table
@@ -33,10 +42,10 @@ function assetColumns(table: DayTable, at: number, { id, ticker }: Asset, source
   table
     .column(at + 2, ratios, F_PCT)
     .subhead(WORDS.changePct, 9)
-    .close(first?.p && last ? last.p / first.p - 1 : null);
+    .close(first && last && bought && on(last) ? grown(last, first) / bought - 1 : null);
 }
 
-export function assetValuesSheet(workbook: Workbook, { days, assets }: Holdings): void {
+export function assetValuesSheet(workbook: Workbook, { days, assets, unitsBetween }: Holdings): void {
   const table = new DayTable(workbook.sheet(SHEETS.assetValues).width(0, 3), days);
   table.sheet.tab = '7B61FF';
   table.dates(1, WORDS.total);
@@ -45,7 +54,7 @@ export function assetValuesSheet(workbook: Workbook, { days, assets }: Holdings)
     const start = at;
     for (const [place, asset] of assets.entries()) {
       if (asset.cat !== category) continue;
-      assetColumns(table, at, asset, quantityColumn(place));
+      assetColumns(table, at, asset, quantityColumn(place), unitsBetween);
       at += COLUMNS_OF_ASSET;
     }
     table.title(start, at - 1, category, { ...banner(), border: true });

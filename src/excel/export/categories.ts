@@ -20,24 +20,30 @@ export function worthOf({ cats }: DayView, category: string): number | undefined
  * What prices made of the units that the category held the day before: money put in or taken out is no change.
  * A report doesn't tell who held what, and there it is the plain difference.
  */
-function catChange(category: string, day: DayView, before: DayView, held: Allocation | undefined): number | null {
+function catChange(
+  category: string,
+  day: DayView,
+  before: DayView,
+  held: Allocation | undefined,
+  unitsBetween: Period['unitsBetween'],
+): number | null {
   const [now, then] = [worthOf(day, category), worthOf(before, category)];
   if (now == null || then == null) return null;
   if (day.src === 'excel' || !day.a || !before.a) return now - then;
   return sum(Object.entries(held?.[category]?.a ?? {}), ([id, units]) => {
     const [to, from] = [day.a?.[id], before.a?.[id]];
-    return to && from ? units * (to.p - from.p) : 0;
+    return to && from ? units * (to.p * unitsBetween(id, before.d, day.d) - from.p) : 0;
   });
 }
 
-function dollarBlock(table: DayTable, { categories, heldAt }: Period): void {
+function dollarBlock(table: DayTable, { categories, heldAt, unitsBetween }: Period): void {
   table.title(0, 3 * categories.length, WORDS.dollarBlock, banner());
   table.dates(0, WORDS.latest);
   const held = table.days.map(({ d }) => heldAt(d));
   for (const [place, name] of categories.entries()) {
     const at = dollarColumn(place);
     const values = table.days.map((day) => worthOf(day, name));
-    const changes = table.steps((day, before, i) => catChange(name, day, before, held[i - 1]));
+    const changes = table.steps((day, before, i) => catChange(name, day, before, held[i - 1], unitsBetween));
     const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
     table.column(at, values, F_USD).head(name, nameWidth(name, 14)).closeWithLast();
     table

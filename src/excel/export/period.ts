@@ -29,6 +29,8 @@ export interface Period extends Entered {
   colorOf(category: string): string;
   /** Which category held what at the end of a day. */
   heldAt(day: Day): Allocation;
+  /** How many units of the second day one of the first is: a share may have been split between. */
+  unitsBetween(id: string, from: Day, to: Day): number;
 }
 
 function categoriesOf({ doc }: Book, rows: readonly DayView[]): string[] {
@@ -67,6 +69,7 @@ export function periodOf(book: Book, from?: Day | null, to?: Day | null, live?: 
     ...enteredIn(book, from, to),
     colorOf: (category) => catColor(book.doc, category),
     heldAt: (day) => allocAt(book, day),
+    unitsBetween: (id, from, to) => book.index.units.between(id, from, to),
   };
 }
 

@@ -10,13 +10,13 @@ import { banner, F_PX, F_QTY, F_RATE, nameWidth } from './styles';
 const ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
 const rank = (id: string): number => (ORDER.includes(id) ? ORDER.indexOf(id) : ORDER.length);
 
-export interface Holdings {
+export interface Holdings extends Pick<Period, 'unitsBetween'> {
   /** The rows that know their assets. */
   days: readonly DayView[];
   assets: readonly Asset[];
 }
 
-export function holdingsOf({ rows, asset }: Period): Holdings {
+export function holdingsOf({ rows, asset, unitsBetween }: Period): Holdings {
   const days = rows.filter(({ a }) => a && Object.keys(a).length > 0);
   const held = new Set<string>();
   for (const { a = {} } of days) for (const id in a) if (a[id]?.q) held.add(id);
@@ -24,7 +24,7 @@ export function holdingsOf({ rows, asset }: Period): Holdings {
     .toSorted((a, b) => rank(a) - rank(b) || a.localeCompare(b))
     .flatMap((id) => asset(id) ?? [])
     .filter(({ kind }) => kind !== 'manual');
-  return { days, assets };
+  return { days, assets, unitsBetween };
 }
 
 /** The price stands in the next one. */

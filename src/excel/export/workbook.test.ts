@@ -55,6 +55,23 @@ describe('the workbook of a period', () => {
     expect(cell(whole, sheet, place)).toMatchObject({ v: expect.closeTo(value ?? NaN, 6), f: formula });
   });
 
+  it('has no change of price on the day of a split', () => {
+    const doc = diary({
+      ops: [
+        op('2024-03-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000, cat: 'BTC' }),
+        op('2024-03-02', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' }),
+      ],
+      days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-02', { BTC: 101 })],
+    });
+    const split = exported(doc);
+    const changes = [
+      cell(split, 'assetValues', 'D4'),
+      cell(split, 'assetValues', 'E5'),
+      cell(split, 'categories', 'C4'),
+    ];
+    expect(changes.map((one) => one?.v)).toEqual([50, 0.01, 50].map((change) => expect.closeTo(change, 9)));
+  });
+
   it('adds the categories up only where they make the total', () => {
     expect(cell(whole, 'totals', 'C6')?.f).toBe(
       ['B6', 'E6', 'H6'].map((at) => `'${SHEETS.categories}'!${at}`).join('+'),
