@@ -326,7 +326,7 @@ describe('after a week away', () => {
       await app.backfillFx();
       vi.advanceTimersByTime(60_000);
     }
-    expect(span).toHaveBeenCalledTimes(5);
+    expect(span).toHaveBeenCalledTimes(8);
   });
 
   it('leaves a day open on which a coin was held that nobody prices', async () => {

@@ -21,6 +21,7 @@ import { background } from './background';
 import { mapPrices, markLate } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
+import { fillRates } from './slow-loop';
 import { fill24, quoteEntry } from './tickers';
 import { catchUpShares, holdsShares, sharesAnswer } from './tv-loop';
 
@@ -150,7 +151,7 @@ async function run(): Promise<void> {
   endedAt = Date.now();
   attempt('tick', refreshLive);
   // After a sleep it doesn't wait for the next turn of the slow loop.
-  if (state.catchingUp) quietly(refreshFx());
+  if (state.catchingUp) for (const work of [refreshFx, fillRates]) quietly(work());
   inOrder('alerts', [
     () => QZ.alerts?.sample(state.live),
     () => QZ.alerts?.evaluate(state.live),

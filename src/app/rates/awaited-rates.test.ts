@@ -90,6 +90,19 @@ it('after weeks away it counts from what the exchangers’ word of now tells of 
   expect([engine.lastClosed()?.d, [...seen]]).toEqual(['2024-03-05', [100]]);
 });
 
+it('on a bad line midnight’s rate is asked for again within seconds, or weeks of the money’s moves would be today’s', async () => {
+  const { app, market, waits, doc, prices } = await morning({ displayCur: 'AUD', curList: ['AUD', 'USD'] }, [
+    '2024-02-24',
+  ]);
+  market.mockImplementation(async () => ({ value: 1.5, date: '', src: 'yahoo', ts: Date.now() }));
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(3 * SECOND);
+  expect([doc.days.at(-1)?.d, doc.days.at(-1)?.fxs, waits()]).toEqual(['2024-03-05', undefined, true]);
+  prices.rates = [{ d: '2024-03-04', v: 1.5 }];
+  await vi.advanceTimersByTimeAsync(20 * SECOND);
+  expect([doc.days.at(-1)?.fxs, waits()]).toEqual([{ AUD: 1.5 }, false]);
+});
+
 it('begins anew after a sleep', async () => {
   const { waits } = await morning();
   expect([waits(), waits(2 * MINUTE), waits(5 * HOUR), waits(2 * MINUTE)]).toEqual([true, false, true, false]);

@@ -7,11 +7,12 @@ import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
 import { backfillFx } from './fx-history';
 
-const source = vi.hoisted(() => ({ isSilent: false, slow: '' }));
+const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0 }));
 vi.mock('./past-rates', () => ({
   isFarFetched: () => () => false,
   isUnanswered: () => false,
   pastRates: async (code: string, days: readonly string[]) => {
+    source.asked++;
     if (code === source.slow) await new Promise(() => {});
     return new Map(source.isSilent ? [] : days.map((day) => [day, { rate: 81.5 }]));
   },
@@ -66,6 +67,20 @@ test('whoever was silent for a moment is asked again a minute later', async () =
   expect(await backfillFx()).toBe(0);
   vi.advanceTimersByTime(61_000);
   expect(await backfillFx()).toBe(1);
+});
+
+test('nobody is asked a second time before he has answered', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    source.slow = '';
+  });
+  const deposit = op('2026-03-07', 'deposit', { asset: 'USDT', qty: 1 });
+  engine.set(diary({ ops: [deposit], days: [closed('2026-03-07', {}, { fx: null })] }));
+  Object.assign(source, { slow: 'RUB', asked: 0 });
+  void backfillFx();
+  vi.advanceTimersByTime(14_000);
+  expect([await backfillFx(), source.asked]).toEqual([0, 1]);
 });
 
 test('days show a rate as soon as they have it, however long another source is silent', async () => {

@@ -13,7 +13,7 @@ import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { Day, DayRecord, Diary, LedgerEntry, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { backOff } from '../../foundation/time/waiting';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
@@ -22,12 +22,17 @@ import { sum } from '../../foundation/lists';
 
 /** Whoever tells nothing new of the same days is asked ever more seldom. */
 const [TRY_AGAIN, LONGEST_REST] = [10 * MINUTE, 6 * HOUR];
-/** The next turn of the slow loop, which comes every minute. */
-const SOON = 0.8 * MINUTE;
+/** Today's change waits a minute for them, and a bad line brings one answer in two. */
+const SOON = 5 * SECOND;
 
 /** By portfolio, currency and days. `failed`: so often in a row nobody has answered. */
 const asked = new Map<string, { at: Ms; times: number; failed: number }>();
-QZ.on('net:online', () => asked.clear());
+/** Those whose answer hasn't come yet: on a slow line a second question would only hold it up. */
+const underway = new Set<string>();
+QZ.on('net:online', () => {
+  asked.clear();
+  underway.clear();
+});
 
 /** Reports have their own total in rubles. */
 function lacks(day: DayRecord, code: string): boolean {
@@ -62,11 +67,12 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
   // Until then today's change is counted from a guess.
   const rest = failed > 0 ? backOff(SOON, failed - 1, TRY_AGAIN) : backOff(TRY_AGAIN, times, LONGEST_REST);
-  const mayAsk = force || longAgo(at, rest);
+  const mayAsk = force || (longAgo(at, rest) && !underway.has(mark));
   if (days.length === 0 || isUnanswered(code) || !mayAsk) return 0;
   asked.set(mark, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
-  const rates = await pastRates(code, dates);
+  underway.add(mark);
+  const rates = await pastRates(code, dates).finally(() => underway.delete(mark));
   if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) return 0;
   const shares = quotedIn(doc);
