@@ -1,9 +1,8 @@
 import { withoutCrumbs } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
-import { fiatCfg } from '../document/currencies';
 import { rateIn, type Rates } from '../document/quote-money';
 import { passedThrough } from '../ledger/day-return';
-import { ratesOf, startsAnew } from './day-views';
+import { ratesUntilTold, startsAnew } from './day-views';
 import { flowOn, flowsSince, ownFlowsSince, unitsHeldAt } from '../ledger/ledger';
 import type { Sweep } from '../ledger/sweep';
 import { flowOwnOf, worthOfDay } from '../rates/rates';
@@ -109,8 +108,9 @@ export class ClosedView implements DayView {
   };
 
   constructor(book: Book, day: DayRecord, prev: DayView | null, sweep: Sweep) {
-    this.fx = day.fx || prev?.fx || fiatCfg(book.doc.settings, 'RUB').manual || null;
-    this.fxs = ratesOf(day, prev);
+    const { fx, fxs } = ratesUntilTold(book.doc, day, prev);
+    this.fx = fx;
+    this.fxs = fxs;
     const prices = pricesOn(book, day, this, sweep);
     this.#book = book;
     this.#day = day;

@@ -1,7 +1,8 @@
 import { amounts, type Book } from '../document/book';
-import type { Amounts, DayRecord, DayView, ViewAsset } from '../types';
+import { fiatCfg, lastWord } from '../document/currencies';
+import type { Amounts, DayRecord, DayView, Diary, ViewAsset } from '../types';
 import { sum } from '../../foundation/lists';
-import { diffDays } from '../../foundation/time/days';
+import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
 
 /** A report so long after the one before it continues the history: what changed meanwhile is nobody's income. */
 const GAP_DAYS = 45;
@@ -21,6 +22,23 @@ export function startsAnew({ doc }: Pick<Book, 'doc'>, prev: DayView | null): bo
 /** The day's own rates over those of the view before it. */
 export function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
   return day.fxs ? amounts({ ...prev?.fxs, ...day.fxs }) : (prev?.fxs ?? null);
+}
+
+/** What a dollar cost when that was told last, if that was on this day: nearer to its end than the rate of the day before. */
+function toldOn({ settings }: Diary, code: string, { d }: DayRecord): number | null {
+  const { rate, at } = lastWord(settings, code);
+  return rate && at >= dayStartMs(d) && at < dayEndMs(d) ? rate : null;
+}
+
+/** Of a day that closed without a line its rates come later. */
+export function ratesUntilTold(doc: Diary, day: DayRecord, prev: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
+  const fx = day.fx || toldOn(doc, 'RUB', day) || prev?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
+  let fxs = ratesOf(day, prev);
+  for (const code in prev?.fxs) {
+    const told = day.fxs?.[code] ? null : toldOn(doc, code, day);
+    if (told) fxs = amounts({ ...fxs, [code]: told });
+  }
+  return { fx, fxs };
 }
 
 function reportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string, ViewAsset> {

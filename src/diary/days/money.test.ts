@@ -8,6 +8,7 @@ import type { Book } from '../document/book';
 import { changeDays } from '../document/change-days';
 import { liveView } from './live';
 import { appendDay } from './rebuild';
+import { momentOf } from '../document/moments';
 import { DocIndex } from '../document/doc-index';
 import { quotedIn } from '../document/quote-money';
 
@@ -83,6 +84,21 @@ it('what came without a price counts at the rate of its day, also when that is c
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
   const book = appendDay(bookOf(doc, TODAY), closed('2024-03-05', {}, { fxs: { KZT: 520 } }), NO_MARKET, TODAY);
   expect(book.views[1]?.flow).toBe(1_000_000 / 520);
+});
+
+it('a day whose rate nobody has told yet goes by the last word of that very day, and so does the morning after it', () => {
+  const days = [closed('2024-03-05', {}, { fx: 90, fxs: { KZT: 500 } }), closed('2024-03-06', {}, { fx: null })];
+  const ratesWith = (ts: number) => {
+    const doc = { ...holding(days), ops: [op('2024-03-05', 'deposit', { asset: 'USDT', qty: 1000 })] };
+    const word = { value: 512, date: TODAY, ts };
+    Object.assign(doc.settings, { fxMode: 'cbr', fxLive: { KZT: { cb: word } }, fxCbr: { ...word, value: 92 } });
+    const book = bookOf(doc, TODAY);
+    return [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1).map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
+  };
+  const known = [[92, 512]];
+  expect(ratesWith(momentOf('2024-03-06', '22:10'))).toEqual([...known, ...known]);
+  // That of today is another day's.
+  expect(ratesWith(momentOf(TODAY, '07:00'))).toEqual([[90, 500], ...known]);
 });
 
 const worth = ({ views }: Book) => views.map(({ usd }) => usd);
