@@ -71,6 +71,17 @@ it('asks a bank again after a quarter of an hour while the market stands in for 
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 92]);
 });
 
+it('asks the market again after a quarter of an hour, too, while a bank stands in for it', async () => {
+  const { app, engine, official } = await start({ curList: ['USD', 'AUD'] });
+  const { cb } = await import('../../market/rates/cb');
+  official.mockImplementation(told(1.5, 'ecb'));
+  await app.refreshFx();
+  expect(engine.rate('AUD')).toBe(1.5);
+  vi.mocked(cb.onMarket).mockImplementation(told(1.52, 'yahoo'));
+  vi.advanceTimersByTime(16 * MINUTE);
+  expect([await app.refreshFx(), engine.rate('AUD')]).toEqual([true, 1.52]);
+});
+
 it('waits only a moment for a bank that was silent the last time, and goes on with the market', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   const { cb } = await import('../../market/rates/cb');

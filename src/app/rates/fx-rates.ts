@@ -45,9 +45,10 @@ function bankOf(rate: BankRate | null): number | null {
 async function official(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
-  // Once the bank answers again, past days count by it, and today mustn't stay with the market that has stood in for it.
-  const isBank = (known?.src ?? sourceOf(code)) !== MARKET && !isForExchangers;
-  const isOld = longAgo(known?.ts, isBank ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
+  // Past days count by the currency's own source, and today mustn't stay with the one that has stood in for it.
+  const source = sourceOf(code);
+  const isSet = source !== MARKET && (known?.src ?? source) === source && !isForExchangers;
+  const isOld = longAgo(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
