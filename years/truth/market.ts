@@ -4,7 +4,7 @@ import { setOn, unitsNow, unitsOn } from '../world/currencies';
 import { closeOn, priceAt } from '../world/prices';
 import { type Heard, roublesAt, roublesOn } from '../world/roubles';
 import { isMoney, quotedIn, SHARES } from '../world/shares';
-import { dayOf, endsOf } from './days';
+import { dayAfter, dayOf, endsOf } from './days';
 
 interface Looker {
   zone: string;
@@ -128,7 +128,8 @@ export class Market {
    */
   private ratesOf(day: string): number[] {
     const evening = day === this.today && !this.heard.has(day) ? this.lastWord() : [];
-    if (evening.length > 0) return evening;
+    // It stands as it was said, and from the moment on at which yesterday is closed as that has ended.
+    if (evening.length > 0) return [...evening, ...this.roubles(dayAfter(day, -1))];
     const known = { now: this.now(), endsOf: (one: string) => endsOf(one, this.zones), isSilent: this.isSilent() };
     const ratesBy = (device: Looker): readonly number[] => {
       const rates = this.knownBy.get(device) ?? this.heardBy(device);
