@@ -59,11 +59,14 @@ it.each<[name: string, typed: Partial<Op>, units: number, put: string[]]>([
   ['another number', { value: 20 }, 20, ['2024-03-09']],
   ['it for a day before', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
 ])('is put in on its own day, too, by who counts %s', async (_, typed, units, put) => {
-  const { engine, addOperation } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
-  addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
+  const { engine, share, ...split } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
+  const missed = split.missedSplit(share);
+  const offered = missed && split.splitCorrection(missed);
+  split.addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
   const added = engine.get()?.ops.slice(2) ?? [];
   expect([engine.qtyNow()['AAPL'], added.map(({ d }) => d)]).toEqual([units, put]);
-  expect(added[0]?.times).toBe(put[0] === '2024-03-06' ? 10 : undefined);
+  // Another device may have taken the offer meanwhile: the two are one operation.
+  expect(added.filter(({ times }) => times)).toEqual(put[0] === offered?.d ? [offered] : []);
 });
 
 it('is put in with what was bought since, and after the one before it', async () => {
