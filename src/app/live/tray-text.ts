@@ -5,6 +5,7 @@ import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { totalIn } from '../kit/money-shown';
+import { todayIn } from '../kit/today';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { pct } from '../../foundation/text/numbers';
@@ -17,8 +18,8 @@ let toldAt: Ms = -Infinity;
 function trayText(): string {
   const cur = displayCur();
   const value = moneyText(totalIn(state.live, cur), cur);
-  if (!engine.lastClosed() || state.catchingUp) return value;
-  return `${value} · ${T('{p} за день', { p: pct(engine.retIn(state.live, cur)) })}`;
+  const ret = engine.lastClosed() && state.live ? todayIn(state.live, cur).ret : null;
+  return ret === null ? value : `${value} · ${T('{p} за день', { p: pct(ret) })}`;
 }
 
 /** On every live view, but not more often than anybody reads. */

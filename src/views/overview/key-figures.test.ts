@@ -54,6 +54,15 @@ describe('a period', () => {
     expect(incomeLine(code, live, cur).at(-1)).toBeCloseTo(income, 6);
   });
 
+  test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
+    tenCoins();
+    const unquoted = engine.liveView({});
+    expect(periodFigures('1D', unquoted, 'USD')?.income).toBeNull();
+    expect(periodFigures('MTD', unquoted, 'USD')?.income).toBe(400);
+    engine.addOp({ d: TODAY, type: 'income', asset: 'USDT', qty: 7 });
+    expect(periodFigures('1D', engine.liveView({}), 'USD')?.income).toBe(7);
+  });
+
   test.each([
     ['halved while it was small, a quarter up once it was large', 100, 99, -0.375],
     ['a quarter up all the time', 50, 0, null],

@@ -1,4 +1,5 @@
 /** How a period went, in the display currency: figures only, no markup. */
+import { todayIn } from '../../app/kit/today';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
@@ -56,7 +57,7 @@ function differ(money: number, own: number): boolean {
 
 /** Null for a period without any day. */
 export function periodFigures(code: PeriodCode, live: LiveView, cur: string): PeriodFigures | null {
-  if (code === '1D') return { income: engine.pnlIn(live, cur), ret: engine.retIn(live, cur), own: null };
+  if (code === '1D') return { ...todayIn(live, cur), own: null };
   const stats = engine.stats(firstDay(code, live.d), null, live, cur);
   if (!stats) return null;
   const { pnl, mwr, twr } = stats;

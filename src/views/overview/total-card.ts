@@ -1,5 +1,6 @@
 /** The open figure in the sky: what everything is worth, and how the day goes. */
 import { app } from '../../app/app';
+import { isUnquoted, todayIn } from '../../app/kit/today';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
@@ -47,16 +48,10 @@ function total(live: LiveView, cur: string): Markup {
 }
 
 function day(live: LiveView, cur: string): Markup {
-  const income = app.catchingUp ? null : engine.pnlIn(live, cur);
+  const { income, ret } = todayIn(live, cur);
   if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
   const sign = signOf(income, cur);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${signedMoney(income, cur)} (${pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
-}
-
-/** No market answers, and the total stands on old prices alone. */
-function isUnquoted(live: LiveView): boolean {
-  const quoted = Object.entries(live.a).filter(([id]) => engine.asset(id)?.kind === 'market');
-  return app.online === false && quoted.length > 0 && quoted.every(([, held]) => !held.live);
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${signedMoney(income, cur)} (${pct(ret)})</b>${trend(sign)}</p>`;
 }
 
 /** The share whose split makes the total a loss; its sheet offers to mend that. */
@@ -101,7 +96,8 @@ export function writeTotal(host: HTMLElement, live: LiveView, cur: string, perio
   const card = $('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
-  const unquoted = isUnquoted(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
+  const unquoted =
+    app.online === false && isUnquoted(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   renew(
     $('#kpi-total-in', host),
     html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted || missedSplit(live)}</span>${period && trend(period.sign)}</p>

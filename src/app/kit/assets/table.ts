@@ -1,4 +1,3 @@
-import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
@@ -11,7 +10,7 @@ import { caveat, gainText, isSoldOut, knownWorth, ruleLength, shareText, tickerO
 import { currentSort } from './sort';
 import { type Amount, conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
-import { state } from '../../state';
+import { todayIn } from '../today';
 import './tables.css';
 import { signClass } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
@@ -29,10 +28,9 @@ export interface AssetTotals {
 
 /** The day of all assets, with those that were sold out since the last close. */
 export function dayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
-  if (state.catchingUp) return { dayAbs: null, dayPct: null };
   const cur = displayCur();
-  const income = engine.pnlIn(live, cur) ?? 0;
-  return { dayAbs: income / (conv(1, live, cur) || 1), dayPct: engine.retIn(live, cur) ?? 0 };
+  const { income, ret } = todayIn(live, cur);
+  return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
 }
 
 /** `rows`: of everything held. */
