@@ -4,7 +4,9 @@ import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { recordOr } from '../../foundation/untrusted';
+import { isInOtherUnits } from '../../market/archive/units';
 import { quotedSince, rememberQuotes } from '../../market/shares/last-trade';
+import type { TvQuote } from '../../market/types';
 import { state } from '../state';
 
 const FILE = 'qz-tvspark';
@@ -21,8 +23,12 @@ export function readSamples(): void {
   rememberQuotes(state.tvLast);
 }
 
-export function addSample(ticker: string, price: number, now: Ms): void {
+export function addSample(ticker: string, { p: price, ch }: TvQuote, now: Ms): void {
+  if (price == null) return;
   const samples = (state.tvSpark[ticker] ??= []);
+  const [, before = price] = samples.at(-1) ?? [];
+  // Its price has jumped, and its exchange knows of no such change: what was split has its small chart begin anew.
+  if (isInOtherUnits(price, before) && ch != null && !isInOtherUnits(1 + ch, 1)) samples.length = 0;
   const t = Math.floor(now / EVERY) * EVERY;
   if (samples.at(-1)?.[0] === t) samples.pop();
   samples.push([t, price]);

@@ -71,7 +71,7 @@ export function tvTickers(): string[] {
 
 function keep(ticker: string, quote: TvQuote, now: Ms): void {
   state.tvq[ticker] = quote;
-  if (quote.p != null) addSample(ticker, quote.p, now);
+  addSample(ticker, quote, now);
 }
 
 async function askTradingView(): Promise<void> {
