@@ -1,5 +1,6 @@
 /** What today has earned: one answer for every place that tells it. */
 import { engine } from '../../diary/engine';
+import { heldMoney } from '../../diary/document/quote-money';
 import { withoutCrumbs } from '../../diary/ledger/allocation';
 import type { LiveView } from '../../diary/types';
 import { state } from '../state';
@@ -12,9 +13,15 @@ export interface Today {
 
 const UNKNOWN: Today = { income: null, ret: null };
 
+/** Money that is held needs no quote. */
+function needsQuote(id: string): boolean {
+  const asset = engine.asset(id);
+  return asset?.kind === 'market' && !heldMoney(asset);
+}
+
 /** All that a market prices stands at old prices. */
 export function isUnquoted(live: LiveView): boolean {
-  const priced = Object.entries(live.a).filter(([id]) => engine.asset(id)?.kind === 'market');
+  const priced = Object.entries(live.a).filter(([id]) => needsQuote(id));
   return priced.length > 0 && priced.every(([, held]) => !held.live);
 }
 

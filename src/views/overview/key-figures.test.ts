@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { series } from '../../market/series';
@@ -56,7 +56,10 @@ describe('a period', () => {
 
   test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
     tenCoins();
-    const unquoted = engine.liveView({});
+    // Money that is held is always worth its number.
+    engine.addAsset(coin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
+    engine.addOp({ d: '2026-03-09', type: 'deposit', asset: 'GBP', qty: 0.01, price: 1 });
+    const unquoted = engine.liveView({ GBP: { p: 1 } });
     expect(periodFigures('1D', unquoted, 'USD')?.income).toBeNull();
     expect(periodFigures('MTD', unquoted, 'USD')?.income).toBe(400);
     engine.addOp({ d: TODAY, type: 'income', asset: 'USDT', qty: 7 });
