@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { siteOf } from './caller';
 import { hasHungUp } from './work';
@@ -9,42 +10,53 @@ const TURN_MS = 1;
 class Entrance {
   /** Next is the first. */
   private readonly waiting = new Map<string, (() => void)[]>();
-  private isOpen = false;
+  /** For this turn of the event loop. */
+  private closesAt: number | undefined;
 
-  stand(address: string, begin: () => void): void {
+  enter(address: string, begin: () => void): void {
     const own = this.waiting.get(address);
     if (own) own.push(begin);
+    else if (this.waiting.size === 0 && this.isOpen()) begin();
     else this.waiting.set(address, [begin]);
-    if (!this.isOpen) this.open();
   }
 
-  private open(): void {
-    this.isOpen = this.waiting.size > 0;
-    if (this.isOpen) setImmediate(() => void this.letIn());
+  private isOpen(): boolean {
+    const now = performance.now();
+    if (this.closesAt === undefined) {
+      this.closesAt = now + TURN_MS;
+      setImmediate(() => {
+        this.closesAt = undefined;
+        void this.letIn();
+      });
+    }
+    return now < this.closesAt;
   }
 
   private async letIn(): Promise<void> {
-    const until = performance.now() + TURN_MS;
     for (const [address, own] of this.waiting) {
+      if (!this.isOpen()) return;
       this.waiting.delete(address);
       own.shift()?.();
       if (own.length > 0) this.waiting.set(address, own);
       // Once that one has done all that it can without a wait.
       await new Promise<void>((goOn) => process.nextTick(goOn));
-      if (performance.now() > until) break;
     }
-    this.open();
   }
 }
 
 /**
  * Thousands of questions may come in one moment, and each takes some of the server's one thread. So they are begun by turns.
- * Whoever has hung up by then is passed over: the server hears of that two turns of the event loop later than of his question.
+ * Whoever has hung up by then is passed over. A busy server takes a line late, and hears of that two turns of the event loop later
+ * than of the question on it: so the first on each line waits for those.
  */
 export function letInByTurns(server: FastifyInstance): void {
   const entrance = new Entrance();
-  server.addHook('onRequest', ({ ip }, { raw }, done) => {
+  const known = new WeakSet<Socket>();
+  server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
     const site = siteOf(ip);
-    setImmediate(() => entrance.stand(site, () => hasHungUp(raw) || done()));
+    const enter = () => entrance.enter(site, () => hasHungUp(raw) || done());
+    if (known.has(socket)) return enter();
+    known.add(socket);
+    setImmediate(() => setImmediate(enter));
   });
 }
