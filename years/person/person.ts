@@ -37,6 +37,9 @@ function withPrice(act: Act): Act {
   return { ...act, priced: true, ...(does === 'count' && { other: 1 }), ...(does === 'payCoin' && { does: 'pay' }) };
 }
 
+/** A copy of the diary has what was done on the other device only once this one has heard of it. The server may be slow. */
+const HEARS_ALL_MS = 40_000;
+
 /** Everything that an operation names is there before it. */
 function prepare(device: Device, assets: readonly string[], { cats, homes }: Portfolio): void {
   const { engine } = device.app.QZ;
@@ -93,6 +96,7 @@ export class Person {
 
   /** Somebody who saves a copy, regrets what they did then, and restores the copy: twice, as nothing seems to happen. */
   private async restore(act: Act, device: Device, portfolio: Portfolio): Promise<string> {
+    await device.clock.pass(HEARS_ALL_MS);
     const file = device.app.backupFile();
     const goBack = portfolio.remember();
     const told: string[] = [];
