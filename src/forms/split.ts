@@ -120,6 +120,7 @@ function unitsBefore(op: NewOp): number {
 function countedSplits(op: NewOp): MissedSplit[] {
   const asset = op.type === 'adjust' && !op.times ? engine.asset(op.asset) : null;
   const missed = asset ? missedSplits(asset).filter(({ d }) => d <= op.d) : [];
+  if (missed.length === 0) return [];
   const value = Number(op.value);
   const now = unitsBefore(op);
   let came = 0;
