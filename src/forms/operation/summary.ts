@@ -187,14 +187,17 @@ const transfer: Lines = (ground, draft) => {
   ];
 };
 
+/** Of pounds or euros a hundredth is more than a rate moves in months. */
+const rateIn = (rate: number, cur: string): string => moneyText(rate, cur, { dec: rate < 10 ? 4 : 2 });
+
 /** What a dollar has cost in the money that was paid, and what it costs now. */
 function dollarRate(usd: number | null, paid: number, cur: string): ReturnType<Lines> {
   const fx = fxOf(cur);
   const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
   const drift = usd && fx ? usd * fx - paid : null;
   return [
-    Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: inCur(paid / (usd || 1)) },
-    fx !== null && { label: T('Курс доллара сейчас'), value: inCur(fx) },
+    Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: rateIn(paid / (usd || 1), cur) },
+    fx !== null && { label: T('Курс доллара сейчас'), value: rateIn(fx, cur) },
     drift !== null && {
       label: T('Переоценка по текущему курсу'),
       value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${pct(drift / paid)})`,
@@ -212,10 +215,7 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
   const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
   return [
     { label: T('Получите'), value: `${fmtQty(qty)} ${tickerOf(asset)}`, total: true },
-    rate !== null && {
-      label: T('Курс по сумме и полученному'),
-      value: moneyText(rate, cur, { dec: rate < 10 ? 4 : 2 }),
-    },
+    rate !== null && { label: T('Курс по сумме и полученному'), value: rateIn(rate, cur) },
     { label: T('В учёт, $'), value: dollars(usd) },
     above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${pct(rubFee / rub, 2, false)}` },
     ...(isPaidInItself(draft, assetOf(ground, asset)) ? [] : dollarRate(usd, rub, cur)),

@@ -1,5 +1,6 @@
 /** Figures as the cards write them. */
 import { pctPill } from '../../../app/kit/pills';
+import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { type Color, swatch } from '../../../foundation/pictures/colors';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
@@ -17,9 +18,10 @@ export function fmtCur(cur: string): Format {
   return (value, sign = false) => moneyText(value, cur, { dec, sign });
 }
 
-/** Units of a country's money for a dollar; its sign follows in every language. */
+/** Units of a country's money for a dollar; its sign follows in every language. Of pounds a hundredth is more than they move in months. */
 export function fmtRate(cur: string): Format {
-  return (value, sign = false) => (value == null ? '—' : `${num(value, 2, { sign })}\u00a0${curSym(cur)}`);
+  const dec = (engine.rate(cur) ?? 10) < 10 ? 4 : 2;
+  return (value, sign = false) => (value == null ? '—' : `${num(value, dec, { sign })}\u00a0${curSym(cur)}`);
 }
 
 /** The colour of a figure as it is written: what rounds to zero has none. */
