@@ -3,6 +3,9 @@ import { engine } from '../../../diary/engine';
 import { diary } from '../../../diary/fixture';
 import { fmtRate } from './pieces';
 
+/** Without the currency's sign. */
+const shown = (code: string, ...values: number[]) => values.map((value) => fmtRate(code)(value, true).slice(0, -2));
+
 it('a rate has as many decimals as it moves by, and so has its change', () => {
   engine.set(diary());
   for (const [code, value] of [
@@ -10,7 +13,6 @@ it('a rate has as many decimals as it moves by, and so has its change', () => {
     ['GBP', 0.6796],
   ] as const)
     engine.setFxLive(code, 'cb', { value, date: '2024-03-06', ts: Date.now() });
-  const shown = (code: string, ...values: number[]) => values.map((value) => fmtRate(code)(value, true).slice(0, -2));
   expect(shown('RUB', 78.6812, 0.3488)).toEqual(['+78,68', '+0,35']);
   expect(shown('GBP', 0.6831, -0.0035)).toEqual(['+0,6831', '−0,0035']);
 });
