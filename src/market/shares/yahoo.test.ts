@@ -147,6 +147,27 @@ it('gives a daily bar the day of its exchange', async () => {
   expect(rows.map(([t]) => t)).toEqual([Date.parse('2025-05-29'), Date.parse('2025-05-30')]);
 });
 
+it.each([
+  ['pence, of which some days and prices came in pounds', 'GBp', [0.88, 92, 0.93, 91], [0.9, 0.91, 0.94, 92]],
+  ['pounds, as pence until some day', 'GBP', [8800, 9200, 93, 91], [9000, 9100, 94, 92]],
+  ['dollars, which it really cost', 'USD', [0.88, 92, 0.93, 91], null],
+])('a share of London has one unit: %s', async (_what, currency, open, close) => {
+  const days = ['2025-05-27', '2025-05-28', '2025-05-29', '2025-05-30'];
+  const meta = { currency, regularMarketPrice: 92, regularMarketTime: Date.parse('2025-05-30T15:30Z') / 1000 };
+  const timestamp = days.map((day) => Date.parse(`${day}T07:00Z`) / 1000);
+  const quote = { open, close: close ?? open };
+  request.mockImplementation(answer({ meta, timestamp, indicators: { quote: [quote] } }));
+  const rows = await yahoo.history('VOD.L', '1D', NOW - 9 * DAY);
+  const seen = rows.map(([, o, h, l, c]) => [o, h, l, c]);
+  const whole = [
+    [88, 90, 88, 90],
+    [92, 92, 91, 91],
+    [93, 94, 93, 94],
+    [91, 92, 91, 92],
+  ];
+  expect(seen).toEqual(close ? whole : open.map((p) => Array(4).fill(p)));
+});
+
 it('tells when a share was split, with its days', async () => {
   const t = Date.parse('2025-05-28T13:30Z') / 1000;
   const splits = { [t]: { date: t, numerator: 10, denominator: 1, splitRatio: '10:1' } };

@@ -8,6 +8,7 @@ import { num, text } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../asking/pool';
 import { volume } from '../bars/rows';
 import { align, lengthOf } from '../bars/timeframes';
+import { inOneUnit } from './one-unit';
 import { tradingDays } from './trading-day';
 import type { CandleRow, Split, TvQuote } from '../types';
 import { cut } from '../bars/windows';
@@ -94,7 +95,7 @@ function rowsOf(result: unknown): CandleRow[] {
   const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) =>
     numbers(result, name),
   );
-  return times.flatMap((time, i) => {
+  const rows = times.flatMap((time, i) => {
     const [t, o, c] = [time, open?.[i], close?.[i]].map(num);
     if (t == null || o == null || c == null) return [];
     const row: CandleRow = [
@@ -107,6 +108,7 @@ function rowsOf(result: unknown): CandleRow[] {
     ];
     return [row];
   });
+  return inOneUnit(rows, at(result, 'meta'));
 }
 
 function splitsOf(result: unknown): Split[] {
