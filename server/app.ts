@@ -1,4 +1,4 @@
-import addressOf, { compile } from '@fastify/proxy-addr';
+import addressOf from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { accountFeatures, accountPaths } from './accounts';
@@ -14,7 +14,7 @@ import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { Connections } from './requests/connections';
 import { MOST_FIELDS, withFewFields } from './requests/fields';
-import { tellOfStrangeProxy } from './requests/proxies';
+import { proxiesAt, tellOfStrangeProxy } from './requests/proxies';
 import { wantLengths } from './requests/lengths';
 import { knowWhoWaits } from './requests/work';
 import { heldToPace } from './requests/windows';
@@ -112,14 +112,11 @@ export async function createServer(
 
 /** `end` closes the database. */
 async function serverOver(db: Database, end: () => void, settings: Settings, market: Source): Promise<FastifyInstance> {
-  const isProxy = compile(settings.trustProxy?.split(',').map((one) => one.trim()) ?? []);
-  const connections = new Connections(
-    (request) => addressOf(request, isProxy),
-    (address) => isProxy(address, 0),
-  );
+  const isProxy = proxiesAt(settings.trustProxy);
+  const connections = new Connections((request) => addressOf(request, isProxy), isProxy);
   const server = Fastify({
     bodyLimit: USUAL_BODY,
-    trustProxy: settings.trustProxy ?? false,
+    trustProxy: settings.trustProxy ? isProxy : false,
     serverFactory(answer) {
       const http = connections.serve(withFewFields(answer));
       http.maxHeadersCount = MOST_FIELDS + 1;

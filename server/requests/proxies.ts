@@ -1,5 +1,19 @@
+import { compile } from '@fastify/proxy-addr';
 import type { FastifyInstance } from 'fastify';
 import { isPublic } from '../outside/addresses';
+
+/**
+ * Whether an address is that of a proxy whose word for its guests' addresses is taken. It is asked several times for each request,
+ * mostly about the same one, and the library reads the address anew each time.
+ */
+export function proxiesAt(trusted = ''): (address: string) => boolean {
+  const judge = compile(trusted.split(',').flatMap((one) => one.trim() || []));
+  let last: { address: string; isProxy: boolean } | undefined;
+  return (address) => {
+    if (last?.address !== address) last = { address, isProxy: judge(address, 0) };
+    return last.isProxy;
+  };
+}
 
 /** Behind a proxy that isn't trusted everybody is one guest to every limit. The owner hears of that once. */
 export function tellOfStrangeProxy(server: FastifyInstance): void {
