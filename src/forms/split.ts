@@ -85,7 +85,8 @@ export function missedSplits(asset: Asset): MissedSplit[] {
     const eve = addDays(d, -1);
     let before = 0;
     for (const [pf, held] of heldBy(asset, eve)) {
-      const [others, units] = [came.get(pf) ?? 0, held + (came.get(pf) ?? 0)];
+      const others = came.get(pf) ?? 0;
+      const units = held + others;
       const more = units * (ratio - 1);
       if (units <= DUST || isPutRight(asset, d, more, pf) || !countsOldUnits(asset, splits, eve, pf)) continue;
       before += units;
