@@ -21,9 +21,18 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
   'TVC:USOIL': 'CL=F',
 };
 
+/** Those of which the host has told no candles either. */
+const untold = new Set<string | undefined>();
+
 /** Null for whatever has candles of its own. */
 export function futureOf({ tv = '' }: Asset): string | null {
-  return (native.has('tvHistory') ? null : FUTURES[tv]) ?? null;
+  return (native.has('tvHistory') && !untold.has(tv) ? null : FUTURES[tv]) ?? null;
+}
+
+/** Whether its future tells what its own candles would have. */
+export function turnToFuture(asset: Asset): boolean {
+  untold.add(asset.tv);
+  return futureOf(asset) !== null;
 }
 
 /** The future tells only the way, so there has to be a price of now. */

@@ -109,6 +109,24 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
 
+it('so it has on a phone whose host tells no candles of it', async () => {
+  const { app } = await startApp(holding([deposit]));
+  const { native } = await import('../../foundation/native');
+  const { candles } = await import('../../market/candles');
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  vi.spyOn(native, 'has').mockReturnValue(true);
+  vi.spyOn(candles, 'direct').mockRejectedValue(new Error('no data'));
+  vi.mocked(yahoo.history).mockResolvedValue(
+    [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
+  );
+  app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
+  await learnMidnights([{ share: gold, day: '2024-03-04' }]);
+  expect(midnightPrice(gold, '2024-03-04')?.p).toBe(1900);
+});
+
 it('a metal’s price from before a sleep stands beside what its future cost then', async () => {
   vi.setSystemTime(at('2024-03-06T00:20Z'));
   const { app } = await startApp(holding([deposit]));

@@ -16,7 +16,7 @@ import { partialAs, type StoredRow, toRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
 import { isMoving } from '../../market/shares/last-trade';
 import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
-import { futureOf, priceNow, rowsAlong } from './metals';
+import { futureOf, priceNow, rowsAlong, turnToFuture } from './metals';
 import { unitsOn } from './split-units';
 import { CLOSURE, doubtOf, priceWithin, straight, type Told } from './within-session';
 
@@ -87,8 +87,13 @@ type Rows = StoredRow[] & { partial?: true };
 
 async function rowsOf(share: Asset, tf: (typeof KEPT)[number][0], from: Ms, to: Ms): Promise<Rows> {
   if (futureOf(share)) return rowsAlong(share, tf, from);
-  const found = await candles.direct(candles.instrument(TRADINGVIEW, share.tv ?? ''), tf, from, to);
-  return partialAs<Rows>(found.map(toRow), found);
+  try {
+    const found = await candles.direct(candles.instrument(TRADINGVIEW, share.tv ?? ''), tf, from, to);
+    return partialAs<Rows>(found.map(toRow), found);
+  } catch (error) {
+    if (!turnToFuture(share)) throw error;
+    return rowsAlong(share, tf, from);
+  }
 }
 
 function priceAt({ tv = '' }: Asset, rows: Rows, length: Ms, midnight: Ms): Told | null {
