@@ -8,9 +8,9 @@ import { isPublic } from '../outside/addresses';
  */
 export function proxiesAt(trusted = ''): (address: string) => boolean {
   const judge = compile(trusted.split(',').flatMap((one) => one.trim() || []));
-  let last: { address: string; isProxy: boolean } | undefined;
+  let last = { address: '', isProxy: false };
   return (address) => {
-    if (last?.address !== address) last = { address, isProxy: judge(address, 0) };
+    if (last.address !== address) last = { address, isProxy: judge(address, 0) };
     return last.isProxy;
   };
 }
