@@ -115,6 +115,17 @@ it('waits while the app is paused, and one tick runs at a time', async () => {
   expect(ex.prefetch).toHaveBeenCalledOnce();
 });
 
+it('yesterday’s change ends at midnight, not with the next turn', async () => {
+  vi.setSystemTime(new Date('2024-03-06T23:59:50'));
+  const doc = bitcoin();
+  doc.settings.pollSec = 60;
+  const { app } = await run(doc);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([app.live?.d, app.catchingUp]).toEqual(['2024-03-06', false]);
+  await vi.advanceTimersByTimeAsync(5100);
+  expect([app.live?.d, app.catchingUp]).toEqual(['2024-03-07', true]);
+});
+
 it('asks for the shares at once after hours away', async () => {
   const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));

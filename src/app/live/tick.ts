@@ -4,6 +4,7 @@ import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
+import { dayEndMs, dayNow } from '../../foundation/time/days';
 import { atMost, quietly } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
@@ -33,10 +34,13 @@ const SHARES_MS = 3000;
 /** So long yesterday waits for the quotes of what is held: a close without them would be that of the last look. */
 const QUOTES_MS = 15_000;
 const IN_TRAY_SEC = 15;
+/** A timer may go off a moment before the clock gets there. */
+const TIMER_SLIP = 20;
 
 let turn: Promise<void> | null = null;
 let endedAt: Ms | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
+let midnight: ReturnType<typeof setTimeout> | undefined;
 
 function pauseMs(): number {
   const seconds = Math.max(2, Number(engine.get()?.settings.pollSec) || 5);
@@ -51,6 +55,9 @@ function schedule(tookMs: number): void {
   const pause = pauseMs();
   clearTimeout(timer);
   timer = setTimeout(() => void tick(), tookMs < pause / 2 ? pause - tookMs : pause);
+  // Until the next turn yesterday's change would stand there as today's. No page asks for anything at that moment: all would.
+  clearTimeout(midnight);
+  midnight = setTimeout(() => attempt('midnight', refreshLive), dayEndMs(dayNow()) - Date.now() + TIMER_SLIP);
 }
 
 /** Pairs on open charts are asked one by one: an exchange's whole list is seconds old. */
