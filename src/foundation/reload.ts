@@ -6,3 +6,10 @@ export const reload = {
     location.reload();
   },
 };
+
+/** The browser asks before the person closes or reloads a page that would lose something. */
+export function askBeforeLeaving(loses: () => boolean): void {
+  addEventListener('beforeunload', (event) => {
+    if (!reload.wanted && loses()) event.preventDefault();
+  });
+}

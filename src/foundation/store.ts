@@ -1,6 +1,7 @@
 /** The device's storage: the open diary, the records beside it, and files handed to the person. */
 import { native } from './native';
 import { QZ } from './qz';
+import { askBeforeLeaving } from './reload';
 import { auxText, clearAux, discardAux, loadAux, portfolioFiles, saveAux, saveAuxText } from './storage/aux-records';
 import { bigNames, clearBig, dropAllBig, loadBig, saveBig } from './storage/big';
 import { followOthers } from './storage/browser-tabs';
@@ -18,6 +19,7 @@ let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
   followOthers((name) => diary().get() && QZ.emit('aux:changed', name));
+  askBeforeLeaving(() => saves.areRefused());
   return Promise.all([openCaches(), here.open()]);
 }
 

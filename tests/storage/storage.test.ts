@@ -76,7 +76,7 @@ const fillDatabase = (page: Page): Promise<void> =>
     };
   });
 
-test('on a full disk every entry is refused aloud, a restore changes nothing, and deleting a portfolio makes room', async () => {
+test('on a full disk every entry is refused aloud, a closing asks, a restore changes nothing, and deleting a portfolio makes room', async () => {
   const page = await open();
   const names = () => page.evaluate(() => QZ.pf.list().map(({ name }) => name));
   await page.evaluate(async () => {
@@ -104,6 +104,11 @@ test('on a full disk every entry is refused aloud, a restore changes nothing, an
   await page.evaluate(() => restoring);
   expect(await page.evaluate(() => told)).toEqual(['Не удалось сохранить портфель']);
   expect([await names(), await entries(page)]).toEqual([['Основной', 'Second'], 2]);
+
+  const asked = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await (await asked).dismiss();
+  expect([(await asked).type(), await entries(page)]).toEqual(['beforeunload', 2]);
 
   expect(await page.evaluate(() => QZ.pf.remove(QZ.pf.list()[1]?.id ?? '') && QZ.store.written())).toBe(true);
   await restart(page, () => page.evaluate(() => localStorage.clear()));

@@ -1,5 +1,5 @@
 /** In a browser: a form with typed text asks before a reload or a closed tab loses it. */
-import { reload } from '../../foundation/reload';
+import { askBeforeLeaving } from '../../foundation/reload';
 
 const FORMS = '.sheet:not([inert]), .setup';
 const TEXTS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
@@ -22,7 +22,5 @@ function noteTyped({ target }: Event): void {
 
 export function guardTypedText(): void {
   document.addEventListener('input', noteTyped, { capture: true });
-  addEventListener('beforeunload', (event) => {
-    if (!reload.wanted && hasTypedText()) event.preventDefault();
-  });
+  askBeforeLeaving(hasTypedText);
 }

@@ -1,6 +1,6 @@
 /** A chart on which something runs isn't closed unasked: a replay's trades would be gone, or a bot would stop. */
 import { T } from '../../../foundation/i18n';
-import { reload } from '../../../foundation/reload';
+import { askBeforeLeaving } from '../../../foundation/reload';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 interface Closing {
@@ -24,6 +24,4 @@ export function guardFromReload(chart: Closing): () => void {
 }
 
 if (typeof addEventListener === 'function')
-  addEventListener('beforeunload', (event) => {
-    if (!reload.wanted && [...living].some((chart) => chart.losses().length > 0)) event.preventDefault();
-  });
+  askBeforeLeaving(() => [...living].some((chart) => chart.losses().length > 0));

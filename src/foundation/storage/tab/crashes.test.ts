@@ -461,6 +461,32 @@ test('what was entered last before a page closed is there, though the disk was b
   expect(entries(await opened(browser), 'main')).toEqual([]);
 });
 
+test.each([true, false])(
+  'what no disk takes stays in whichever tab is still open, until one does (with locks: %s)',
+  async (secure) => {
+    vi.useFakeTimers();
+    const browser = new Browser(secure);
+    filled(browser.files);
+    const [one, two] = [await opened(browser), await opened(browser)];
+    two.press();
+    browser.room = 'nothing';
+    expect(await enter(two, 'a')).toBe(false);
+    two.close();
+    await pass(100);
+    // It never heard of the entry, and leads before the one that did.
+    const three = await opened(browser);
+    one.close();
+    await pass(1000);
+    expect(entries(three, 'main')).toEqual(['a']);
+    browser.room = 'all';
+    three.press();
+    await pass(1000);
+    expect(await enter(three, 'b')).toBe(true);
+    three.kill();
+    expect(entries(await opened(browser), 'main')).toEqual(['a', 'b']);
+  },
+);
+
 test('a portfolio that was opened, refused and closed again is still there for the other tab', async () => {
   vi.useFakeTimers();
   const browser = new Browser();

@@ -93,7 +93,8 @@ export class Exchange {
         void this.whileReading(() => this.reader.catchUp());
       } else if (news.lastWords && hasFiles(news)) void this.whileReading(() => this.takeLast(news));
       else if (news.names?.length) void this.whileReading(() => this.takeLong(news));
-      else this.reader.take(news);
+      // Of small records alone the page has written no files.
+      else this.reader.take(news.lastWords ? { ...news, number: null } : news);
     }
   }
 

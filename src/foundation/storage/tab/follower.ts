@@ -38,6 +38,7 @@ export class Follower implements Turns, Listener {
     const doc = diary().get();
     // While the disk is read anew this tab knows too little: it comes here again afterwards.
     if (!doc || !lead.leads()) return true;
+    shelf.adopt();
     this.found = shelf.read(DIARY);
     const other = this.followMain(doc);
     if (other) return this.takePlace(doc, other);

@@ -72,6 +72,11 @@ export class Saves {
     return this.owed === 'nothing' || this.attempt(false);
   }
 
+  /** The person was told that writing fails, and something of theirs stands in this page alone. */
+  areRefused(): boolean {
+    return this.toldAt !== null && this.needs.shelf.hasEntries();
+  }
+
   /**
    * Whether the diary as it is now would outlive a kill, also with what the app changed without asking for a write. The
    * cloud copy asks, so it isn't told.

@@ -7,7 +7,8 @@
  * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
  */
 import type { Change } from '../database';
-import { DIARY, isNote, isSmall } from '../keys';
+import type { Found } from '../disk';
+import { DIARY, isNote, isSmall, MARKET } from '../keys';
 import { Exchange, type News } from './exchange';
 import type { Lead } from './lead';
 import type { DiskPort, FilesPort, TabsPort } from './ports';
@@ -35,7 +36,12 @@ export class Shelf implements FilesPort {
   private readonly waiting = new Waiting();
   private readonly numbers = new WriteNumbers();
   private readonly exchange = new Exchange({
-    take: (news) => this.take(news),
+    take: (news) => {
+      // Who tells of a change has written it, unless it is their last word.
+      const written = new Map(news.lastWords ? [] : news.changes);
+      this.unwritten = this.unwritten.filter((name) => !written.has(name));
+      this.take(news);
+    },
     readOne: () => this.disk.now.readOne,
     knowledge: () => ({
       notes: this.names().filter((name) => isNote(name) && !this.waiting.has(name)),
@@ -81,6 +87,8 @@ export class Shelf implements FilesPort {
     this.exchange.open(tabs);
     tabs.whenLeft(() => {
       this.closing = true;
+      // What another page left to this one it passes on.
+      this.addUnwritten((name) => isNote(name) && this.files.has(name));
       this.keepLastNotes();
       if (!this.isSettled()) this.exchange.tell(this.waiting.all, this.lead.leads() ? this.numbers.latest : null, true);
     });
@@ -126,6 +134,11 @@ export class Shelf implements FilesPort {
     return this.waiting.isEmpty && this.takeIns.areDone;
   }
 
+  /** Of what isn't on the disk yet something is the person's, and not only the market's. */
+  hasEntries(): boolean {
+    return this.waiting.all.some(([name]) => name !== MARKET);
+  }
+
   /** Whether everything that was changed so far is on the disk. What was refused before is tried again. */
   async settled(): Promise<boolean> {
     const changed = this.waiting.all;
@@ -134,6 +147,11 @@ export class Shelf implements FilesPort {
     const { last } = this;
     await Promise.all(this.running);
     return (await last) && (!this.waiting.hasAny(changed) || this.settled());
+  }
+
+  /** This tab leads now: what pages that closed have left unwritten is its own to write. */
+  adopt(): void {
+    if (this.unwritten.length > 0) void this.plan();
   }
 
   /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
@@ -148,6 +166,10 @@ export class Shelf implements FilesPort {
     this.waiting.forgetDisk();
     // A disk that can't be read just now mustn't keep this tab from ever writing again.
     await this.caughtUp();
+  }
+
+  private addUnwritten(isWanted: (name: string) => boolean = () => true): void {
+    for (const name of this.unwritten.splice(0).filter(isWanted)) this.waiting.add([name, this.read(name)]);
   }
 
   private hold(name: string, text: string | null): void {
@@ -197,6 +219,15 @@ export class Shelf implements FilesPort {
     return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(number);
   }
 
+  /**
+   * Notes that a page told as it closed, and that no disk took: they stand in this tab alone. Once somebody has written files
+   * that it doesn't know of, one of these may have taken them in.
+   */
+  private onlyHeard({ files, number }: Found): string[] {
+    const isMissing = (name: string): boolean => isNote(name) && this.files.has(name) && !files.has(name);
+    return this.numbers.isKnown(number) ? this.unwritten.filter(isMissing) : [];
+  }
+
   private async readDisk(): Promise<void> {
     await this.exchange.whileReading(async () => {
       const found = await this.disk.now.read();
@@ -204,11 +235,13 @@ export class Shelf implements FilesPort {
         void this.followOvertaker();
         return;
       }
-      this.unwritten = found.emptied ? [...new Set([...this.names(), ...found.unwritten])] : found.unwritten;
+      const onlyHere = found.emptied ? this.names() : this.onlyHeard(found);
+      this.unwritten = [...new Set([...onlyHere, ...found.unwritten])];
       this.numbers.read(found.number);
       for (const name of found.files.keys()) if (!this.waiting.has(name)) this.gone.delete(name);
-      const changes = [...new Set([...(found.emptied ? [] : this.names()), ...found.files.keys()])]
+      const changes = [...new Set([...this.names(), ...found.files.keys()])]
         .toSorted()
+        .filter((name) => found.files.has(name) || !onlyHere.includes(name))
         .map((name): Change => [name, found.files.get(name) ?? null])
         .filter(([name, text]) => !this.waiting.has(name) && text !== this.read(name));
       this.take({ changes, number: null });
@@ -233,7 +266,7 @@ export class Shelf implements FilesPort {
     this.planned = null;
     if (this.following) return this.following;
     const leads = this.lead.leads();
-    if (leads) for (const name of this.unwritten.splice(0)) this.waiting.add([name, this.read(name)]);
+    if (leads) this.addUnwritten();
     // A file that waits itself says more.
     const takeIns = this.takeIns.begin((name, text) => leads && !this.waiting.has(name) && this.read(name) === text);
     const waiting = this.waiting.next(leads);

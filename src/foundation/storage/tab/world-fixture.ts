@@ -187,7 +187,9 @@ export class Browser {
           this.number = number ?? this.number;
           this.remembered = Math.max(this.remembered, this.number);
         }),
-      keepNotes: (notes) => notes.forEach(([name, text]) => this.beside.set(name, text ?? '')),
+      keepNotes: (notes) => {
+        if (this.room !== 'nothing') for (const [name, text] of notes) this.beside.set(name, text ?? '');
+      },
       reopen: () => {
         const wasClosed = opened !== this.closings;
         opened = this.closings;
