@@ -197,10 +197,11 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     const isBrief = portfolios.all().length > 1 && new Chance(visit.at / HOUR + 0.3).is(0.5);
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.all();
     for (const device of together) {
-      // The screens of another version are asked otherwise.
+      // The screens of another version are asked otherwise, and its own faults are no news.
       const difference = device.isOther ? null : (waits.first(device) ?? (await compared(device, looksAt)));
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
+      if (device.isOther) continue;
       const lost =
         new Chance(visit.at / HOUR).is(0.1) &&
         (await lasting(device, new Device({ ...owned, clock, chance, zone: device.zone })));
