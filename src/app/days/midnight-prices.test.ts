@@ -4,6 +4,7 @@ import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
 import type { TvQuote } from '../../market/types';
+import type { Namespace as Bus } from '../../foundation/qz';
 import { startApp } from '../fixture';
 
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
@@ -174,7 +175,10 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 215 } } });
 });
 
-it('a device that woke without a line asks for midnight once it is back, not ten minutes later', async () => {
+it.each([
+  ['a device that woke without a line asks for midnight once it is back', (QZ: Bus) => QZ.emit('net:online')],
+  ['a source that was silent is asked again after a minute', () => vi.advanceTimersByTime(61_000)],
+])('%s, not ten minutes later', async (_, passes) => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T09:00'));
   await startApp(holding([deposit]));
@@ -183,10 +187,12 @@ it('a device that woke without a line asks for midnight once it is back, not ten
   const { midnightPrice } = await import('./midnight-prices');
   const { learnMidnights } = await import('./over-midnight');
   const learn = () => learnMidnights([{ share: SHARE, day: '2024-03-05' }]);
-  vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('no line'));
+  vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('silent'));
   await learn();
   vi.mocked(yahoo.history).mockResolvedValue([[at('2024-03-05T18:15Z'), 214, 0, 0, 215, null]]);
-  QZ.emit('net:online');
+  await learn();
+  expect(midnightPrice(SHARE, '2024-03-05')).toBeNull();
+  passes(QZ);
   await learn();
   expect(midnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
 });

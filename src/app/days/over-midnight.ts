@@ -9,7 +9,7 @@ import { longAgo } from '../../foundation/time/age';
 import { dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { atMost } from '../../foundation/time/waiting';
+import { atMost, backOff } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { pool } from '../../market/asking/pool';
 import { partialAs, type StoredRow, toRow } from '../../market/bars/rows';
@@ -27,15 +27,18 @@ const KEPT = [
   ['1D', DAY, Infinity],
 ] as const;
 const ASK_AGAIN = 10 * MINUTE;
+/** Who was silent is asked sooner at first. */
+const TRY_AGAIN = MINUTE;
 const AT_ONCE = 3;
 /** A day closes then by what is known, and gets better later. */
 const PATIENCE = 20_000;
 
 /** In the units of the day on which it was told. `sure`: whether that was by a price that holds now. */
 const told = new Map<string, Known & { on: Day; sure: boolean }>();
-const askedAt = new Map<string, Ms>();
+/** `failed`: so often in a row nobody has answered. */
+const asked = new Map<string, { at: Ms; failed: number }>();
 // Without a line nobody was asked.
-QZ.on('net:online', () => askedAt.clear());
+QZ.on('net:online', () => asked.clear());
 const nameOf = ({ tv }: Asset, midnight: Ms): string => `${tv} ${midnight}`;
 
 export function keyOf(share: Asset): string {
@@ -76,11 +79,16 @@ export const isUntold = (share: Asset, midnight: Ms): boolean =>
 const isSure = (share: Asset): boolean =>
   !futureOf(share) || isMoving(share.tv ?? '') || !isOpenAt(share.tv ?? '', Date.now());
 
+function mayAsk(name: string): boolean {
+  const { at = 0, failed = 0 } = asked.get(name) ?? {};
+  return longAgo(at, failed > 0 ? backOff(TRY_AGAIN, failed - 1, ASK_AGAIN) : ASK_AGAIN);
+}
+
 function isDue(share: Asset, midnight: Ms): boolean {
   if (!isWanted(share, midnight)) return false;
   const name = nameOf(share, midnight);
   const known = told.get(name);
-  return !known?.final && (longAgo(askedAt.get(name), ASK_AGAIN) || (known?.sure === false && isSure(share)));
+  return !known?.final && (mayAsk(name) || (known?.sure === false && isSure(share)));
 }
 
 type Rows = StoredRow[] & { partial?: true };
@@ -114,11 +122,13 @@ function priceAt({ tv = '' }: Asset, rows: Rows, length: Ms, midnight: Ms): Told
 
 /** Of all of them the source has candles of one length. */
 async function ask(share: Asset, midnights: readonly Ms[]): Promise<void> {
-  for (const midnight of midnights) askedAt.set(nameOf(share, midnight), Date.now());
+  for (const name of midnights.map((midnight) => nameOf(share, midnight)))
+    asked.set(name, { at: Date.now(), failed: (asked.get(name)?.failed ?? 0) + 1 });
   const [first, last] = [Math.min(...midnights), Math.max(...midnights)];
   const [tf, length] = candlesOf(first);
   const rows = await rowsOf(share, tf, first - CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
   for (const midnight of midnights) {
+    asked.set(nameOf(share, midnight), { at: Date.now(), failed: 0 });
     const known = priceAt(share, rows, length, midnight);
     const isOver = longAgo(midnight, HOUR) || rows.some(([t]) => t >= midnight);
     const sure = isSure(share);
