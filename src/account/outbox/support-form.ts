@@ -75,7 +75,9 @@ export function supportForm(topic = 'question'): void {
   const place = `${user()?.id} ${topic === 'idea'}`;
   const begun = unsent.in(place);
   const draft = begun ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
-  const isBegun = (): boolean => draft.text.trim() !== '' || draft.pictures.length > 0;
+  /** There may be pictures from before. */
+  let awaited = begun !== null;
+  const isBegun = (): boolean => awaited || draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
     body: supportMarkup(draft, bot),
@@ -84,7 +86,7 @@ export function supportForm(topic = 'question'): void {
         text: T('Отправить'),
         cls: 'primary',
         icon: 'send',
-        onClick: (self, button) => void send(draft, place, self, button),
+        onClick: (self, button) => void ready.then(() => send(draft, place, self, button)),
       },
     ],
     onClose: () => {
@@ -125,10 +127,12 @@ export function supportForm(topic = 'question'): void {
     const button = (target as Element).closest('button');
     if (button) void press(button);
   });
-  if (begun)
-    void keptPictures(draft.id).then((pictures) => {
-      draft.pictures.unshift(...pictures);
-      redraw();
-    });
+  async function takeUp(): Promise<void> {
+    const pictures = await keptPictures(draft.id);
+    awaited = false;
+    draft.pictures.unshift(...pictures);
+    if (pictures.length > 0) redraw();
+  }
+  const ready = begun ? takeUp() : Promise.resolve();
   if (!bot && enabled()) void askForBot().then((known) => known && redraw());
 }

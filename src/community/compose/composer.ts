@@ -104,7 +104,7 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
 
   strip.addEventListener('click', pressesOf({ unpin, pick, shot: takeShot }));
   draw();
-  if (!isBegun) void takeShot();
+  if (!isBegun && shot) void takeShot();
   return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
 }
 
@@ -124,6 +124,9 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
   });
   const draft = before?.draft ?? uid();
   const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
+  /** There may be pictures from before. */
+  let awaited = before !== null;
+  void ready.then(() => (awaited = false));
   const read = (name: keyof Typed): string => field(sheet, name)?.value ?? '';
 
   const allTyped = (): Typed => ({
@@ -137,8 +140,8 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
   /** An article begins with a picture of its chart: that alone is nothing written. */
   function written(): Written | null {
     const typed = allTyped();
-    const isBegun = Boolean(typed.title.trim() || typed.text.trim()) || pictures.length > (article?.shot ? 1 : 0);
-    return isBegun ? { typed, draft } : null;
+    const isPictured = awaited || pictures.length > (article?.shot ? 1 : 0);
+    return typed.title.trim() || typed.text.trim() || isPictured ? { typed, draft } : null;
   }
   const keep = unsent.follow(sheet.body, () => place, written);
 
