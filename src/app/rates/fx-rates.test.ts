@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { diary, op } from '../../diary/fixture';
+import { closed, diary, op } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
@@ -60,6 +60,19 @@ it('asks a central bank every minute until it has a rate, then every three hours
   // A clock that was wrong by a year doesn't keep the rate for so long.
   vi.setSystemTime(new Date('2023-03-06T12:00'));
   expect(await app.refreshFx()).toBe(true);
+});
+
+it('a day without a rate of its own goes by its last word until today’s is heard, and then as on every device', async () => {
+  const { app, doc, engine, official } = await start({ fxMode: 'cbr' });
+  doc.days = [closed('2024-03-04', {}, { fx: 90 }), closed('2024-03-05', {}, { fx: null })];
+  doc.ops = [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1 })];
+  engine.setFxLive('RUB', 'cb', { value: 92, date: '2024-03-05', ts: new Date('2024-03-05T22:00').getTime() });
+  engine.rebuild();
+  const rates = () => [engine.lastClosed()?.fx, engine.fxNow()];
+  expect(rates()).toEqual([92, 92]);
+  official.mockImplementation(told(95, 'cbr'));
+  await app.refreshFx();
+  expect(rates()).toEqual([90, 95]);
 });
 
 it('asks a bank again after a quarter of an hour while the market stands in for it', async () => {

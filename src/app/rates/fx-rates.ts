@@ -1,4 +1,5 @@
 /** What a dollar costs now in each currency that money is shown in. */
+import { knownRate } from '../../diary/days/known';
 import { heardAt, WORD_GOOD_FOR } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
@@ -55,6 +56,9 @@ async function official(code: string, force: boolean): Promise<boolean> {
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
   const standsIn = isForExchangers && (await besideExchangers(code, known));
   engine.setFxLive(code, 'cb', standsIn || (await askSource(code, known)));
+  // A day that closed without a line went by its last word: each device has heard another one.
+  const last = engine.get()?.days.at(-1);
+  if (!isOfToday && last && !knownRate(last, code)) engine.rebuild();
   return true;
 }
 
