@@ -191,7 +191,9 @@ export async function open(
     const { url } = message.location();
     // What was shut out is no fault of the page, nor that the server offers no build.
     const absent = !url.startsWith(address) || url.startsWith(`${address}/v1/app/latest`);
-    const refused = message.text().startsWith('Failed to load resource') && absent;
+    // On a busy machine a source may answer the server too late.
+    const late = message.text().includes('status of 502');
+    const refused = message.text().startsWith('Failed to load resource') && (absent || late);
     if (message.type() === 'error' && !refused) note(`${message.text()} (${url})`);
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));

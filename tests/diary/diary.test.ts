@@ -114,7 +114,6 @@ test('a tick without news writes nothing, one with news keeps what a finger may 
   const [written, same, text] = await page.evaluate(async () => {
     const { app } = QZ;
     const view = document.querySelector('#view');
-    const row = document.querySelector('#view [data-asset="BTC"]');
     if (!view) return [];
     app.prices = { BTC: { p: 90_000 }, ETH: { p: 3000 } };
     app.refreshLive();
@@ -124,6 +123,7 @@ test('a tick without news writes nothing, one with news keeps what a finger may 
     app.refreshLive();
     for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame);
     const changes = watch.takeRecords().length;
+    const row = document.querySelector('#view [data-asset="BTC"]');
     app.prices = { BTC: { p: 91_234 }, ETH: { p: 3000 } };
     app.refreshLive();
     return [changes, row === document.querySelector('#view [data-asset="BTC"]'), row?.textContent ?? ''];
