@@ -209,17 +209,20 @@ test('a database that says nothing is spoken of, and the diary opens when it ans
 });
 
 test('an entry right before the page closes is kept, though the database is still busy with a long diary', async () => {
-  const page = await open();
+  const page = await open({ path: '#settings' });
+  const next = await page.context().newPage();
   await page.evaluate(async () => {
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'x'.repeat(8_000_000) });
     await QZ.app.afterDataChange();
     QZ.store.saveNow();
   });
+  // A browser doesn't wait for a page that is at work itself: it closes it unheard.
+  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)));
   await page.evaluate(() => {
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'last' });
-    void QZ.app.afterDataChange();
+    // Long after the closing, which has to write it.
+    QZ.store.save(60_000);
   });
-  const next = await page.context().newPage();
   await page.close();
   await next.goto(page.url());
   await next.waitForSelector('#view[data-view]');
