@@ -24,6 +24,8 @@ const HOUR = 3_600_000;
 /** Of earlier days no source tells more than the hours, which begin as their exchange's day does. */
 const TOLD_BY_QUARTERS = 55 * 24 * HOUR;
 const HOURS_BEGIN = [0, HOUR / 2];
+/** Exchanges tell a coin's quarters of an hour for longer, and then its hours alone. */
+const COINS_BY_QUARTERS = 100 * 24 * HOUR;
 
 export class Market {
   private readonly zones = new Set<string>();
@@ -157,6 +159,8 @@ export class Market {
   /** Where something was traded at a midnight long ago, it may have come a straight way through that hour. */
   private closes(asset: string, day: string, end: number, units: number): number[] {
     const close = closeOn(asset, day, end, units);
+    const hourEnds = Math.ceil(end / HOUR) * HOUR;
+    if (!SHARES[asset] && this.now() - end > COINS_BY_QUARTERS) return [close, closeOn(asset, day, hourEnds, units)];
     if (!SHARES[asset] || isMoney(asset) || this.now() - end <= TOLD_BY_QUARTERS) return [close];
     const straight = HOURS_BEGIN.map((begins) => {
       const part = ((end - begins) % HOUR) / HOUR;
