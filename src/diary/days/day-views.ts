@@ -20,7 +20,7 @@ export function startsAnew({ doc }: Pick<Book, 'doc'>, prev: DayView | null): bo
 }
 
 /** The day's own rates over those of the view before it. */
-export function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
+function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
   return day.fxs ? amounts({ ...prev?.fxs, ...day.fxs }) : (prev?.fxs ?? null);
 }
 
