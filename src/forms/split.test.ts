@@ -56,6 +56,7 @@ it.each<[name: string, typed: Partial<Op>, units: number, put: string[]]>([
   ['what it made in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],
   ['what was left when the rest of a share was paid out', { value: 49.5 }, 49.5, ['2024-03-06', '2024-03-09']],
   ['them as no income', { value: 50, asFlow: true }, 50, ['2024-03-06']],
+  ['them and writes a note', { value: 50, note: 'По отчёту брокера' }, 50, ['2024-03-06', '2024-03-09']],
   ['another number', { value: 20 }, 20, ['2024-03-09']],
   ['it for a day before', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
 ])('is put in on its own day, too, by who counts %s', async (_, typed, units, put) => {
