@@ -140,8 +140,8 @@ function countedSplits(op: NewOp): MissedSplit[] {
 export function addOperation(op: NewOp): Op {
   const splits = countedSplits(op).map((missed) => engine.addOp(splitCorrection(missed)));
   const split = splits.at(-1);
-  const saysMore = Boolean(op.note) || Math.abs(Number(op.value) - unitsBefore(op)) >= DUST;
-  const stored = split && !saysMore ? split : engine.addOp(op);
+  const saysAll = split && !op.note && Math.abs(Number(op.value) - unitsBefore(op)) < DUST;
+  const stored = saysAll ? split : engine.addOp(op);
   // Around that day it may have been seen in other units.
   if (split || op.times) engine.offerSeen();
   return stored;
