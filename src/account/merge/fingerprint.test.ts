@@ -42,8 +42,7 @@ test('the walk hashes exactly the canonical text, and sameness is its equality',
 });
 
 const main = (more = {}) => doc('main', { ops: [op('a')], ...more });
-const sum = (more = {}, days: object[] = []) =>
-  doc('sum', { settings: { pfKind: 'sum' }, sum: { members: ['main'], created: 1, ...more }, days });
+const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { members: ['main'], created: 1, ...more } });
 /** Of a portfolio that an exchange fills, after a reading. */
 function afterReading(last: number, more = {}): string {
   const api = { ex: 'okx', last, lastOk: last, n: last, marks: [[last, { BTC: 1 }]], bal: { BTC: 1 + last / 1e15 } };
@@ -66,7 +65,6 @@ test.each([
     true,
   ],
   ['a sum was added up again', copyOf(main(), doc('p1'), sum({ built: 7, info: [{}], missing: ['x'] })), true],
-  ['a sum knows a day of its members better', copyOf(main(), doc('p1'), sum({}, [{ d: '2024-03-04' }])), true],
   ['a sum’s members', copyOf(main(), doc('p1'), sum({ members: ['p1'] })), false],
   ['an alert', copyOf(main({ alerts: [{ id: 'r' }] }), doc('p1'), sum()), false],
   ['a setting', copyOf(main({ settings: { lang: 'de' } }), doc('p1'), sum()), false],

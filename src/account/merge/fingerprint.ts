@@ -20,14 +20,11 @@ function withoutReading(link: unknown): Loose {
   return { ...without(link, OF_READING), read: Math.floor(Number(recordOr(link)['last']) / DAY) };
 }
 
-/**
- * What belongs to this portfolio alone. Of a sum, how its last adding-up went is each device's own, and so is what it has found out about
- * its days: earlier versions drop that at each reading, and the two would send each other their copies without end.
- */
+/** What belongs to this portfolio alone. Of a sum, how its last adding-up went is each device's own. */
 export function stripped({ id, db }: Entry): Loose {
   const { members, created } = recordOr(db['sum']);
   return {
-    ...without(db, [...STAMPS, ...fieldsOf('app'), ...(db['sum'] ? ['days'] : [])]),
+    ...without(db, [...STAMPS, ...fieldsOf('app')]),
     settings: ownSettings(recordOr(db['settings'])),
     assets: listOr(db['assets']).map((asset) => without(asset, ['apiPx'])),
     api: db['api'] ? withoutReading(db['api']) : undefined,

@@ -3,6 +3,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { BaseCopy } from './base-copy';
 import { CloudError } from './errors';
 import { LocalSide } from './local-side';
+import { OwnWork } from './own-work';
 import type { Cancel, Ports } from './ports';
 import type { SyncState } from './state';
 
@@ -36,6 +37,7 @@ export class Job {
 export class Session {
   readonly local: LocalSide;
   readonly base: BaseCopy;
+  readonly ownWork = new OwnWork();
   /** Waiting or running. */
   jobs = 0;
   /** While a copy is put in place, its writes are no changes. */

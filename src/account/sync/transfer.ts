@@ -4,6 +4,7 @@ import { isRecord, recordOr } from '../../foundation/untrusted';
 import { senseless } from '../failure';
 import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
+import { handprint } from '../merge/user-data';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
 import { joinedMarks, nextMark } from './lineage';
@@ -115,6 +116,11 @@ export async function uploadStep(job: Job, options: UploadOptions = {}): Promise
   // An emptied diary never takes the place of a history, and neither does what is written into it afterwards.
   else if (isEmpty(copy) && state.hasHistory !== false) session.update({ dirty: false, skipped: 'empty' });
   else if (state.skipped) markConflict(session, state);
-  else return send(job, copy, hash, options);
+  else {
+    const isPersons = options.throw || resolve || handprint(copy) !== state.hand;
+    const wait = isPersons ? 0 : session.ownWork.waits(session.ports.clock.now());
+    if (wait === 0) return send(job, copy, hash, options);
+    session.schedule(wait);
+  }
   return undefined;
 }
