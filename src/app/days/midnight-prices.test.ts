@@ -329,3 +329,17 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
   // The 29th is the birthday of an emperor.
   expect(await look('2024-04-29T09:00')).toBe(0);
 });
+
+it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, whatever its first quote leads to', async () => {
+  vi.setSystemTime(at('2024-03-04T06:00Z'));
+  const { app } = await startApp(holding([deposit]));
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { midnightPrice } = await import('./midnight-prices');
+  const { learnMidnights } = await import('./over-midnight');
+  const silver = coin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
+  const trades = [at('2024-03-01T21:45Z'), at('2024-03-04T00:00Z'), at('2024-03-04T05:45Z')];
+  vi.mocked(yahoo.history).mockResolvedValue(trades.map((t, n) => [t, 50 + n, 0, 0, 50 + n, null]));
+  app.tvq['TVC:SILVER'] = { p: 52, ch: 0.04, open: 51.9, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+  await learnMidnights([{ share: silver, day: '2024-03-03' }]);
+  expect(midnightPrice(silver, '2024-03-03')?.p).toBeCloseTo(50);
+});

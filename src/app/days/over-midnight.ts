@@ -106,13 +106,15 @@ async function rowsOf(share: Asset, tf: (typeof KEPT)[number][0], from: Ms, to: 
 
 function priceAt({ tv = '' }: Asset, rows: Rows, length: Ms, midnight: Ms): Told | null {
   if (length < DAY) {
-    const row = rows.findLast(([t]) => t < midnight);
+    const place = rows.findLastIndex(([t]) => t < midnight);
+    const row = rows[place];
     if (!row) return null;
-    // The last one that its source has yet may have ended before.
+    // Until the next one nobody has traded. The last one that its source has yet may be an old one.
     const end = row[0] + length;
+    const until = place + 1 < rows.length && !rows.partial ? midnight : end;
     return {
       p: straight(row[1], row[4], (midnight - row[0]) / length),
-      at: Math.min(end, midnight - doubtOf(midnight - row[0], end - midnight)),
+      at: Math.min(until, midnight - doubtOf(midnight - row[0], end - midnight)),
     };
   }
   const session = sessionBefore(tv, midnight);
