@@ -167,6 +167,26 @@ it('days that are closed one by one after it was given up don’t begin it anew'
   expect(app.catchingUp).toBe(false);
 });
 
+it('while the days of weeks are closed on a line that has just come back, what they brought isn’t today’s', async () => {
+  const doc = diary({
+    ops: [op('2024-02-19', 'deposit', { asset: 'BTC', qty: 1, price: 30_000 })],
+    days: [closed('2024-02-20', { BTC: 30_000 })],
+  });
+  const { app, market } = await startApp(doc);
+  market.reachable = false;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(16 * SECOND);
+  expect([app.online, app.catchingUp]).toEqual([false, false]);
+  market.reachable = true;
+  market.delay = 2 * SECOND;
+  const told = new Set<number | null | undefined>();
+  for (let look = 0; look < 100; look++) {
+    await vi.advanceTimersByTimeAsync(SECOND / 5);
+    if (app.online) told.add(app.catchingUp ? null : app.live?.pnl);
+  }
+  expect([...told]).toEqual([null, 0]);
+});
+
 it('but not for a silent market', async () => {
   const { app, market } = await noon();
   market.reachable = false;

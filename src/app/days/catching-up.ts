@@ -2,7 +2,7 @@
 import { onExchange } from '../../diary/days/exchange-holdings';
 import { heldMoney, quotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import type { Asset, Day, Diary } from '../../diary/types';
+import type { Asset, Day, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
@@ -23,7 +23,9 @@ export function areDaysOpen(today: Day): boolean {
 
 /** What one try has left of several days may come with the next: all of them are one wait. */
 function areDaysAwaited({ pfId }: Diary): boolean {
-  return isWorthWaiting(`days of ${pfId}`, areDaysOpen(dayNow()), { refused: hasClosedInVain });
+  // Once the market answers, what was tried in vain before it did tells nothing.
+  const refused = (since: Ms): boolean => state.online === false && hasClosedInVain(since);
+  return isWorthWaiting(`days of ${pfId}`, areDaysOpen(dayNow()), { refused });
 }
 
 /** Of money that figures are shown in, or that something held is quoted in. */

@@ -142,7 +142,10 @@ async function prices(): Promise<void> {
   const shares = catchUpShares();
   const closing = atMost(holdsShares() ? QUOTES_MS : SHARES_MS, shares).then(closeDays);
   const [answers] = await Promise.all([ask(keys), atMost(SHARES_MS, shares)]);
+  const wasDead = state.online === false;
   keep(keys, answers);
+  // What stood there without a line isn't shown beside the new prices until the days have closed.
+  if (wasDead && state.online) attempt('tick', refreshLive);
   renewDayOpens(keys);
   await atMost(CLOSING_MS, closing);
 }
