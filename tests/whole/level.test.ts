@@ -14,6 +14,12 @@ const SHOWN = { show: { free: true } };
 const POLL_SEC = 30;
 const TICKS_AN_HOUR = 3600 / POLL_SEC;
 
+/** Where it is noon now: the page's hour takes it over no midnight, whose prices nobody knows yet. */
+function whereItIsNoon(): string {
+  const west = new Date().getUTCHours() - 12;
+  return `Etc/GMT${west < 0 ? west : `+${west}`}`;
+}
+
 /** Every page in turn, each left after a tick, with whatever it was still waiting for. */
 async function wander(page: Page, pages: readonly string[], ticks: number): Promise<void> {
   for (let tick = 0; tick < ticks; tick++) {
@@ -39,6 +45,7 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     height: 500,
     skin: 'standard',
     clock: true,
+    timezone: whereItIsNoon(),
   });
   await moveIn(page);
   await page.evaluate((pollSec) => {
