@@ -21,11 +21,12 @@ export function areDaysOpen(today: Day): boolean {
   return last ? last.d < addDays(today, -1) : engine.missingDays().length > 0;
 }
 
+/** Once the market answers, what was tried in vain before it did tells nothing. */
+const isClosingRefused = (since: Ms): boolean => state.online === false && hasClosedInVain(since);
+
 /** What one try has left of several days may come with the next: all of them are one wait. */
 function areDaysAwaited({ pfId }: Diary): boolean {
-  // Once the market answers, what was tried in vain before it did tells nothing.
-  const refused = (since: Ms): boolean => state.online === false && hasClosedInVain(since);
-  return isWorthWaiting(`days of ${pfId}`, areDaysOpen(dayNow()), { refused });
+  return isWorthWaiting(`days of ${pfId}`, areDaysOpen(dayNow()), { refused: isClosingRefused });
 }
 
 /** Of money that figures are shown in, or that something held is quoted in. */
