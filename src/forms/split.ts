@@ -1,5 +1,6 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
 import { midnightPrice } from '../app/days/midnight-prices';
+import { keyOf } from '../app/days/over-midnight';
 import { boughtBefore, isInOwnUnits, unitsOn } from '../app/days/split-units';
 import { sumpf } from '../app/sumpf';
 import { kept } from '../diary/document/per-revision';
@@ -10,7 +11,6 @@ import { openBook } from '../diary/opening/open';
 import type { Asset, Day, NewOp, Op } from '../diary/types';
 import { T } from '../foundation/i18n';
 import { addDays, dayStartMs } from '../foundation/time/days';
-import { TRADINGVIEW } from '../market/archive/instruments';
 import { candles } from '../market/candles';
 import { tv } from '../market/shares/tv';
 import type { Split } from '../market/types';
@@ -78,7 +78,7 @@ function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
 /** The splits of a share that its holding doesn't know of, the earliest first: each next one splits what the others have made. */
 export function missedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isLinked()) return [];
-  const splits = candles.splits(`${TRADINGVIEW}:${asset.tv}`);
+  const splits = candles.splits(keyOf(asset));
   const came = new Map<string, number>();
   return splits.flatMap(([t, ratio]) => {
     const d = new Date(t).toISOString().slice(0, 10);

@@ -1,12 +1,12 @@
 /** Whether the portfolio's value can be taken at its word, and when it is the value of something else than before. */
 import { areDaysOpen } from '../../app/days/catching-up';
+import { keyOf } from '../../app/days/over-midnight';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import type { Asset, LiveView, Ms } from '../../diary/types';
+import type { LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
-import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
@@ -20,8 +20,6 @@ const CLOSING_PATIENCE = 10 * MINUTE;
 let lackingSince = new Map<string, Ms>();
 let unclosed = { of: '', since: 0 };
 let ledger = { rev: -1, signature: '' };
-
-const keyOf = (share: Asset): string => `${TRADINGVIEW}:${share.tv}`;
 
 /** What the value waits for: the held market assets that lack a price of now, and right after a start the word on a share's splits. */
 function lacking(live: LiveView): string[] {

@@ -47,13 +47,8 @@ export function leastLeft(d: PaperRecord, cash: number, isOwnLoss: boolean, pric
   );
   if (isOwnLoss || bounded.length === open.length) return least;
   const shared = open.filter(([, position]) => !isBounded(d, position));
-  return priceOf
-    ? least -
-        Math.max(
-          0,
-          sum(shared, ([key, position]) => resultAt(position, priceOf(key))),
-        )
-    : -Infinity;
+  const won = priceOf ? sum(shared, ([key, position]) => resultAt(position, priceOf(key))) : Infinity;
+  return least - Math.max(0, won);
 }
 
 /** What positions have lost beyond their margin. */
