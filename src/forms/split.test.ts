@@ -132,3 +132,14 @@ it.each([
   const { share, missedSplit } = await start(ops, before);
   expect(missedSplit(share)).toBeNull();
 });
+
+it('is no other company whose shares were handed out: that has divided past prices, and nobody’s shares', async () => {
+  const { engine, share, missedSplits, addOperation } = await start([bought(100, 175.42, 'BTC')], 175.42);
+  const { candles } = await import('../market/candles');
+  const { withSplits } = await import('../alerts/check/with-splits');
+  vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 1.253]]);
+  const seenByAlerts = () => withSplits(engine.liveView({ AAPL: { p: 140 } })).usd;
+  expect([missedSplits(share), seenByAlerts()]).toEqual([[], 14_000]);
+  // Who counts 125.3 shares has them, and says nothing of a split.
+  expect(addOperation(op('2024-03-09', 'adjust', { asset: 'AAPL', value: 125.3 }))).toMatchObject({ d: '2024-03-09' });
+});

@@ -11,6 +11,7 @@ import { openBook } from '../diary/opening/open';
 import type { Asset, Day, NewOp, Op } from '../diary/types';
 import { T } from '../foundation/i18n';
 import { addDays, dayStartMs } from '../foundation/time/days';
+import { isSplit } from '../market/archive/units';
 import { candles } from '../market/candles';
 import { tv } from '../market/shares/tv';
 import type { Split } from '../market/types';
@@ -80,7 +81,7 @@ export function missedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isLinked()) return [];
   const splits = candles.splits(keyOf(asset));
   const came = new Map<string, number>();
-  return splits.flatMap(([t, ratio]) => {
+  return splits.filter(isSplit).flatMap(([t, ratio]) => {
     const d = new Date(t).toISOString().slice(0, 10);
     const eve = addDays(d, -1);
     let before = 0;

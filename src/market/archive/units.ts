@@ -14,6 +14,24 @@ export function isInOtherUnits(price: number, low: number, high = low): boolean 
   return price > high * OTHER_UNITS || price < low / OTHER_UNITS;
 }
 
+const SMALL = 20;
+
+/**
+ * Whether the share itself was divided, and not its past prices alone. Sources list both as splits: when a company hands out shares of
+ * another one, its older candles are divided by what the price fell by, as 1253:1000, and everybody holds as many shares as before.
+ * That is a measured number. What companies decide on is a ratio of small whole numbers, as 3:2, 1:15 or 19:25, and of a few per cent
+ * also one to a hundred: stock dividends as 103:100.
+ */
+export function isSplit([, ratio]: Split): boolean {
+  const larger = Math.max(ratio, 1 / ratio);
+  const mostParts = larger < 1.1 ? 100 : SMALL;
+  for (let parts = 1; parts <= mostParts; parts++) {
+    const others = larger * parts;
+    if (Math.abs(others - Math.round(others)) < 1e-5) return true;
+  }
+  return false;
+}
+
 /** What was said of the share before this moment counts in old units. */
 export function momentOfSplit([day]: Split): number {
   return day - EVE;
