@@ -18,11 +18,13 @@ export interface Load {
   taken: number;
 }
 
-/** A path that can be asked, and what its schema says of its query. */
+/** A path that can be asked, and what its schemas say of its query and its body. */
 export interface Route {
+  methods: readonly string[];
   url: string;
   query: Record<string, Field>;
   required: readonly string[];
+  body: Field;
 }
 
 export interface Field {
@@ -32,6 +34,12 @@ export interface Field {
   maxLength?: number;
   minimum?: number;
   maximum?: number;
+  const?: unknown;
+  anyOf?: readonly Field[];
+  items?: Field;
+  minItems?: number;
+  properties?: Record<string, Field>;
+  required?: readonly string[];
 }
 
 export function settingsOf(dataDir: string): Settings {
@@ -59,7 +67,7 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
       child.send('load');
       return heard<Load>();
     },
-    /** Every path that answers GET. */
+    /** Every path. */
     routes(): Promise<Route[]> {
       child.send('routes');
       return heard<Route[]>();
@@ -78,11 +86,9 @@ function routesOfServer(): Route[] {
   subscribe('fastify.initialization', (told) => {
     const { fastify } = told as { fastify: FastifyInstance };
     fastify.addHook('onRoute', ({ method, url, schema }) => {
-      const { properties = {}, required = [] } = (schema?.querystring ?? {}) as {
-        properties?: Route['query'];
-        required?: string[];
-      };
-      if ([method].flat().includes('GET')) routes.push({ url, query: properties, required });
+      const methods = [method].flat().filter((one) => one !== 'HEAD');
+      const { properties: query = {}, required = [] } = (schema?.querystring ?? {}) as Field;
+      if (methods.length > 0) routes.push({ methods, url, query, required, body: (schema?.body ?? {}) as Field });
     });
   });
   return routes;

@@ -14,7 +14,8 @@ import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { report } from '../measure';
 import { fillServer } from './full-server';
 import { guestsAt } from './guests';
-import { type Answer, type Dearest, dearest } from './questions';
+import { type Dearest, dearest } from './questions';
+import { trying } from './trying';
 
 /** Just below what one address may ask of the market. */
 const PER_SECOND = 45;
@@ -22,7 +23,6 @@ const PER_SECOND = 45;
 const [CHEAP_MS, DEAR_FROM, DEAR_MS] = [1000, 20, 8000];
 /** For everything at once, with so many of the paths. */
 const [ATTACK_MS, DEAREST] = [30_000, 12];
-const TRYING_MS = 200;
 const HEAP_MEGABYTES = 512;
 /** More than these fails the bench. */
 const SLOWEST_MS = 300;
@@ -37,23 +37,10 @@ const pageDir = join(settings.dataDir, 'page');
 await makePage(pageDir);
 const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
 const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-const { ask, waits, lasting, newcomer, leave } = guestsAt(server.address);
+const guests = guestsAt(server.address);
+const { waits, lasting, newcomer, leave } = guests;
 
-let asked = 0;
-/** The paths that took longer than somebody who only tries them out waits. */
-const late = new Set<string>();
-
-async function tryOut(path: string): Promise<Answer> {
-  // Each from another address, so that none is refused for the others.
-  const headers = { authorization: `Bearer ${token}`, 'X-Forwarded-For': `10.0.${asked >> 8}.${asked++ & 255}` };
-  const { cpuMs } = await server.load();
-  const answer = await ask(path, headers, lasting, TRYING_MS).catch(() => {
-    late.add(path.replace(/\?.*/, ''));
-    // What is refused is refused at once.
-    return { status: 200, text: '' };
-  });
-  return { ...answer, cost: (await server.load()).cpuMs - cpuMs };
-}
+const { tryOut, late } = trying(server, guests, token);
 
 async function rests(withinMs: number): Promise<boolean> {
   for (const end = performance.now() + withinMs; performance.now() < end;) {

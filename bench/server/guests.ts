@@ -36,5 +36,5 @@ export function guestsAt(address: string, clock: () => number | Promise<number> 
     return times.toSorted((a, b) => a - b);
   }
 
-  return { lasting, newcomer, ask, waits, leave: () => lasting.destroy() };
+  return { lasting, newcomer, ask, wait, waits, leave: () => lasting.destroy() };
 }

@@ -15,7 +15,6 @@ export interface Answer {
   cost: number;
 }
 
-/** A path with dear answers is tried no longer. */
 const TRYING_MS = 4 * SECOND;
 /** Beside these the stranger knows what the server's own answers name. */
 const WORDS = [
@@ -85,7 +84,13 @@ export interface Dearest {
   cost: number;
 }
 
-export async function dearest(routes: readonly Route[], ask: (path: string) => Promise<Answer>): Promise<Dearest[]> {
+/** `tryingMs`: a path with dear answers is tried no longer. */
+export async function dearest(
+  all: readonly Route[],
+  ask: (path: string) => Promise<Answer>,
+  tryingMs = TRYING_MS,
+): Promise<Dearest[]> {
+  const routes = all.filter(({ methods }) => methods.includes('GET'));
   const words = new Set(WORDS);
   const luck = chance('stranger');
   const one = <T>(list: readonly T[]): T | undefined => list[Math.floor(luck() * list.length)];
@@ -112,7 +117,7 @@ export async function dearest(routes: readonly Route[], ask: (path: string) => P
       await attempt(values);
       if (best.cost >= 0) break;
     }
-    const end = performance.now() + TRYING_MS;
+    const end = performance.now() + tryingMs;
     const tries = 2 * fields.flatMap(([, values]) => values).length;
     for (let tried = 0; tried < tries && performance.now() < end; tried++) {
       const [name, values] = one(fields) ?? ['', []];

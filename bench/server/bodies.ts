@@ -1,0 +1,34 @@
+/** Bodies for any path, as its schema tells. */
+import { sample, stringMatching } from 'fast-check';
+import type { Field } from '../../scripts/server-process';
+
+/** All that a body may have in parts (`server/requests/json.ts`), in as few bytes as possible. */
+const RECORDS = `[${'{},'.repeat(9_900)}0]`;
+const WRONG = `[${'0,'.repeat(19_000)}0]`;
+
+/** The shortest value that passes. */
+function valid(field: Field): unknown {
+  const { type, pattern, enum: values, anyOf, items = {}, minItems = 0, properties = {}, required = [] } = field;
+  if ('const' in field) return field.const;
+  if (values) return values[0];
+  if (anyOf?.[0]) return valid(anyOf[0]);
+  if (type === 'object') return Object.fromEntries(required.map((name) => [name, valid(properties[name] ?? {})]));
+  if (type === 'array') return Array.from({ length: minItems }, () => valid(items));
+  if (type === 'boolean') return false;
+  if (type !== 'string') return field.minimum ?? 0;
+  return pattern ? sample(stringMatching(new RegExp(pattern)), { numRuns: 1, seed: 1 })[0] : 'a@b.c';
+}
+
+/** Passes, and what comes of it is many times as large. */
+export function swollen(body: Field): string[] {
+  const passing = JSON.stringify(valid({ type: 'object', ...body }));
+  return [`${passing.slice(0, -1)}${passing === '{}' ? '' : ','}"junk":${RECORDS}}`];
+}
+
+/** One for each field. Each is a list of wrong entries. */
+export function wrong(body: Field): string[] {
+  const passing = valid({ type: 'object', ...body }) as Record<string, unknown>;
+  return Object.keys(body.properties ?? { text: {} }).map((name) =>
+    JSON.stringify({ ...passing, [name]: 0 }).replace(`${JSON.stringify(name)}:0`, `${JSON.stringify(name)}:${WRONG}`),
+  );
+}

@@ -1,0 +1,132 @@
+/**
+ * Whatever path somebody asks, and in whichever of these ways, the server lives on and the others hardly notice. It tells its own
+ * paths, so that a new one can't be forgotten. `npm run bench every-path unread` tries the ways with that word only.
+ */
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { makePage } from '../../scripts/page';
+import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { withTimeLimit } from '../../src/foundation/time/waiting';
+import { report } from '../measure';
+import { swollen, wrong } from './bodies';
+import type { Order } from './crowd';
+import { fillServer } from './full-server';
+import { guestsAt } from './guests';
+import { dearest } from './questions';
+import { trying } from './trying';
+
+const only = process.argv[3] ?? '';
+/** As on a machine of 1 GB. */
+const HEAP_MEGABYTES = 512;
+/** For each path in each way. Somebody new comes so often meanwhile. */
+const [SPAN_MS, NEWCOMER_MS] = [700, 15];
+/** A path with dear answers is tried so long. */
+const TRYING_MS = 500;
+const GIVEN_UP_MS = 20_000;
+/** More than these fails the bench. */
+const [USUAL_MS, ONE_IN_TWENTY_MS, MOST_MEGABYTES] = [100, 500, 400];
+
+const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+const token = fillServer(settings);
+const pageDir = join(settings.dataDir, 'page');
+await makePage(pageDir, { plain: true });
+
+async function open() {
+  const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+  const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+  return { server, guests: guestsAt(server.address) };
+}
+
+interface Case {
+  name: string;
+  order: Order;
+}
+
+type How = Pick<Order, 'lines'> & Partial<Order>;
+
+/** What is asked of each path, by the way in which it is. */
+async function allWays(): Promise<Record<string, Case[]>> {
+  const { server, guests } = await open();
+  const routes = await server.routes();
+  const questions = await dearest(routes, trying(server, guests, token).tryOut, TRYING_MS);
+  guests.leave();
+  await server.kill();
+
+  const sending = (bodies: typeof wrong, how: How) =>
+    routes.flatMap(({ methods, url, body }) =>
+      methods.flatMap((method) => {
+        const order = { method, paths: [url.replace(/:\w+|\*/g, '1')], bodies: bodies(body), ...how };
+        return method === 'GET' ? [] : { name: `${method} ${url}`, order };
+      }),
+    );
+  let turn = 0;
+  const asking = (different: number, how: How) =>
+    questions.map(({ url, question }) => {
+      const paths = Array.from({ length: different }, () => question(++turn));
+      return { name: url, order: { method: 'GET', paths, token, ...how } };
+    });
+  return {
+    'bodies that end in one moment': sending(swollen, { lines: 1000, together: true }),
+    'wrong bodies': sending(wrong, { lines: 250, againMs: 0 }),
+    'answers left unread': asking(300, { lines: 300, unread: true }),
+    'alike questions in one moment': asking(1, { lines: 95 }),
+    'the same again and again': asking(1, { lines: 1000, againMs: 0 }),
+  };
+}
+
+/** Tries a way at all paths, and tells how newcomers fare where they fare worst. */
+async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
+  const { server, guests } = await open();
+  const stranger = fork(fileURLToPath(new URL('crowd.ts', import.meta.url)), [server.address], {
+    execArgv: ['--import', 'tsx'],
+  });
+
+  /** Each comes at his moment, whether or not those before were answered. */
+  async function during({ name, order }: Case) {
+    const begun = once(stranger, 'message');
+    stranger.send(order);
+    await begun;
+    const waits: Promise<number>[] = [];
+    for (const end = performance.now() + SPAN_MS; performance.now() < end; await sleep(NEWCOMER_MS)) {
+      waits.push(guests.wait('/health', guests.newcomer));
+    }
+    const late = () => new Error(`${way}: at ${name} the others aren't answered for ${GIVEN_UP_MS / 1000} s`);
+    const times = (await withTimeLimit(Promise.all(waits), GIVEN_UP_MS, late)).toSorted((a, b) => a - b);
+    const after = (part: number) => times[Math.floor(part * times.length)] ?? NaN;
+    return { name, usual: after(1 / 2), oneInTwenty: after(19 / 20), megabytes: (await server.load()).megabytes };
+  }
+
+  try {
+    await once(stranger, 'message');
+    const told: Awaited<ReturnType<typeof during>>[] = [];
+    for (const one of cases) told.push(await during(one));
+    const worst = (of: 'usual' | 'oneInTwenty' | 'megabytes') => told.reduce((a, b) => (b[of] > a[of] ? b : a));
+    const [{ megabytes, name }, usual, oneInTwenty] = [worst('megabytes'), worst('usual'), worst('oneInTwenty')];
+    const size = `${Math.round(megabytes)} MB`;
+    if (megabytes > MOST_MEGABYTES) throw new Error(`${way}: at ${name} the server has grown to ${size}`);
+    const tried = `${way}, at each of ${told.length} paths (${size})`;
+    report(`${tried}: newcomers, at ${usual.name}`, [usual.usual], { limit: USUAL_MS });
+    report(`${tried}: one in twenty of them, at ${oneInTwenty.name}`, [oneInTwenty.oneInTwenty], {
+      limit: ONE_IN_TWENTY_MS,
+    });
+  } finally {
+    stranger.kill('SIGKILL');
+    guests.leave();
+    await server.kill();
+  }
+}
+
+const faults: unknown[] = [];
+try {
+  for (const [way, cases] of Object.entries(await allWays())) {
+    if (way.includes(only)) await tryWay(way, cases).catch((error: unknown) => faults.push(error));
+  }
+} finally {
+  rmSync(settings.dataDir, { recursive: true });
+}
+if (faults.length > 0) throw new AggregateError(faults);
