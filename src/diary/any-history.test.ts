@@ -6,7 +6,7 @@ import type { Book } from './document/book';
 import { copyState } from './document/book';
 import { bookOf } from './fixture';
 import { anyHistory, IDS, TODAY } from './histories';
-import { flowsSince, heldOnAnyDay, stateAt, stateBefore } from './ledger/ledger';
+import { firstAssetDay, flowsSince, heldOnAnyDay, intraday, stateAt, stateBefore } from './ledger/ledger';
 import { NO_MARKET } from './rates/market-now';
 import { assetRows, soldRows } from './figures/rows';
 import { composition } from './figures/structure';
@@ -15,6 +15,7 @@ import { lastClosed } from './days/periods';
 import { pnlIn, unitsAt } from './rates/rates';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendDay } from './days/rebuild';
+import { addDays, diffDays } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 
 function forAny(check: (doc: Diary, book: Book) => void): void {
@@ -67,9 +68,12 @@ describe('any history', () => {
     });
   });
 
-  it('knows which assets its days have held', () => {
+  it('knows which assets its days have held, also those that came and went within one', () => {
     forAny((_, book) => {
-      expect(heldOnAnyDay(book)).toEqual(new Set(book.views.flatMap(({ a }) => Object.keys(a ?? {}))));
+      const first = firstAssetDay(book, TODAY) ?? '2024-03-01';
+      const days = Array.from({ length: diffDays(first, TODAY) + 1 }, (_, i) => addDays(first, i));
+      const held = days.flatMap((day) => intraday(book, day) ?? []).flatMap(({ q }) => IDS.filter((one) => q[one]));
+      expect(heldOnAnyDay(book, TODAY)).toEqual(new Set(held));
     });
   });
 

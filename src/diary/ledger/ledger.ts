@@ -225,20 +225,19 @@ export function allocAt({ walk }: Book, day: Day): Allocation {
   return stateAt(walk, day).alloc;
 }
 
-/** The assets that some day's view has, without having every closed day write them out. */
-export function heldOnAnyDay({ walk, views }: Book): Set<string> {
-  const held = new Set<string>();
-  const state = copyState(walk.base);
-  let done = 0;
-  for (const view of views) {
-    if (view.src === 'excel') {
-      for (const id in view.a) held.add(id);
-      continue;
+/** The assets that the portfolio has held since its first day, also those that came and went within one. */
+export function heldOnAnyDay(book: Book, today = dayNow()): Set<string> {
+  const { walk, views } = book;
+  const first = firstAssetDay(book, today) ?? '';
+  const units = amounts(first ? unitsHeldAt(walk, addDays(first, -1)) : walk.base.q);
+  // Any other day would write out what it holds.
+  const reported = views.flatMap((view) => (view.src === 'excel' ? Object.keys(view.a ?? {}) : []));
+  const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
+  for (const { entries } of walk.steps.slice(countBefore(walk.steps, first))) {
+    for (const { moves } of entries) {
+      for (const move of moves) moveInUnits(units, move);
+      for (const { id } of moves) if (units[id]) held.add(id);
     }
-    const count = lastUpTo(walk.steps, view.d) + 1;
-    replay(walk.steps.slice(done, count), state);
-    done = count;
-    for (const id in state.q) if (state.q[id]) held.add(id);
   }
   return held;
 }

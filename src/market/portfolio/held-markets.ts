@@ -21,14 +21,8 @@ function everHeld(): Asset[] {
   const now = engine.qtyNow();
   const quoted = doc.assets.filter(({ kind, sym }) => kind === 'market' && sym);
   if (quoted.every(({ id }) => now[id])) return quoted;
-  const [once, waiting] = [engine.heldOnAnyDay(), heldOnOpenDays()];
-  return quoted.filter(({ id }) => now[id] || once.has(id) || waiting.has(id));
-}
-
-/** A day that isn't closed yet waits for the hours of what was held on it. */
-function heldOnOpenDays(): Set<string> {
-  const held = engine.missingDays().map((day) => engine.qtyForDay(day) ?? {});
-  return new Set(held.flatMap((units) => Object.keys(units).filter((id) => units[id])));
+  const once = engine.heldOnAnyDay();
+  return quoted.filter(({ id }) => now[id] || once.has(id));
 }
 
 export function marketKeys(): MarketKey[] {
