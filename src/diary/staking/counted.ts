@@ -16,8 +16,31 @@ function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
   return counted;
 }
 
+/**
+ * The day in whose units the first deposit is stored. Earlier versions kept what was typed: who corrected a deposit from the start after
+ * a split did so in the units of that moment. Then it lies there as it was typed, and once became about as much as the split had made.
+ */
+function firstCountedOn(stake: Stake, units: Units): Day {
+  const { start, qty, vers, log = [] } = stake;
+  const corrections = log.flatMap(({ d, ch, fix }) =>
+    ch.flatMap(([key, from, to]) =>
+      key === 'qty' && (fix || !vers) ? [{ d, from: Number(from), to: Number(to) }] : [],
+    ),
+  );
+  const isInLaterUnits = ({ d, from, to }: (typeof corrections)[number]): boolean => {
+    const split = Math.log(units.inStakeSince(stake, start) / units.inStakeSince(stake, d));
+    const grown = Math.log(to / from);
+    return Math.abs(grown - split) < Math.abs(grown) / 2;
+  };
+  const last = corrections.at(-1);
+  const isAsTyped = last?.to === (vers?.[0]?.qty ?? qty);
+  return last && isAsTyped && corrections.some(isInLaterUnits) ? last.d : start;
+}
+
 export function asCountedNow(stake: Stake, units: Units): Stake {
-  return units.isSplit(stake.asset) ? inUnits(stake, (day) => units.inStakeSince(stake, day)) : stake;
+  if (!units.isSplit(stake.asset)) return stake;
+  const first = firstCountedOn(stake, units);
+  return inUnits(stake, (day) => units.inStakeSince(stake, day === stake.start ? first : day));
 }
 
 export function asStored(stake: Stake, units: Units): Stake {

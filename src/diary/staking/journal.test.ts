@@ -79,6 +79,31 @@ describe('staking in a diary', () => {
     doc.ops.pop();
     expect(stakedQty(new DocIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
+
+  /** Once ten shares have become of each on 15 February. */
+  it.each<[string, [day: string, from: number, to: number][], number]>([
+    ['in an earlier version, that took what was typed for units of the start', [['2024-03-01', 4, 40]], 40],
+    [
+      'twice in such a version',
+      [
+        ['2024-03-01', 4, 41],
+        ['2024-03-02', 41, 45],
+      ],
+      45,
+    ],
+    ['before the split', [['2024-02-10', 4, 40]], 400],
+    ['by a little, before the split was put in', [['2024-02-20', 4, 5]], 50],
+    ['in this version', [['2024-03-01', 40, 45]], 45],
+  ])('knows the units of a deposit that was corrected from the start %s', (_, corrections, now) => {
+    const split = op('2024-02-15', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
+    const log = corrections.map(([d, from, to]) => ({ t: 0, d, ch: [['qty', from, to]], fix: true }));
+    const typed = corrections.at(-1)?.[2] ?? 0;
+    const qty = corrections[0]?.[1] === 4 ? typed : typed / 10;
+    const index = new DocIndex(diary({ ops: [split], stakes: [stake({ asset: 'BTC', qty, log } as Partial<Stake>)] }));
+    expect(seen(index, 's')?.qty).toBe(now);
+    putStake(index, { ...(seen(index, 's') as Stake), apr: 12 }, NOW);
+    expect([seen(index, 's')?.qty, index.doc.stakes[0]?.qty]).toEqual([now, now / 10]);
+  });
 });
 
 describe('the journal of stakes', () => {
