@@ -29,7 +29,7 @@ import { marketAssets, symbolsToPoll } from './market-keys';
 import { readSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 import { slowTick, startSlowLoop } from './slow-loop';
-import { tick } from './tick';
+import { askAtOnce, tick } from './tick';
 import { fill24, pull24 } from './tickers';
 import { tellTray } from './tray-text';
 import { tvTick, tvTickers, yahooFill } from './tv-loop';
@@ -76,6 +76,7 @@ function startLoop(): void {
 export const loop = {
   startLoop,
   tick,
+  askAtOnce,
   refreshLive,
   background,
   symbolsToPoll,

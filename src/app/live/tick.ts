@@ -114,14 +114,26 @@ function keepAverage(key: MarketKey): void {
   );
 }
 
-function keep(keys: readonly MarketKey[], { askedAt, prices, failures }: Answers): void {
-  const now = Date.now();
+function keepPrices({ askedAt, prices }: Answers): void {
   for (const [key, p] of prices) {
     // A device may have slept before the answer was read.
     const quote = Object.assign(quoteEntry(key), { p, ts: askedAt });
     keepAverage(key);
     fill24(key, quote);
   }
+}
+
+/** One market that can't wait for its turn: somebody trades now what nobody has looked at lately. */
+export async function askAtOnce(key: MarketKey): Promise<void> {
+  keepPrices(await ask([key]));
+  mapPrices();
+  attempt('price', refreshLive);
+}
+
+function keep(keys: readonly MarketKey[], answers: Answers): void {
+  const now = Date.now();
+  const { askedAt, prices, failures } = answers;
+  keepPrices(answers);
   // Where no exchange is asked, the shares tell whether there is a connection.
   const answered = keys.length > 0 ? prices.size > 0 : sharesAnswer();
   noteAsked(keys, askedAt, answered);

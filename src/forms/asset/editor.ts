@@ -25,6 +25,8 @@ import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument'
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
 import { sameInstrument } from './same-instrument';
 import { type Found, InstrumentSearch, type Market } from './search-instrument';
+import { soonAnswered } from '../operation/watch-prices';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';
@@ -58,6 +60,7 @@ export class AssetEditor {
   private boughtToday = false;
   /** What the picked instrument costs now. */
   private marketPrice: number | null = null;
+  private quoted: Promise<void> | null = null;
   /** Everybody who could tell that was asked, in vain. */
   private isUnanswered = false;
   private readonly grounds: Grounds;
@@ -135,7 +138,15 @@ export class AssetEditor {
     const price = found.kind === 'pair' ? found.pair.p : null;
     // A typed price belonged to another instrument, if there is one of this.
     this.takePrice(price, price !== null || this.entry.ownPrice || this.entry.typed.price == null);
-    if (!picked.builtin) void this.findPrice(this.asset);
+    this.quoted = picked.builtin ? null : soonAnswered(this.findPrice(this.asset));
+  }
+
+  /** In the list of pairs stand prices of hours ago: who typed none pays what the market tells now. */
+  async saveAtQuote(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+    const { ownPrice, draft } = this.entry;
+    const isOffered = this.hasPosition && ownPrice && draft.d === dayNow() && isEntered(draft);
+    if (this.quoted && isOffered) await whileBusy(button, this.quoted);
+    if (!sheet.closed) this.save(sheet);
   }
 
   save(sheet: Sheet): void {
@@ -253,7 +264,10 @@ export class AssetEditor {
     if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
     if (cur) this.asset.cur = cur;
     this.isUnanswered = !price;
-    if (price) this.takePrice(price, this.entry.ownPrice);
+    if (price) {
+      app.mapPrices();
+      this.takePrice(price, this.entry.ownPrice);
+    }
     this.draw();
   }
 

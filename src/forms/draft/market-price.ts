@@ -29,12 +29,17 @@ export function lacksQuote(id: string | null | undefined): boolean {
   return asset?.kind === 'market' && (!price?.p || Boolean(price.late));
 }
 
-/** What `livePrice` knows may be of before a sleep or of the last look, and in a moment the market tells what it costs now. */
-export function isPriceOld(id: string | null | undefined): boolean {
+/** Its quote is missing, or of before a sleep or of the last look. What money costs no market tells. */
+export function hasOldQuote(id: string | null | undefined): boolean {
   const asset = isBuiltin(id) ? null : engine.asset(id);
   if (asset?.kind !== 'market') return false;
-  const money = heldMoney(asset);
-  return money ? isRateOld(money) : lacksQuote(id) || longAgo(app.prices[asset.id]?.ts, SLEPT);
+  return lacksQuote(id) || (!heldMoney(asset) && longAgo(app.prices[asset.id]?.ts, SLEPT));
+}
+
+/** What `livePrice` knows may be old, and in a moment the market tells what it costs now. */
+export function isPriceOld(id: string | null | undefined): boolean {
+  const money = isBuiltin(id) ? null : heldMoney(engine.asset(id));
+  return money ? isRateOld(money) : hasOldQuote(id);
 }
 
 /** The dollar price on a day. Only a stablecoin may be taken for a dollar when there is none. */

@@ -1,11 +1,14 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary, op, USDT } from '../../diary/fixture';
 import type { Op } from '../../diary/types';
 import { addDays, dayNow } from '../../foundation/time/days';
-import { DAY } from '../../foundation/time/durations';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import type { Draft } from '../draft/draft';
 import { OperationEditor } from './editor';
 import { storeOperation } from './store';
 import { storedDraft } from './stored-draft';
@@ -13,7 +16,7 @@ import { storedDraft } from './stored-draft';
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it('who buys a coin again that was sold long ago pays what it costs now, unless a price was typed', () => {
-  vi.spyOn(app, 'tick').mockResolvedValue();
+  vi.spyOn(app, 'askAtOnce').mockResolvedValue();
   const [then, d] = [addDays(dayNow(), -200), dayNow()];
   engine.set(diary({ ops: [op(then, 'deposit', { asset: 'USDT', qty: 9 })], days: [closed(then, { ETH: 3000 })] }));
   const editor = new OperationEditor(document.createElement('div'), { type: 'buy', d, time: '12:00', asset: 'ETH' });
@@ -70,7 +73,7 @@ it.each([
   ['a typed price stays', 'deposit', 'EUR', 1.15, 1.15],
   ['so does what a coin was traded at', 'buy', 'ETH', null, 4000],
 ] as const)('where the day is corrected, %s', (_, type, asset, typed, expected) => {
-  vi.spyOn(app, 'tick').mockResolvedValue();
+  vi.spyOn(app, 'askAtOnce').mockResolvedValue();
   const [yesterday, today] = [addDays(dayNow(), -1), dayNow()];
   const ops = ['EUR', 'ETH'].map((id) => op(addDays(yesterday, -1), 'deposit', { asset: id, qty: 99, price: 1 }));
   const days = [closed(yesterday, { EUR: 1.1, ETH: 3000 }, { fxs: { EUR: 1 / 1.1 } })];
@@ -93,4 +96,76 @@ it.each([
   const again = new OperationEditor(document.createElement('div'), storedDraft(entered), entered, true);
   again.entry.chooseDay(yesterday);
   expect(stored(again).price).toEqual(expected);
+});
+
+/** What was entered after the first deposit. */
+const added = () => engine.get()?.ops.slice(1);
+
+/** Solana was sold out a minute ago at 100 $, and costs 102 $ now, as soon as its market answers. */
+function buyAgain(draft: Partial<Draft>) {
+  const doc = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 999_999 })] });
+  doc.assets.push(coin('SOL'));
+  engine.set(doc);
+  app.prices = { SOL: { p: 100, ts: Date.now() - MINUTE } };
+  const answers: (() => void)[] = [];
+  const ask = vi.spyOn(app, 'askAtOnce').mockImplementation(
+    () =>
+      new Promise((done) => {
+        answers.push(() => {
+          app.prices = { SOL: { p: 102, ts: Date.now() } };
+          done();
+        });
+      }),
+  );
+  const editor = new OperationEditor(document.createElement('div'), {
+    type: 'buy',
+    d: dayNow(),
+    time: '00:00',
+    asset: 'SOL',
+    ...draft,
+  });
+  editor.draw();
+  const sheet = { closed: false, close: () => editor.leave() } as Sheet;
+  const button = document.createElement('button');
+  const add = () => editor.saveAtQuote(sheet, button);
+  return { editor, ask, add, button, answer: () => answers.forEach((done) => done()) };
+}
+
+it.each<[what: string, draft: Partial<Draft>, waits: boolean, stored: Partial<Op>]>([
+  ['what a coin costs that was just sold out', { qty: 2 }, true, { price: 102 }],
+  ['how many units a sum buys of it', { sum: 204 }, true, { qty: 2 }],
+  ['what it comes in at', { type: 'deposit', qty: 2 }, true, { price: 102 }],
+  ['what a conversion gives', { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 204 }, true, { toQty: 2 }],
+  ['nothing where the price was typed', { qty: 2, price: 99 }, false, { price: 99 }],
+  [
+    'nor where somebody says what came',
+    { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 9, toQty: 3 },
+    false,
+    { toQty: 3 },
+  ],
+])('"Add" waits for the market to tell %s', async (_, { qty, sum, price, toQty, ...draft }, waits, expected) => {
+  const { editor, ask, add, button, answer } = buyAgain(draft);
+  for (const [key, value] of Object.entries({ price, qty, sum, toQty }))
+    if (value) editor.entry.set(key as 'qty', value);
+  editor.draw();
+  const adding = add();
+  expect([ask.mock.calls.length > 0, button.disabled]).toEqual([true, waits]);
+  await pause(5);
+  expect(added()).toHaveLength(waits ? 0 : 1);
+  answer();
+  await adding;
+  await pause(5);
+  expect(added()).toMatchObject([expected]);
+});
+
+it('a market that doesn’t answer is waited for once and not long, and what was known last is stored', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { editor, add, button } = buyAgain({});
+  editor.entry.set('qty', 2);
+  await vi.advanceTimersByTimeAsync(4000);
+  void add();
+  expect(button.disabled).toBe(true);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect([button.disabled, added()]).toMatchObject([false, [{ price: 100 }]]);
 });

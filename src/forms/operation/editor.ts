@@ -28,6 +28,7 @@ import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
 import { WatchedPrices } from './watch-prices';
 import { askToConfirm, showAlert } from '../../foundation/ui/sheets/dialogs';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { intoMiddle } from '../../foundation/ui/into-middle';
 import { renew } from '../../foundation/ui/renew';
 import { deepCopy } from '../../foundation/helpers';
@@ -78,12 +79,13 @@ export class OperationEditor {
   draw(): void {
     const ground = this.ground();
     const { entry, fresh, fields } = this;
+    const { asset, toAsset, fund, d } = this.shown(ground);
+    this.watched.show([asset, toAsset, fund]);
     // A coin that isn't held gets its price a moment later.
-    const isQuotedNow = this.noteQuote(ground);
+    const isQuotedNow = this.noteQuote(asset, isToday(ground, d));
     if (entry.wantsPrice || isQuotedNow) entry.typed.price = this.priceThen(ground);
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
-    this.watched.show([draft.asset, draft.toAsset, draft.fund]);
     for (const id of [draft.asset, draft.toAsset]) void this.findPastPrice(id, draft.d);
     const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
     renew(
@@ -94,10 +96,9 @@ export class OperationEditor {
   }
 
   /** Answers whether a market has just told the price, and it takes the place of an old one that nobody typed. */
-  private noteQuote(ground: Ground): boolean {
-    const { asset, d } = this.shown(ground);
+  private noteQuote(asset: string | undefined, isNow: boolean): boolean {
     const wasUntold = this.isUntold;
-    this.isUntold = isToday(ground, d) && isPriceOld(asset);
+    this.isUntold = isNow && (isPriceOld(asset) || this.watched.isAwaited(asset));
     return wasUntold && !this.isUntold && this.entry.ownPrice && !this.entry.hasStoredPrice;
   }
 
@@ -149,7 +150,29 @@ export class OperationEditor {
     return { op: withLaterChanges(made.op, untouched as Op, this.opened) };
   }
 
-  save(sheet: Sheet): void {
+  /** A price that the form itself offers is the market's of now: this waits for it, and soon does without. */
+  async saveAtQuote(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+    const quotes = this.watched.answered(this.offered());
+    if (quotes) await whileBusy(button, quotes);
+    if (sheet.closed) return;
+    // With the price that has come.
+    if (quotes) this.draw();
+    this.save(sheet);
+  }
+
+  /** The assets whose price of now the operation would take from the market: nobody typed one, or what came of it. */
+  private offered(): (string | undefined)[] {
+    const { entry } = this;
+    const ground = this.ground();
+    const draft = this.shown(ground);
+    const { type, d, asset, toAsset, fund, price, toQty } = draft;
+    if (!isToday(ground, d) || entry.hasStoredPrice) return [];
+    if (isTrade(draft)) return [entry.ownPrice ? asset : undefined, fund];
+    if (type === 'transfer') return toQty == null ? [asset, toAsset] : [];
+    return entry.ownPrice || price == null ? [asset] : [];
+  }
+
+  private save(sheet: Sheet): void {
     const { op, problem } = this.outcome();
     if (problem) {
       this.refuse(problem);

@@ -48,7 +48,7 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
         text: stored ? T('Сохранить') : T('Добавить'),
         cls: 'primary',
         icon: 'check',
-        onClick: () => editor.save(sheet),
+        onClick: (_, button) => void editor.saveAtQuote(sheet, button),
       },
     ],
     onClose: () => editor.leave(),

@@ -20,7 +20,7 @@ import {
   isToday,
   isUnchanged,
 } from '../draft/draft';
-import { lacksQuote } from '../draft/market-price';
+import { hasOldQuote } from '../draft/market-price';
 import { nationalPrice, operationOf } from '../draft/make-operation';
 import { fiatOf, fxOf, isPaidInItself, rateOf } from '../draft/national-money';
 import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
@@ -96,7 +96,7 @@ const trade: Lines = (ground, draft) => {
   const total = known ? engine.tradeMoney(draft) : null;
   const t = tickerOf(asset);
   const market = ground.price(asset ?? '');
-  const isCurrent = isToday(ground, draft.d) ? !lacksQuote(asset) : isPriceOfDay(asset, draft.d);
+  const isCurrent = isToday(ground, draft.d) ? !hasOldQuote(asset) : isPriceOfDay(asset, draft.d);
   const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
   const units = (value: number): string => `${fmtQty(value)} ${t}`;
   return [

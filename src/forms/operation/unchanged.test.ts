@@ -14,7 +14,7 @@ import { OperationEditor } from './editor';
 import { storedDraft } from './stored-draft';
 
 beforeAll(() => {
-  vi.spyOn(app, 'tick').mockResolvedValue();
+  vi.spyOn(app, 'askAtOnce').mockResolvedValue();
   vi.spyOn(app, 'tvTick').mockResolvedValue();
   vi.spyOn(ex, 'klinesRange').mockResolvedValue([]);
   vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`) });

@@ -1,9 +1,35 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
+import { atMost } from '../../foundation/time/waiting';
 
-/** The markets of the assets that a form shows: one that isn't held yet gets its price too. */
+/** So long "Add" waits for a price that the form itself offers, from when the form has asked. */
+const PATIENCE = 5000;
+
+/** Ends with the market's answer, and soon without one. */
+export function soonAnswered(answer: Promise<unknown>): Promise<void> {
+  return atMost(PATIENCE, answer);
+}
+
+interface Asked {
+  at: Ms;
+  answered: Promise<void>;
+}
+
+/** By market: an asset's sheet may have asked a moment before its form does. */
+const running = new Map<string, Asked>();
+
+function ask(key: string, onTv: boolean): Asked {
+  const asked = { at: Date.now(), answered: soonAnswered(onTv ? app.tvTick() : app.askAtOnce(key)) };
+  running.set(key, asked);
+  void asked.answered.then(() => running.delete(key));
+  return asked;
+}
+
+/** The markets of the assets that a form shows. What isn't held has no price of now: it is asked for at once. */
 export class WatchedPrices {
   private readonly watched = new Map<string, () => void>();
+  private readonly asked = new Map<string, Asked>();
 
   show(ids: readonly (string | undefined)[]): void {
     for (const id of ids) {
@@ -12,9 +38,23 @@ export class WatchedPrices {
       const onTv = engine.isTv(asset);
       const key = onTv ? asset.tv : engine.mk(asset);
       if (!key) continue;
+      const isFollowed = onTv || app.symbolsToPoll().includes(key);
       this.watched.set(asset.id, app.watchMarket(key, onTv ? 'tv' : 'ex'));
-      if (!app.prices[asset.id]) void (onTv ? app.tvTick() : app.tick(true));
+      const asked = running.get(key) ?? (isFollowed && app.prices[asset.id] ? null : ask(key, onTv));
+      if (asked) this.asked.set(asset.id, asked);
     }
+  }
+
+  /** What is known of its price is of before the form has asked. */
+  isAwaited(id: string | undefined): boolean {
+    const asked = this.asked.get(id ?? '');
+    return asked !== undefined && !((app.prices[id ?? '']?.ts ?? 0) >= asked.at);
+  }
+
+  /** Null when none of these had to be asked. */
+  answered(ids: readonly (string | undefined)[]): Promise<unknown> | null {
+    const answers = ids.flatMap((id) => this.asked.get(id ?? '')?.answered ?? []);
+    return answers.length > 0 ? Promise.all(answers) : null;
   }
 
   leave(): void {
