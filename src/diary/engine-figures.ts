@@ -35,7 +35,8 @@ import { assetEx, exHoldings, mk, primaryEx } from './days/exchange-holdings';
 import { marketNow } from './rates/market-now';
 import { openBook, openDoc, rebuild, show } from './opening/open';
 import { allViews, lastClosed, rangeViews, view, views } from './days/periods';
-import { inCur, pnlIn, retIn, unitsAt } from './rates/rates';
+import { ratesThen } from './rates/before';
+import { type DayRates, inCur, pnlIn, retIn, unitsAt } from './rates/rates';
 import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/now';
 import { mwr, stats } from './figures/returns';
 import { assetRows, soldRows, sortRows } from './figures/rows';
@@ -124,8 +125,9 @@ const rates = {
     ratesNow: (book: Book) => ratesNow(book, marketNow()),
     rateBuy,
     ratesBuyNow,
+    ratesThen,
   }),
-  unitsAt: (of: DayView | null, code?: string | null, cost?: boolean) => unitsAt(of, code, cost, now),
+  unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => unitsAt(of, code, cost, now),
   inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
   pnlIn: (of: DayView | null, code?: string | null) => pnlIn(of, code, now),
 };

@@ -1,4 +1,4 @@
-import type { BankRate, FiatConfig, Heard, OfficialRate } from './types';
+import type { BankRate, Day, FiatConfig, Heard, OfficialRate } from './types';
 
 /** The rates of the moment, and what went wrong with them: every device hears its own. */
 export interface RatesOfNow {
@@ -8,6 +8,12 @@ export interface RatesOfNow {
   /** Why a currency's rate couldn't be had, by code and kind; and the rouble's at the exchangers. */
   fxErr?: unknown;
   fxBestErr?: string;
+}
+
+/** Units of a currency for one dollar. `away` as a closed day notes it (`fxAway`). */
+export interface RateBefore {
+  rate: number;
+  away?: number;
 }
 
 /**
@@ -27,6 +33,8 @@ export interface Settings extends RatesOfNow {
   fiats: Record<string, FiatConfig>;
   /** What the exchangers said on days that are over (`rates/heard.ts`). */
   heard?: Heard;
+  /** What a dollar cost on days before the first closed one on which something was done, by day and currency (`rates/before.ts`). */
+  ratesBefore?: Record<Day, Record<string, RateBefore>>;
   quotes: unknown[] | null;
 
   // How the app looks and speaks

@@ -35,7 +35,7 @@ function worthNow(asset: Asset, day: Day): number | null {
   const close = midnightPrice(asset, day);
   if (!close) return null;
   const { p, cur } = tv.inWhole(close.p, asset.cur);
-  const rate = engine.unitsAt(engine.view(day), cur);
+  const rate = engine.unitsAt(engine.ratesThen(day), cur);
   // Today's rate will do as well: a split is more than that can be off.
   return rate ? p / rate : tv.toUsd({ p, cur });
 }

@@ -107,6 +107,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     set({ fiats: { RUB: { bank: 3, manual: 9 }, KZT: { src: 'manual' } }, fxBest: { t: 1 }, lang: 'de' }),
     set({ fiats: { RUB: { bank: 2, manual: 9 }, KZT: { src: 'manual' } }, lang: 'de' }),
   ],
+  'what a dollar cost on days before all closed ones, and of a day that both have asked for this device’s': [
+    set({ ratesBefore: { '0': { RUB: { rate: 7 } } } }),
+    set({ ratesBefore: { '1': { RUB: { rate: 1 } }, '2': { RUB: { rate: 2 } } } }),
+    set({ ratesBefore: { '0': { RUB: { rate: 7 } }, '1': { RUB: { rate: 3 }, BTC: { rate: 4 } } } }),
+    set({ ratesBefore: { '1': { RUB: { rate: 1 }, BTC: { rate: 4 } }, '2': { RUB: { rate: 2 } } } }),
+  ],
   'what each heard of the exchangers, and the account’s word of a day that both heard': [
     set({ heard: { '1': { RUB: { rate: 1 } } } }),
     set({ heard: { '1': { RUB: { rate: 1 } }, '2': { RUB: { rate: 2 } }, '3': { RUB: { rate: 3 } } } }),

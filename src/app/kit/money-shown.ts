@@ -1,6 +1,7 @@
 /** Money as every screen shows it: dollar amounts in the display currency, at the rates of their day. */
 import { engine } from '../../diary/engine';
 import { heldMoney } from '../../diary/document/quote-money';
+import type { DayRates } from '../../diary/rates/rates';
 import type { Asset, Day, DayView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
@@ -11,7 +12,7 @@ import { priceDec } from '../../foundation/text/numbers';
 /** Null when unknown. */
 export type Amount = number | null | undefined;
 /** The day that an amount belongs to; none means now. */
-export type OfDay = DayView | null | undefined;
+export type OfDay = DayRates | null | undefined;
 export type MoneyOptions = NonNullable<Parameters<typeof moneyText>[2]>;
 
 /** Units of the currency for one dollar on that day; null or 0 when nobody knows. */
@@ -54,7 +55,7 @@ export function roundMoney(usd: Amount, view?: OfDay): string {
 }
 
 /** The day's own total: what it was worth then, not its dollars at some rate. */
-export function totalIn(view: OfDay, cur: string = displayCur()): number | null {
+export function totalIn(view: DayView | null | undefined, cur: string = displayCur()): number | null {
   if (!view) return null;
   if (cur === 'RUB') return view.rub;
   if (cur === 'BTC') return view.btc;
@@ -71,9 +72,9 @@ export function price(usd: Amount, view?: OfDay, short = false): string {
   return moneyText(own, cur, { dec: large && short ? 0 : priceDec(own) });
 }
 
-/** Null for today, whose rates are those of now. */
-export function dayView(day: Day | null | undefined): DayView | null {
-  return day && day < dayNow() ? engine.view(day) : null;
+/** The rates of a day on which something was done. Null for today, whose rates are those of now. */
+export function dayView(day: Day | null | undefined): DayRates | null {
+  return day && day < dayNow() ? engine.ratesThen(day) : null;
 }
 
 /** The money that one counts in: a unit of it is a unit, and has no price that could move. */

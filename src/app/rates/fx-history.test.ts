@@ -1,20 +1,31 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { closed, coin, diary, op, USDT } from '../../diary/fixture';
+import { NEVER_HEARD } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import { kept } from '../../diary/portfolios/kept';
-import type { Diary } from '../../diary/types';
+import { setRegistry } from '../../diary/registry/registry';
+import type { DayRecord, Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
+import { MINUTE } from '../../foundation/time/durations';
+import { ex } from '../../market/ex';
 import { backfillFx } from './fx-history';
 
-const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0 }));
+const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
-  isFarFetched: () => () => false,
+  isFarFetched: (code: string) => (day: DayRecord) => source.isHeard && day.fxAway?.[code] === NEVER_HEARD,
   isUnanswered: () => false,
   pastRates: async (code: string, days: readonly string[]) => {
     source.asked++;
     if (code === source.slow) await new Promise(() => {});
-    return new Map(source.isSilent ? [] : days.map((day) => [day, { rate: 81.5 }]));
+    return new Map(
+      source.isSilent
+        ? []
+        : days.map((day) => [
+            day,
+            source.beside ? { rate: source.beside, away: NEVER_HEARD } : { rate: 81.5, away: 0 },
+          ]),
+    );
   },
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
@@ -96,4 +107,70 @@ test('days show a rate as soon as they have it, however long another source is s
   void backfillFx(true);
   await vi.waitFor(() => expect(openDoc().days.at(-1)?.fx).toBe(81.5));
   expect(engine.view('2026-03-06')?.fx).toBe(81.5);
+});
+
+const bought = (d: string) => op(d, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext' });
+const known = () => openDoc().settings.ratesBefore;
+function moveTo(d: string): void {
+  for (const first of openDoc().ops.slice(0, 1)) engine.updateOp({ ...first, d });
+}
+
+describe('what a dollar cost on days of operations before the first closed one', () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ now: new Date('2026-03-10T12:00') });
+    onTestFinished(() => void vi.useRealTimers());
+    Object.assign(source, { isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false });
+    const day = { t: Date.parse('2021-09-10'), o: 1, h: 1, l: 1, c: 50_000, v: 1 };
+    vi.spyOn(ex, 'klinesRange').mockResolvedValue([day]);
+    engine.set(
+      diary({
+        // The last one is still to be closed, and will have rates of its own.
+        ops: ['2021-09-10', '2023-01-05', '2026-03-01'].map(bought),
+        days: [closed('2026-03-09', { ETH: 100 })],
+      }),
+    );
+  });
+
+  test('is asked for once, also in bitcoin and in a currency that is chosen later', async () => {
+    await backfillFx();
+    const both = { RUB: { rate: 81.5 }, BTC: { rate: 1 / 50_000 } };
+    expect(known()).toEqual({ '2021-09-10': both, '2023-01-05': { RUB: both.RUB } });
+    expect(source.asked).toBe(1);
+    await backfillFx();
+    expect(source.asked).toBe(1);
+    openDoc().settings.curList.push('KZT');
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toEqual({ RUB: both.RUB, KZT: both.RUB });
+  });
+
+  test('stays unknown while nobody tells it, and is asked for again', async () => {
+    source.isSilent = true;
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toBeUndefined();
+    source.isSilent = false;
+    vi.advanceTimersByTime(MINUTE);
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
+  });
+
+  test('is known better once the exchangers were heard, as that of a closed day', async () => {
+    source.beside = 80;
+    await backfillFx();
+    expect(known()?.['2023-01-05']?.['RUB']?.rate).toBe(80);
+    Object.assign(source, { beside: 0, isHeard: true });
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
+  });
+
+  test('goes with its operation, unless another portfolio may have one on that day', async () => {
+    await backfillFx();
+    moveTo('2022-02-02');
+    await backfillFx();
+    expect(Object.keys(known() ?? {})).toEqual(['2023-01-05', '2022-02-02']);
+    setRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
+    onTestFinished(() => setRegistry(null));
+    moveTo('2022-02-03');
+    await backfillFx();
+    expect(Object.keys(known() ?? {})).toEqual(['2023-01-05', '2022-02-02', '2022-02-03']);
+  });
 });

@@ -1,6 +1,6 @@
 /**
  * Gives closed days the rates that they lack, of a currency chosen later or of a day without a connection, and better ones
- * once it is known what the exchangers said nearer by.
+ * once it is known what the exchangers said nearer by. So it does for the days of operations before the first closed one.
  */
 import { isReport } from '../../diary/days/day-views';
 import { knownRate, withBetterRate } from '../../diary/days/known';
@@ -16,7 +16,10 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { backOff } from '../../foundation/time/waiting';
 import { QZ } from '../../foundation/qz';
+import { series } from '../../market/series';
 import { save } from '../save';
+import { bitcoinThen } from './bitcoin-then';
+import { changeDaysBefore, daysBefore } from './days-before';
 import { isFarFetched, isUnanswered, pastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
@@ -59,10 +62,22 @@ function showFilled(): void {
   QZ.emit('days:corrected');
 }
 
-async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
+/** Days that have rates, and how they are changed. */
+interface Days {
+  all: readonly DayRecord[];
+  change(better: (day: DayRecord) => DayRecord): number;
+}
+
+const closedDays = ({ days }: Diary): Days => ({ all: days, change: (better) => changeDays(days, better) });
+const earlierDays = (code: string): Days => ({
+  all: daysBefore(code),
+  change: (better) => changeDaysBefore(code, better),
+});
+
+async function fill(doc: Diary, code: string, { all, change }: Days, force: boolean): Promise<number> {
   const isFar = isFarFetched(code);
-  const since = neededSince(doc, code);
-  const days = doc.days.filter((day) => day.d >= since && (lacks(day, code) || isFar(day)));
+  const since = code === 'BTC' ? '' : neededSince(doc, code);
+  const days = all.filter((day) => day.d >= since && (lacks(day, code) || isFar(day)));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
   // Until then today's change is counted from a guess.
@@ -72,11 +87,11 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   asked.set(mark, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
   underway.add(mark);
-  const rates = await pastRates(code, dates).finally(() => underway.delete(mark));
+  const rates = await (code === 'BTC' ? bitcoinThen : pastRates)(code, dates).finally(() => underway.delete(mark));
   if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) return 0;
   const shares = quotedIn(doc);
-  const filled = changeDays(doc.days, (day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
+  const filled = change((day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
   // Where a source is silent for good, the one that stands in for it tells nothing new.
   if (filled > 0 && rates.size === days.length) asked.delete(mark);
   // At once: another source may be silent for a minute, and until then the days would show other rates than they have.
@@ -87,6 +102,12 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
 /** Answers how many rates were filled in. Never fails. */
 export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
-  if (!doc || doc.days.length === 0) return 0;
-  return sum(await Promise.all(engine.fiatCodes().map((code) => fill(doc, code, force))));
+  if (!doc) return 0;
+  const codes = engine.fiatCodes();
+  const earlier = [...codes, ...(series.wantsBtc() ? ['BTC'] : [])];
+  const asked = [
+    ...codes.map((code) => fill(doc, code, closedDays(doc), force)),
+    ...earlier.map((code) => fill(doc, code, earlierDays(code), force)),
+  ];
+  return sum(await Promise.all(asked));
 }

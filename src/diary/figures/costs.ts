@@ -10,6 +10,7 @@ import { positive, tradeMoney } from '../ledger/trade-money';
 import { DocIndex } from '../document/doc-index';
 import { countBefore } from '../document/last-up-to';
 import { viewAt } from '../days/periods';
+import { ratesThen } from '../rates/before';
 import { unitsAt } from '../rates/rates';
 import type { Amounts, Day, Diary, LedgerEntry, Ms, Op, OpType } from '../types';
 import { isoDate } from '../../foundation/time/days';
@@ -142,7 +143,7 @@ class CostWalk implements Costs {
   /** Mostly asked for the same day again. */
   private ratesOn(day: Day): CostWalk['rates']['list'] {
     if (this.rates.day !== day) {
-      const view = viewAt(this.book, day);
+      const view = ratesThen(this.book, day) ?? viewAt(this.book, day);
       this.rates = { day, list: this.book.codes.map((code) => [code, unitsAt(view, code, true)]) };
     }
     return this.rates.list;

@@ -8,9 +8,12 @@ import type { CurrencyStep, DayRecord, DayView } from '../types';
 /** Units of a currency for one dollar at this moment, null when unknown. */
 export type RateNow = (code: string) => number | null;
 
-function ratio(part: number | null, whole: number): number | null {
+function ratio(part?: number | null, whole?: number): number | null {
   return part && whole ? part / whole : null;
 }
+
+/** The rates of a day, and what it was worth itself when it is a closed one or today. */
+export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayView, 'usd' | 'rub' | 'btc' | 'live'>>;
 
 /**
  * Units of a currency for one dollar on a view. The day's own totals come first, because a report's
@@ -18,7 +21,7 @@ function ratio(part: number | null, whole: number): number | null {
  * Today's view asks `now` for a rate that it doesn't carry.
  */
 export function unitsAt(
-  view: DayView | null,
+  view: DayRates | null,
   code: string | null | undefined,
   cost = false,
   now?: RateNow,
@@ -43,7 +46,7 @@ export function worthOfDay(usd: number, { rub, btc, fx, btcPx }: Totals): Pick<D
 
 /** A dollar amount of a view in a currency. */
 export function inCur(
-  view: DayView,
+  view: DayRates,
   amount: number | null | undefined,
   code: string | null | undefined,
   now?: RateNow,

@@ -126,6 +126,7 @@ const diary = record(
       {
         quotes: listOf(quote),
         heard: recordsByName(recordsByName(record({ rate: amount }, all(amount, 'buy market at')))),
+        ratesBefore: recordsByName(recordsByName(record({ rate: amount }, { away: amount }))),
       },
     ),
     baseline: record({ d: day }, { q: amounts, flow: amount, alloc: byName(record({}, { a: amounts })) }),

@@ -2,7 +2,8 @@
 import { engine } from '../../../diary/engine';
 import { DUST } from '../../../diary/ledger/allocation';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
-import type { DayView, Op, OpType } from '../../../diary/types';
+import type { DayRates } from '../../../diary/rates/rates';
+import type { Op, OpType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
@@ -71,12 +72,12 @@ export function opTitle(record: JournalRecord): string {
   return (TITLES[record.type] ?? TITLES.note)(record, t);
 }
 
-function unitPrice(op: Op, view: DayView | null): string {
+function unitPrice(op: Op, view: DayRates | null): string {
   const own = (engine.opRates(op)?.[displayCur()] ?? 0) * (op.price ?? 0);
   return own ? moneyText(own, displayCur(), { dec: priceDec(own) }) : price(op.price, view);
 }
 
-function tradeDetails(op: Op, view: DayView | null): (string | false)[] {
+function tradeDetails(op: Op, view: DayRates | null): (string | false)[] {
   const buy = op.type === 'buy';
   const fee = op.feeIn === 'asset' ? units(op.fee, ticker(op.asset)) : moneyIn(displayCur(), opMoney(op, op.fee));
   const outside = buy ? T('внешние средства') : T('вывод');
@@ -123,7 +124,7 @@ function held(op: Op): string {
   return units(op.qty, ticker(op.asset));
 }
 
-function movedDetails(op: Op, view: DayView | null): (string | false)[] {
+function movedDetails(op: Op, view: DayRates | null): (string | false)[] {
   const cur = depCurOf(op);
   if (cur) return countryDepositDetails(op, cur);
   return [op.price && op.price !== 1 ? `${held(op)} × ${unitPrice(op, view)}` : held(op)];
@@ -135,7 +136,7 @@ function difference(op: Op): string | false {
   return Math.abs(moved) > DUST && `${moved > 0 ? '+' : MINUS}${units(Math.abs(moved), ticker(op.asset))}`;
 }
 
-const DETAILS: Record<OpType, (op: Op, view: DayView | null) => (string | false)[]> = {
+const DETAILS: Record<OpType, (op: Op, view: DayRates | null) => (string | false)[]> = {
   buy: tradeDetails,
   sell: tradeDetails,
   deposit: movedDetails,

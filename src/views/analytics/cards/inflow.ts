@@ -1,5 +1,5 @@
 /** The money that came from outside, less what was taken out. */
-import { conv } from '../../../app/kit/money-shown';
+import { conv, dayView } from '../../../app/kit/money-shown';
 import { pagerHtml } from '../../../app/kit/pager';
 import { onPresses } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
@@ -54,7 +54,7 @@ export const inflow: Card = {
     const tf = oneOf(OFFERED, setting('inflowTf')) ?? 'M';
     const cur = cardCur(place.id);
     const fmt = fmtCur(cur);
-    const counting: Counting = { all, cur, convert: conv };
+    const counting: Counting = { all, cur, convert: conv, ratesThen: dayView };
     const buckets = inflowBuckets(counting, engine.flowItems(null, null), period, tf);
     const came = sum(buckets, ({ inn }) => inn);
     const went = sum(buckets, ({ out }) => out);

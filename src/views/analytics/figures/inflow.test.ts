@@ -4,6 +4,7 @@ import { liveView } from '../../../diary/days/live';
 import { bookOf, closed, coin, diary, op } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
 import { NO_MARKET } from '../../../diary/rates/market-now';
+import { ratesThen } from '../../../diary/rates/before';
 import { inCur } from '../../../diary/rates/rates';
 import type { OpType } from '../../../diary/types';
 import { sum } from '../../../foundation/lists';
@@ -31,6 +32,16 @@ it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also t
 });
 
 const moved = (d: string, type: OpType, qty: number) => op(d, type, { asset: 'USDT', qty });
+
+it('what came before the first closed day counts at what a dollar cost then', () => {
+  const days = [closed('2024-03-05', {}, { fxs: { KZT: 500 } })];
+  const doc = diary({ ops: [moved('2024-01-02', 'deposit', 10), moved('2024-03-05', 'deposit', 1)], days });
+  Object.assign(doc.settings, { curList: ['KZT'], ratesBefore: { '2024-01-02': { KZT: { rate: 440 } } } });
+  const book = bookOf(doc, TODAY);
+  const counting: Counting = { ...countingOf(book, 'KZT'), ratesThen: (day) => ratesThen(book, day) };
+  const months = inflowBuckets(counting, flowItems(book, null, null), EVER, 'M');
+  expect(months.map(({ inn }) => inn)).toEqual([4400, 500]);
+});
 
 it('what came and what was taken out on one day are two sums; reports and a new beginning have said theirs', () => {
   const doc = diary({

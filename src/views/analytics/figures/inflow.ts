@@ -4,6 +4,7 @@
  */
 import type { Period } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
+import type { DayRates } from '../../../diary/rates/rates';
 import type { Day, DayView } from '../../../diary/types';
 import { NO_MONEY } from '../../../diary/ledger/allocation';
 import { countBefore } from '../../../diary/document/last-up-to';
@@ -52,13 +53,21 @@ export interface Counting {
   all: readonly DayView[];
   cur: string;
   /** Null where there is no rate. */
-  convert(usd: number, view: DayView | undefined, cur: string): number | null;
+  convert(usd: number, view: DayRates | undefined, cur: string): number | null;
+  /** Of a day before all of them. */
+  ratesThen?(day: Day): DayRates | null;
 }
 
 /** At the operation's own rate, else at that of the day that counts it. */
-export function inflowIn({ all, cur, convert }: Counting, { d, rates }: FlowItem, usd: number): number | null {
+export function inflowIn(
+  { all, cur, convert, ratesThen }: Counting,
+  { d, rates }: FlowItem,
+  usd: number,
+): number | null {
   const own = rates?.[cur];
-  return own ? usd * own : convert(usd, viewThatCounts(all, d), cur);
+  if (own) return usd * own;
+  const earlier = all[0] && d < all[0].d ? ratesThen?.(d) : null;
+  return convert(usd, earlier ?? viewThatCounts(all, d), cur);
 }
 
 /** What came and what was taken out, also within one day. */

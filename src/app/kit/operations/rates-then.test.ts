@@ -1,0 +1,48 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { closed, coin, diary, op } from '../../../diary/fixture';
+import { engine } from '../../../diary/engine';
+import type { DayRecord } from '../../../diary/types';
+import { state } from '../../state';
+import { conv } from '../money-shown';
+import { shownMoney } from './amounts';
+
+const BOUGHT = '2021-09-10';
+const FIRST = '2024-03-04';
+const apple = op(BOUGHT, 'buy', { asset: 'AAPL', qty: 10, price: 150, fund: 'ext' });
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-06T12:00') }));
+
+/** What ten shares cost, as "invested" and as the journal have it. */
+function paid(cur: string, more: DayRecord[] = []): unknown[] {
+  const doc = diary({
+    assets: [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null })],
+    ops: [apple],
+    days: [
+      ...more,
+      closed(FIRST, { AAPL: 170 }, { fx: 90, btcPx: 60_000, fxs: { KZT: 450, PLN: 4 } }),
+      closed('2024-03-05', { AAPL: 175 }, { fx: 95, btcPx: 65_000, fxs: { KZT: 470, PLN: 5 } }),
+    ],
+  });
+  const then = { RUB: { rate: 73 }, KZT: { rate: 425 }, BTC: { rate: 1 / 45_000 } };
+  Object.assign(doc.settings, { displayCur: cur, curList: ['USD', 'RUB', 'BTC', 'KZT', 'PLN'] });
+  Object.assign(doc.settings, { ratesBefore: { [BOUGHT]: then } });
+  engine.set(doc);
+  state.live = engine.liveView({ AAPL: { p: 180 }, BTC: { p: 70_000 } });
+  const [row] = engine.assetRows(state.live, cur);
+  return [conv(row?.cost, state.live), shownMoney(apple)];
+}
+
+it.each([
+  ['USD', 1500],
+  ['RUB', 1500 * 73],
+  ['KZT', 1500 * 425],
+  ['BTC', 1500 / 45_000],
+  // Nobody has told it yet: the first closed day's, today as well as tomorrow.
+  ['PLN', 1500 * 4],
+])('what was paid long before the first closed day is in %s what a dollar cost then', (cur, sum) => {
+  expect(paid(cur)).toEqual([expect.closeTo(sum, 8), expect.closeTo(sum, 8)]);
+});
+
+it('a day that a backup brings back closed tells it itself', () => {
+  expect(paid('RUB', [closed(BOUGHT, { AAPL: 149 }, { fx: 74 })])).toEqual([expect.closeTo(111_000), 111_000]);
+});
