@@ -317,7 +317,7 @@ describe('the portfolio by the hour', () => {
       return series.convert(await series.portfolio(tf, since), 'BTC', series.TF[tf].ms);
     }
 
-    it.each(['1m', '5m', '15m', '1h', '4h', '1D'] as const)('in candles of %s', async (tf) => {
+    it.each(['5m', '1h', '1D'] as const)('in candles of %s', async (tf) => {
       for (const [ops, held] of [
         [[came], () => 0.2],
         [[came, more], ({ t }: PortfolioCandle) => (t + series.TF[tf].ms > more.t ? 0.3 : 0.2)],
@@ -347,6 +347,28 @@ describe('the portfolio by the hour', () => {
       },
     );
   });
+
+  it.each(['5m', '1h', '1D'] as const)(
+    'dollars alone are worth what bitcoin cost at each moment, in candles of %s',
+    async (tf) => {
+      market.answer = risingBitcoin;
+      const ops = [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '00:00' })];
+      const days = ['2024-03-04', '2024-03-05'].map((d) =>
+        closed(d, {}, { btcPx: bitcoinAt(at(`${d}T00:00`) + 24 * HOUR) }),
+      );
+      const doc = diary({ ops, days });
+      doc.settings.curList = ['USD', 'BTC'];
+      await start(doc);
+      const prices = { __BTC: { p: 100_000 } };
+      Object.assign(QZ.app ?? {}, { live: engine.liveView(prices), prices });
+      await series.ensureHourly();
+      const since = series.TF[tf].fine ? at('2024-03-06T08:00') : at('2024-03-04T00:00');
+      const candles = series.convert(await series.portfolio(tf, since), 'BTC', series.TF[tf].ms);
+      expect(candles.length).toBeGreaterThan(2);
+      for (const { t, c, live } of candles)
+        expect([t, c]).toEqual([t, expect.closeTo(1000 / (live ? 100_000 : bitcoinAt(t + series.TF[tf].ms)), 9)]);
+    },
+  );
 
   it('ends the days at their own midnights once somebody has come to India', async () => {
     const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];

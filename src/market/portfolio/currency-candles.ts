@@ -80,11 +80,11 @@ class BitcoinCourse {
   }
 
   at(candle: PortfolioCandle, view: DayView | null): number | null {
-    const { t, c } = candle;
+    const { t, c, live } = candle;
     const ofDay = this.length >= DAY ? view?.btcPx : null;
     const told = this.fine.get(t)?.[4] ?? this.byHours(Math.min(Date.now(), t + this.length));
     // The running candle may have the value of now, of which its market's hours tell a minute later.
-    const price = (c === this.live?.usd && this.live.btcPx) || ofDay || told;
+    const price = (live && c === this.live?.usd && this.live.btcPx) || ofDay || told;
     if (price) this.last = price;
     return price || view?.btcPx || this.last || this.live?.btcPx || null;
   }
