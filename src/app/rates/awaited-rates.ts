@@ -11,7 +11,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isWorthWaiting } from '../worth-waiting';
 import { fxError } from './fx-errors';
 import { neededSince } from './fx-history';
-import { isFarFetched } from './past-rates';
+import { isFarFetched, isOvertaken } from './past-rates';
 import { MARKET } from './rate-source';
 
 /** Without a better one what is known is still about right. */
@@ -44,10 +44,14 @@ function isKnownAtMidnight(doc: Diary, code: string): boolean {
   return !last || isReport(last) || knownRate(last, code) !== null || last.d < neededSince(doc, code);
 }
 
-/** Midnight was reckoned from what the exchangers said weeks ago, and since then they have told better where they stand. */
+/**
+ * Midnight was reckoned from what the exchangers said weeks ago, and since then they have told better where they stand; or its bank
+ * has spoken only now.
+ */
 function isReckonedAnew({ days }: Diary, code: string): boolean {
   const last = days.at(-1);
-  return last !== undefined && (last.fxAway?.[code] ?? 0) >= 2 && isFarFetched(code)(last);
+  if (!last) return false;
+  return ((last.fxAway?.[code] ?? 0) >= 2 && isFarFetched(code)(last)) || isOvertaken(code, last);
 }
 
 /** Today's change would count what a dollar cost on another day, and in a moment more is known. */

@@ -1,9 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
+import { upToDate } from '../../diary/days/known';
 import { closed, diary, op } from '../../diary/fixture';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { SECOND } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
 
 afterEach(() => {
+  vi.unstubAllEnvs();
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -25,4 +29,57 @@ it('days that were reckoned by the exchangers stay among theirs when the bank co
   market.rates = ['04', '05', '06', '07'].map((day) => ({ d: `2024-03-${day}`, v: 78 }));
   await app.backfillFx();
   expect(doc.days.map(({ fx }) => fx)).toEqual([76, 76.2, 76.4, 78]);
+});
+
+/** Two days before, the bank set 95, and somebody looks twice at roubles for some minutes. */
+it.each<[string, string, string, string, number, string[], number]>([
+  [
+    'a bank that speaks after midnight changes yesterday, and today begins with that',
+    'Asia/Kamchatka',
+    '05T12:10Z',
+    '05T13:00Z',
+    97,
+    ['95, 95', '97, 97'],
+    2,
+  ],
+  [
+    'over a weekend it says nothing new: by then the day has its rate',
+    'Asia/Kamchatka',
+    '09T12:10Z',
+    '10T00:10Z',
+    95,
+    ['95, 95'],
+    2,
+  ],
+  ['at the bank’s own midnight it has one at once', 'Europe/Moscow', '09T21:10Z', '10T00:10Z', 95, ['95, 95'], 1],
+])('%s', async (_, zone, first, second, rate, expected, requests) => {
+  vi.stubEnv('TZ', zone);
+  vi.useFakeTimers({ now: new Date(`2024-03-${first}`) });
+  const day = addDays(dayNow(), -2);
+  const doc = diary({
+    ops: [op(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [upToDate(closed(day, {}, { fx: 95 }))],
+  });
+  Object.assign(doc.settings, { fxMode: 'cbr', displayCur: 'RUB', curList: ['RUB', 'USD'] });
+  const { app, engine, market, rateRequests } = await startApp(doc);
+  const { cb } = await import('../../market/rates/cb');
+  let value = 95;
+  vi.mocked(cb.today).mockImplementation(async () => ({ value, date: '', src: 'cbr', ts: Date.now() }));
+  market.rates = [{ d: addDays(day, -1), v: value }];
+  app.startLoop();
+  /** What a dollar cost at midnight and costs now, whenever today's change is told. */
+  const seen = new Set<string>();
+  const look = async (): Promise<void> => {
+    await vi.advanceTimersByTimeAsync(5 * SECOND);
+    for (let turns = 0; turns < 60; turns++) {
+      await vi.advanceTimersByTimeAsync(5 * SECOND);
+      if (!app.catchingUp) seen.add(`${engine.lastClosed()?.fx}, ${engine.fxNow()}`);
+    }
+  };
+  await look();
+  vi.setSystemTime(new Date(`2024-03-${second}`));
+  if (rate !== value) market.rates.push({ d: addDays(day, 1), v: (value = rate) });
+  void app.refreshFx(true);
+  await look();
+  expect([[...seen], rateRequests(), doc.days.at(-1)?.fxAway]).toEqual([expected, requests, undefined]);
 });

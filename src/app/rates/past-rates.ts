@@ -9,7 +9,7 @@ import { engine } from '../../diary/engine';
 import type { Day, DayRecord, HeardRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
-import { DAY } from '../../foundation/time/durations';
+import { DAY, HOUR } from '../../foundation/time/durations';
 import { withTimeLimit } from '../../foundation/time/waiting';
 import type { OfficialRate } from '../../market/rates/cb';
 import { isWorthWaiting } from '../worth-waiting';
@@ -49,13 +49,27 @@ const awayFrom = (heard: HeardDay | undefined, day: Day): number =>
 /** By then it is over everywhere, and every source has told its rate. */
 const isSettled = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
+/** UTC. By this hour each bank has told its rate, and on a day of rest it tells none. */
+const BANKS_SPEAK_BY = 18 * HOUR;
+
+const hasBankSpoken = (day: Day): boolean => Date.parse(day) + BANKS_SPEAK_BY <= Date.now();
+
+/** Far east of its bank a day ends before that has spoken on it. Now it has. */
+export function isOvertaken(code: string, day: DayRecord): boolean {
+  const { value } = engine.fxLive(code).cb ?? {};
+  const isByBank = engine.fiatCfg(code).src === 'cbr' && !isByMarket(code);
+  const isOpen = isByBank && day.fxAway?.[code] === NOT_OVER && !isSettled(day.d);
+  return isOpen && Boolean(value) && value !== knownRate(day, code)?.rate;
+}
+
 /**
  * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
  * its source may have told it. Reckoned by the exchangers it stays among those that they told, whoever counts since.
  */
 export function isFarFetched(code: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(code).src !== 'bestchange')
-    return (day) => [NOT_OVER, NEVER_HEARD].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d);
+    return (day) =>
+      ([NOT_OVER, NEVER_HEARD].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d)) || isOvertaken(code, day);
   const heard = heardDays(code);
   return (day) => {
     const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
@@ -74,14 +88,27 @@ const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? so
 /** A bank tells them day by day: of so many it is asked in time, of earlier ones the market's rates stay. */
 const DAYS_OF_BANK = 400;
 
+/** Until it has spoken on a day, a bank answers with the rate of the day before: that one doesn't hold for good. */
+async function setRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
+  const open = days.filter((day) => !hasBankSpoken(day));
+  const asked = new Set([...days, ...open.map((day) => addDays(day, -1))]);
+  const set = await bankRates(code, [...asked].toSorted());
+  const isOldRate = (day: Day): boolean => [undefined, set.get(day)].includes(set.get(addDays(day, -1)));
+  return new Map(
+    days.flatMap((day) => {
+      const rate = set.get(day);
+      return rate ? [[day, { rate, away: open.includes(day) && isOldRate(day) ? NOT_OVER : 0 }]] : [];
+    }),
+  );
+}
+
 /** While a bank is silent, the market stands in for it, today as well as then. It also does for long spans, at first. */
 async function officialRates(code: string, days: readonly Day[]): Promise<Rates> {
   if (sourceOf(code) === MARKET) return marketRates(code, days);
   const isSilent = isByMarket(code);
-  const asked = bankRates(code, days);
-  const set = await (isSilent ? withTimeLimit(asked, PATIENCE).catch(() => new Map<Day, number>()) : asked);
-  const rates = new Map<Day, KnownRate>([...set].map(([day, rate]) => [day, { rate, away: 0 }]));
-  const left = days.filter((day) => !set.has(day));
+  const asked = setRates(code, days);
+  const rates = await (isSilent ? withTimeLimit(asked, PATIENCE).catch(() => new Map<Day, KnownRate>()) : asked);
+  const left = days.filter((day) => !rates.has(day));
   const standIn = left.length > FEW || isSilent ? await marketRates(code, left) : new Map<Day, KnownRate>();
   const since = addDays(dayNow(), -DAYS_OF_BANK);
   for (const [day, { rate }] of standIn) rates.set(day, { rate, away: day >= since ? NOT_OVER : 0 });
