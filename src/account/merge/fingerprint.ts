@@ -37,10 +37,11 @@ export function byId(copy: Copy): Entry[] {
   return entriesOf(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
-export function fingerprint(copy: Copy): string {
+/** `dataOf`: what counts of a portfolio. */
+export function fingerprint(copy: Copy, dataOf = stripped): string {
   const { settings, ...lists } = partOfApp(recordOr(copy.db));
   return digest([
-    byId(copy).map(stripped),
+    byId(copy).map(dataOf),
     without(settings, VOLATILE),
     ...Object.values(lists).map((list) => list ?? []),
   ]);

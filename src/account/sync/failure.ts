@@ -18,6 +18,13 @@ export function mayMerge({ session }: Job): boolean {
   return session.merges++ < MOST_MERGES;
 }
 
+/** When a server that has just taken several uploads takes the next one, ms; null of any other failure. */
+export function nextTurn(error: unknown): number | null {
+  const { code, retryAfter, body } = factsOf(error);
+  if (code !== 'too_soon') return null;
+  return Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOr(body)['retryAfter']) || 0));
+}
+
 function tryLater({ session }: Job, error: unknown): void {
   const { server, clock, delays } = session.ports;
   const { code = null } = factsOf(error);
@@ -32,11 +39,11 @@ function tryLater({ session }: Job, error: unknown): void {
 export function afterFailure(job: Job, error: unknown): void {
   if (!job.alive()) return;
   const { session } = job;
-  const { code, status, retryAfter, body } = factsOf(error);
+  const { code, status, body } = factsOf(error);
+  const turn = nextTurn(error);
   if (code === 'conflict') {
     if (mayMerge(job)) session.schedule(MERGE_IN);
     else markConflict(session, body);
-  } else if (code === 'too_soon') {
-    session.schedule(Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOr(body)['retryAfter']) || 0)));
-  } else if (!SILENT.has(code) && !SILENT.has(status)) tryLater(job, error);
+  } else if (turn !== null) session.schedule(turn);
+  else if (!SILENT.has(code) && !SILENT.has(status)) tryLater(job, error);
 }

@@ -1,6 +1,6 @@
 /**
- * What the app writes by itself goes up at once, but not without end: a page of another version that is still open elsewhere may take it
- * back each time, and the two would send each other the whole diary every other second. What a person does never waits.
+ * What the app only computes, as closed days, goes up at once, but not without end: a page of another version that is still open elsewhere
+ * may take it back each time, and the two would send each other the whole diary every other second. What a person does never waits.
  */
 import { MINUTE } from '../../foundation/time/durations';
 

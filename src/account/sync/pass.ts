@@ -57,7 +57,7 @@ async function become(job: Job, copy: Copy, remote: Revision, before: Found): Pr
     }
   }
   await agree(job, remote);
-  if (hash !== remote.hash) await uploadStep(job);
+  if (hash !== remote.hash) await uploadStep(job, { byItself: true });
 }
 
 /** This device holds all that the account does, and more. */
@@ -119,7 +119,7 @@ async function round(job: Job, settle: () => void): Promise<Outcome> {
     case 'rest':
       return rest(job);
     case 'upload':
-      return void (await uploadStep(job));
+      return void (await uploadStep(job, { byItself: true }));
     case 'publish':
       return publish(job, account.rev);
     case 'download':

@@ -231,6 +231,36 @@ describe.each<[string, () => unknown]>([
   });
 });
 
+test('what is new here goes up before a sign-out, also while a newer copy waits for a calm page', async () => {
+  here.world.calm = false;
+  await addThere('c');
+  await here.check();
+  expect(here.sync.status().newer?.rev).toBe(2);
+  here.add('d');
+  here.world.calm = true;
+  await finished(here.sync.flush());
+  await there.check();
+  expect(there.ops).toEqual(['a', 'b', 'c', 'd', 'z']);
+});
+
+test('a sign-out waits for a server that has just taken several uploads, and not for one that refuses', async () => {
+  const signOut = () => here.sync.flush().then(() => (here.token = ''));
+  here.add('c');
+  account.refusal = 'too_soon';
+  void signOut();
+  await pass(1000);
+  expect(here.token).not.toBe('');
+  account.refusal = null;
+  await pass(5000);
+  expect([here.token, account.copy.db.ops.length]).toEqual(['', 3]);
+  await here.signIn();
+  here.add('d');
+  account.refusal = 'no_space';
+  void signOut();
+  await pass(1000);
+  expect(here.token).toBe('');
+});
+
 test('an emptied diary is skipped without a question', async () => {
   here.edit(() => here.docs.forEach((one) => (one.ops = [])));
   await here.check();

@@ -1,9 +1,10 @@
 /** Keeps one device and the account's copy in step. All that it touches is given to it. */
+import { SECOND } from '../../foundation/time/durations';
 import { hasDiary } from '../merge/copy';
 import { keepLocal, restore } from './choices';
 import type { Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
-import { afterFailure, mayMerge } from './failure';
+import { afterFailure, mayMerge, nextTurn } from './failure';
 import { FirstLook } from './first-look';
 import { syncPass } from './pass';
 import type { Cancel, Ports } from './ports';
@@ -14,6 +15,8 @@ import { type Uploaded, type UploadOptions, uploadStep } from './transfer';
 /** The quiet time after the last change before the diary is looked at. */
 export const SETTLE = 1200;
 const HINT = 80;
+/** How long a sign-out waits for a server that has just taken several uploads. */
+const LONGEST_TURN = 20 * SECOND;
 
 export interface Status {
   signed: boolean;
@@ -158,9 +161,10 @@ export class Synchroniser {
     const plain = !options.resolve && !options.force;
     try {
       // What became of an unanswered upload or a replacement cut short is found out before another upload goes, and so
-      // is what the account holds when the diary didn't grow out of it.
-      const { sent, placing, unrelated } = job.state;
-      if (!plain || !(sent?.length || placing || unrelated)) return await uploadStep(job, options);
+      // is what the account holds when the diary didn't grow out of it, or has still to take over a newer copy.
+      const { sent, placing, unrelated, newer, conflict } = job.state;
+      const isBehind = sent?.length || placing || unrelated || (newer && !conflict);
+      if (!plain || !isBehind) return await uploadStep(job, options);
     } catch (error) {
       const refused = factsOf(error).code === 'conflict' && !(error instanceof CloudError);
       if (!plain || !refused || !mayMerge(job)) throw error;
@@ -176,14 +180,22 @@ export class Synchroniser {
     return options.throw ? done : done.catch(() => undefined);
   }
 
-  /** Uploads now what differs from the agreed copy. */
+  /** Uploads now what differs from the agreed copy: the app leaves the screen, or the person signs out. */
   async flush(): Promise<Uploaded | undefined> {
     const { session } = this;
     if (!this.working() || (!session.state.dirty && session.local.freshHash() === session.state.hash)) return undefined;
     // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
     if (!session.state.rev && !session.state.dirty && !hasDiary(session.local.view())) return undefined;
     session.unschedule();
-    return this.upload();
+    try {
+      return await this.attempt((job) => this.sendOrMerge(job, {}));
+    } catch (error) {
+      // After a sign-out no later pass would send it.
+      const turn = nextTurn(error);
+      if (turn === null) return undefined;
+      await new Promise<void>((begin) => this.ports.clock.after(Math.min(turn, LONGEST_TURN), begin));
+      return this.upload();
+    }
   }
 
   restore(rev?: number, expected?: number): Promise<Revision | undefined> {

@@ -4,7 +4,7 @@ import { isRecord, recordOr } from '../../foundation/untrusted';
 import { senseless } from '../failure';
 import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
-import { handprint } from '../merge/user-data';
+import { handprint, userData } from '../merge/user-data';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { CloudError, factsOf } from './errors';
 import { joinedMarks, nextMark } from './lineage';
@@ -23,6 +23,8 @@ export interface UploadOptions {
   replaces?: readonly string[];
   /** Fail instead of completing with nothing. */
   throw?: boolean;
+  /** A pass found the change: nobody waits for the upload. */
+  byItself?: boolean;
 }
 
 export type Uploaded = Omit<Meta, 'size'>;
@@ -96,6 +98,13 @@ async function send(
   return { rev, at };
 }
 
+/** Whether the diary differs from the agreed copy in nothing but what the app computes. Without that copy nobody can tell. */
+async function isOnlyComputed(job: Job, copy: Copy): Promise<boolean> {
+  if (handprint(copy) !== job.state.hand) return false;
+  const agreed = await job.wait(job.session.base.agreed());
+  return agreed !== null && fingerprint(copy, userData) === fingerprint(agreed, userData);
+}
+
 /** Completes with nothing when no upload was needed, or none may be made. */
 export async function uploadStep(job: Job, options: UploadOptions = {}): Promise<Uploaded | undefined> {
   const { session } = job;
@@ -117,8 +126,8 @@ export async function uploadStep(job: Job, options: UploadOptions = {}): Promise
   else if (isEmpty(copy) && state.hasHistory !== false) session.update({ dirty: false, skipped: 'empty' });
   else if (state.skipped) markConflict(session, state);
   else {
-    const isPersons = options.throw || resolve || handprint(copy) !== state.hand;
-    const wait = isPersons ? 0 : session.ownWork.waits(session.ports.clock.now());
+    const isOwnWork = options.byItself && (await isOnlyComputed(job, copy));
+    const wait = isOwnWork ? session.ownWork.waits(session.ports.clock.now()) : 0;
     if (wait === 0) return send(job, copy, hash, options);
     session.schedule(wait);
   }
