@@ -180,6 +180,19 @@ describe('the portfolio by the hour', () => {
     expect(hours.filter(({ live }) => live)).toHaveLength(1);
   });
 
+  it('counts a coin that was bought and sold within the day for the hours in which it was held', async () => {
+    const doc = history();
+    const trade = { asset: 'BTC', qty: 0.01, price: 50_000, fund: 'USDT' };
+    doc.ops.push(
+      op('2024-03-05', 'buy', { ...trade, time: '13:10' }),
+      op('2024-03-05', 'sell', { ...trade, time: '16:30' }),
+    );
+    await start(doc);
+    await series.ensureHourly();
+    const hours = await series.portfolio('1h', at('2024-03-05T13:00'), at('2024-03-05T18:00'));
+    expect(hours.map(({ l }) => Math.round(l))).toEqual([1010, 1010, 1061, 1062, 1063]);
+  });
+
   it.each([
     ['nothing', 950, 0],
     ['its debt', 952, -2],
