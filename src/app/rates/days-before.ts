@@ -14,10 +14,12 @@ import { dayNow } from '../../foundation/time/days';
 /** Years of trading have thousands of them. */
 const DIGITS = 8;
 
-/** Those that are still to be closed will have rates of their own. */
-function datesBefore({ doc, views }: Book): readonly Day[] {
+/** Those that are still to be closed will have rates of their own. A stake's dollars count as paid, too, and its coins cost nothing. */
+function datesBefore({ doc, views, walk, index }: Book): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
-  return [...new Set(doc.ops.map(({ d }) => d))].filter((d) => d < end && !open.has(d)).toSorted();
+  const paid = walk.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
+  const days = [...doc.ops.filter(({ type }) => type !== 'note'), ...paid].map(({ d }) => d);
+  return [...new Set(days)].filter((d) => d < end && !open.has(d)).toSorted();
 }
 
 const dates = (book: Book): readonly Day[] => kept(book, 'days before the first', () => datesBefore(book));

@@ -143,6 +143,33 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2023-01-05']).toEqual({ RUB: both.RUB, KZT: both.RUB });
   });
 
+  test('is asked for wherever something was paid, and for the money that it is shown in', async () => {
+    const doc = openDoc();
+    doc.assets.push(coin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' }));
+    doc.ops.push(op('2019-02-03', 'note', { note: 'a thought' }), op('2020-01-02', 'buy', { asset: 'SAP', qty: 1 }));
+    // A dollar that a stake brings is a dollar paid; a coin costs nothing.
+    const stake = { qty: 1000, apr: 10, term: 0, payout: 'M', ended: '2022-04-10' };
+    doc.stakes.push(
+      { ...stake, id: 'one', asset: 'USDT', start: '2022-02-05' },
+      { ...stake, id: 'two', asset: 'ETH', start: '2022-02-07' },
+    );
+    engine.rebuild();
+    await backfillFx();
+    const days = ['2020-01-02', '2021-09-10', '2022-03-05', '2022-04-05', '2022-04-10', '2023-01-05'];
+    expect(Object.keys(known() ?? {}).toSorted()).toEqual(days);
+    expect(known()?.['2020-01-02']).toEqual({ RUB: { rate: 81.5 } });
+  });
+
+  test('is asked for again when its portfolio is back before the answer has come', async () => {
+    const doc = openDoc();
+    const answer = backfillFx();
+    engine.set(diary({}));
+    await answer;
+    engine.set(doc);
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
+  });
+
   test('stays unknown while nobody tells it, and is asked for again', async () => {
     source.isSilent = true;
     await backfillFx();

@@ -68,7 +68,11 @@ interface Days {
   change(better: (day: DayRecord) => DayRecord): number;
 }
 
-const closedDays = ({ days }: Diary): Days => ({ all: days, change: (better) => changeDays(days, better) });
+function closedDays(doc: Diary, code: string): Days {
+  const since = neededSince(doc, code);
+  return { all: doc.days.filter(({ d }) => d >= since), change: (better) => changeDays(doc.days, better) };
+}
+
 const earlierDays = (code: string): Days => ({
   all: daysBefore(code),
   change: (better) => changeDaysBefore(code, better),
@@ -76,8 +80,7 @@ const earlierDays = (code: string): Days => ({
 
 async function fill(doc: Diary, code: string, { all, change }: Days, force: boolean): Promise<number> {
   const isFar = isFarFetched(code);
-  const since = code === 'BTC' ? '' : neededSince(doc, code);
-  const days = all.filter((day) => day.d >= since && (lacks(day, code) || isFar(day)));
+  const days = all.filter((day) => lacks(day, code) || isFar(day));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
   // Until then today's change is counted from a guess.
@@ -89,7 +92,11 @@ async function fill(doc: Diary, code: string, { all, change }: Days, force: bool
   underway.add(mark);
   const rates = await (code === 'BTC' ? bitcoinThen : pastRates)(code, dates).finally(() => underway.delete(mark));
   if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
-  if (engine.get() !== doc) return 0;
+  if (engine.get() !== doc) {
+    // It may be back in a moment, or is there anew since another device's changes have joined.
+    asked.delete(mark);
+    return 0;
+  }
   const shares = quotedIn(doc);
   const filled = change((day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
   // Where a source is silent for good, the one that stands in for it tells nothing new.
@@ -103,11 +110,11 @@ async function fill(doc: Diary, code: string, { all, change }: Days, force: bool
 export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
-  const codes = engine.fiatCodes();
-  const earlier = [...codes, ...(series.wantsBtc() ? ['BTC'] : [])];
+  // Nothing was valued then, only paid: so it's about the money that this is shown in.
+  const shown = [...fiatCodes(doc.settings), ...(series.wantsBtc() ? ['BTC'] : [])];
   const asked = [
-    ...codes.map((code) => fill(doc, code, closedDays(doc), force)),
-    ...earlier.map((code) => fill(doc, code, earlierDays(code), force)),
+    ...engine.fiatCodes().map((code) => fill(doc, code, closedDays(doc, code), force)),
+    ...shown.map((code) => fill(doc, code, earlierDays(code), force)),
   ];
   return sum(await Promise.all(asked));
 }
