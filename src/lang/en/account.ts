@@ -19,7 +19,7 @@ export default {
   'Имя можно менять раз в полгода — следующее через {t}':
     'The name can be changed once every six months — next time in {t}',
   'Имя: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква':
-    'Name: 3–24 characters — letters, digits, “_”, “.”, “-”, starting with a letter',
+    'Name: 3–24 characters — plain Latin or Russian letters, digits, “_”, “.”, “-”, starting with a letter',
   'Код устарел — запросите новый': 'The code has expired — request a new one',
   'Копия в аккаунте изменилась на другом устройстве': 'The copy in the account was changed on another device',
   'На сегодня достаточно — попробуйте позже': 'That’s enough for today — try again later',

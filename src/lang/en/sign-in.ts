@@ -104,7 +104,7 @@ export default {
   'Пароль не должен повторять адрес почты': 'The password must not repeat the email address',
   'Пароли не совпадают': 'The passwords don’t match',
   'Логин: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква':
-    'Login: 3–24 characters — letters, digits, “_”, “.”, “-”, starting with a letter',
+    'Login: 3–24 characters — plain Latin or Russian letters, digits, “_”, “.”, “-”, starting with a letter',
   'В логине буквы одного алфавита: только латиница или только кириллица':
     'Use one alphabet in the login: only Latin or only Cyrillic',
   'Введите пароль': 'Enter the password',
