@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import '../lang/en';
-import { i18n, rich, T } from './i18n';
+import { i18n, nounBeside, rich, T } from './i18n';
 import { html } from './text/markup';
 
 type ReadFile = NonNullable<typeof i18n.readFile>;
@@ -49,6 +49,18 @@ test('a Russian noun goes with its count, whatever the value holds', () => {
     'Текущие данные будут заменены копией от 2 операций (2 дня, 1 операция).',
     'Самый выгодный курс среди обменников от 2 отзывов · сейчас',
   ]);
+});
+
+const counted = (): string[] => [1, 2, 7, 22, 25].map((n) => nounBeside(n, 'операций'));
+
+test('a noun under its figure goes with it in every language', async () => {
+  expect(counted()).toEqual(['операция', 'операции', 'операций', 'операции', 'операций']);
+  i18n.set('en');
+  expect(counted()).toEqual(['operation', ...Array.from({ length: 4 }, () => 'operations')]);
+  i18n.readFile = async () => ({ [i18n.hash('operation|operations')]: 'operacja|operacje|operacji' });
+  i18n.set('pl');
+  await i18n.load('pl');
+  expect(counted()).toEqual(['operacja', 'operacje', 'operacji', 'operacje', 'operacji']);
 });
 
 test('a further language is read once, and shows English until then and where it has no text', async () => {

@@ -10,8 +10,8 @@ export const pt: Language = {
   ],
   glossary: {
     Portfolios: 'Carteiras',
-    assets: 'ativos',
-    operations: 'operações',
+    'asset|assets': 'ativo|ativos',
+    'operation|operations': 'operação|operações',
     Deposits: 'Depósitos',
     Withdrawals: 'Levantamentos',
     'Buy and sell.': 'Compra e venda.',

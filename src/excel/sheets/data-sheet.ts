@@ -1,7 +1,7 @@
 /** The one place for everything that moves the diary into files and out of them. */
 import { openDoc } from '../../diary/opening/open';
 import type { Diary } from '../../diary/types';
-import { T } from '../../foundation/i18n';
+import { nounBeside, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -14,7 +14,6 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
-import { nounFor } from '../../foundation/text/russian-counts';
 import { pressedIn } from '../../foundation/ui/presses';
 
 /** One sheet has begun to leave before the next thing comes. */
@@ -22,12 +21,12 @@ const LEAVING_MS = 120;
 
 function figures({ days, ops, assets }: Diary): Markup {
   const counts = [
-    [days.length, T('дней')],
-    [ops.filter(({ type }) => type !== 'note').length, T('операций')],
-    [assets.filter(({ archived }) => !archived).length, T('активов')],
+    [days.length, 'дней'],
+    [ops.filter(({ type }) => type !== 'note').length, 'операций'],
+    [assets.filter(({ archived }) => !archived).length, 'активов'],
   ] as const;
   const cells = counts.map(
-    ([count, label]) => html`<p><b class="num">${num(count, 0)}</b>${nounFor(count, label)}</p>`,
+    ([count, noun]) => html`<p><b class="num">${num(count, 0)}</b>${nounBeside(count, noun)}</p>`,
   );
   return html`<div class="data-figures">${cells}</div>`;
 }

@@ -13,9 +13,9 @@ export default {
     'These files are month-by-month summaries, not daily history. Choose the monthly reports.',
 
   // Export and import
-  дней: 'days',
-  операций: 'operations',
-  активов: 'assets',
+  дней: 'day|days',
+  операций: 'operation|operations',
+  активов: 'asset|assets',
   'не создавалась': 'never made',
   'Импорт: {n} файл(ов), {a} — {b} ({d} дн.)': 'Files imported: {n}, {a} — {b} ({d} d)',
   'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.':

@@ -217,6 +217,7 @@ export default {
   'Какое это число: {a} или {b}?': 'Which number is it: {a} or {b}?',
   'Введите количество': 'Enter the quantity',
   'Введите цену': 'Enter the price',
+  '{a} · №{n}': '{a} · #{n}',
   'Не подтверждено — ничего не отправлено': 'Not confirmed — nothing was sent',
   'Биржа не приняла запрос': 'The exchange didn’t accept the request',
 };

@@ -31,6 +31,7 @@ export default {
   '{a} отстаёт, {p}': '{a} lags behind, {p}',
   'Котировки почти без перемен': 'Quotes barely changed',
   'котировки загружаются…': 'quotes are loading…',
+  '№ {n}': 'No. {n}',
   'Цена: одна копейка': 'Price: one cent',
   'По телеграфу:': 'By telegraph:',
   'Выберите тему': 'Choose a theme',

@@ -16,7 +16,7 @@ function longDate(day: string): string {
 /** An issue's number is the day of the year. */
 export function dateline(day: string): Markup {
   const issue = diffDays(`${day.slice(0, 4)}-01-01`, day) + 1;
-  return html`<p><span>№ ${issue}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;
+  return html`<p><span>${T('№ {n}', { n: issue })}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;
 }
 
 function rows(live: LiveView | null): Markup {

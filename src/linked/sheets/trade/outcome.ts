@@ -12,7 +12,7 @@ export type Outcome = 'sent' | 'declined' | 'refused' | 'unknown';
 export async function tradeDone(request: TradeRequest, done: string): Promise<Outcome> {
   try {
     const result = await trade(request);
-    if (result.ok) toast(result.id ? `${done} · №${result.id}` : done, 'ok', 3600);
+    if (result.ok) toast(result.id ? T('{a} · №{n}', { a: done, n: result.id }) : done, 'ok', 3600);
     else toast(T('Не подтверждено — ничего не отправлено'));
     return result.ok ? 'sent' : 'declined';
   } catch (error) {
