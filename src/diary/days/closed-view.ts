@@ -124,7 +124,7 @@ export class ClosedView implements DayView {
     this.src = day.src ?? '';
     this.usd = usd;
     // Whoever holds bitcoin and counts in it has as many as he has.
-    this.btcPx = (sweep.units[btc] && prices[btc]) || day.btcPx || prev?.btcPx || null;
+    this.btcPx = (sweep.units[btc] && book.index.isBitcoin('BTC') && prices[btc]) || day.btcPx || prev?.btcPx || null;
     const { rub, btc: coins } = worthOfDay(usd, { fx: this.fx, btcPx: this.btcPx });
     this.rub = rub;
     this.btc = coins;

@@ -98,7 +98,7 @@ export function closeDay(
   market: MarketNow,
   today: Day,
 ): Book | null {
-  const { doc } = book;
+  const { doc, index } = book;
   if (book.viewByDate.has(day)) return null;
   // Null says that a rate isn't known: that of the moment belongs to another day.
   const {
@@ -113,7 +113,7 @@ export function closeDay(
     src: extra.src || 'close',
     ...prices,
     fx,
-    btcPx: prices.assets?.['BTC']?.p || extra.btcPx || null,
+    btcPx: index.bitcoinOf(prices.assets ?? {})?.p || extra.btcPx || null,
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
     ...(fxb && { fxb }),
@@ -159,7 +159,8 @@ function closesMissingIn({ doc, guessed, index }: Book): MissingClose[] {
 export function improveCloses({ doc }: Book, closes: readonly KnownClose[]): number {
   const told = new Map<Day, KnownClose[]>();
   for (const close of closes) told.set(close.d, [...(told.get(close.d) ?? []), close]);
-  return changeDays(doc.days, (day) => withPrices(day, told.get(day.d) ?? []));
+  const shares = quotedIn(doc);
+  return changeDays(doc.days, (day) => withPrices(day, told.get(day.d) ?? [], shares));
 }
 
 /** Something shows that the stored closes may be wrong: the asset was another instrument until now, or had other units. */

@@ -67,7 +67,7 @@ export function withoutMoments(day: DayRecord): DayRecord {
 }
 
 /** With those of the prices that are better than its own. Of two equally good ones the one that is there stays. */
-export function withPrices(day: DayRecord, prices: readonly (Known & { id: string })[]): DayRecord {
+export function withPrices(day: DayRecord, prices: readonly (Known & { id: string })[], quotedIn: QuotedIn): DayRecord {
   let better = day;
   let assets: Closes | null = null;
   for (const told of prices) {
@@ -77,7 +77,7 @@ export function withPrices(day: DayRecord, prices: readonly (Known & { id: strin
     assets ??= Object.assign(Object.create(null) as Closes, day.assets);
     const { at: _, ...held } = assets[id] ?? {};
     assets[id] = { ...held, ...storedPrice(told) };
-    better = withAwaited({ ...better, assets, ...(id === 'BTC' && { btcPx: p }) }, id, !final);
+    better = withAwaited({ ...better, assets, ...(quotedIn('BTC').includes(id) && { btcPx: p }) }, id, !final);
   }
   return better;
 }
@@ -106,7 +106,7 @@ export interface KnownRate {
   away?: number | undefined;
 }
 
-/** The shares that are quoted in a currency: what a dollar costs in it decides their closes in dollars. */
+/** The assets that are quoted in a currency, or are that money: what a dollar costs in it decides their closes in dollars. */
 export type QuotedIn = (code: string) => readonly string[];
 
 /** In place of the days between, for what was reckoned without a word of the exchangers. */
@@ -211,7 +211,7 @@ export function withBetter(
     const known = isFinal(better, id) ? null : knownPrice(other, theirs);
     return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
-  better = withPrices(better, prices);
+  better = withPrices(better, prices, quotedIn);
   if (other.btcPx && better.btcPx == null) better = { ...better, btcPx: other.btcPx };
   return asOldAs(other, better);
 }

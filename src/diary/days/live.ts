@@ -4,7 +4,7 @@ import { type DocIndex, NEVER } from '../document/doc-index';
 import { dayReturn, passedThrough } from '../ledger/day-return';
 import { startsAnew } from './day-views';
 import { flowsSince, ownFlowsSince } from '../ledger/ledger';
-import { isTv } from '../document/assets';
+import { BITCOIN, isTv } from '../document/assets';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps, flowOwnOf, worthOfDay } from '../rates/rates';
 import { fxNow, rate, rateBuy, ratesNow } from '../rates/now';
@@ -13,9 +13,6 @@ import { worthOn } from './worth';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
 import { sum } from '../../foundation/lists';
 import { dayStartMs, diffDays } from '../../foundation/time/days';
-
-/** The shell's reference quote of bitcoin, whether or not any is held. */
-const BTC_QUOTE = '__BTC';
 
 /** The live price; where there is none what is known last. */
 function priceNow(book: Book, prices: PriceTable, id: string, day: Day, market: MarketNow): number {
@@ -93,8 +90,8 @@ function firstDayIncome(index: DocIndex, assets: Record<string, LiveAsset>): num
 }
 
 /** The midnight before a first day, for who counts in bitcoin: it is money of his own then, and has earned him nothing. */
-function firstMidnight({ live: _, ...view }: LiveView): DayView | null {
-  const { ch24 = null, live } = view.a['BTC'] ?? {};
+function firstMidnight({ live: _, ...view }: LiveView, bitcoin: LiveAsset | undefined): DayView | null {
+  const { ch24 = null, live } = bitcoin ?? {};
   if (!live || !view.btcPx || ch24 === null || !(ch24 > -1)) return null;
   const usd = view.usd - (view.pnl ?? 0);
   return { ...view, usd, btc: (usd / view.btcPx) * (1 + ch24), rub: null, fxs: null };
@@ -150,7 +147,8 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
 
   const fx = fxNow(book, market);
-  const btcPx = a['BTC']?.p || prices[BTC_QUOTE]?.p || prev?.btcPx || null;
+  const bitcoin = index.bitcoinOf(a);
+  const btcPx = bitcoin?.p || prices[BITCOIN]?.p || prev?.btcPx || null;
   const view: LiveView = {
     d: day,
     src: 'live',
@@ -177,7 +175,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   };
   // Dollars that went may have been worth the money that came: then there is no flow, and still money of its own.
   if (prev && !gap) Object.assign(view, flowOwnOf(view, ownFlowsSince(book, prev.d, null)));
-  curSteps(view, prev ?? firstMidnight(view), book.codes);
+  curSteps(view, prev ?? firstMidnight(view, bitcoin), book.codes);
   return view;
 }
 

@@ -2,6 +2,7 @@
  * What this device saw on a day waits until the day is closed, and is then offered to it: also to one that another device
  * has closed, which may have been asleep that day.
  */
+import { BITCOIN } from '../document/assets';
 import type { Book } from '../document/book';
 import { changeDays } from '../document/change-days';
 import { qtyForDay } from '../ledger/ledger';
@@ -14,9 +15,8 @@ import { asCounted } from './worth';
 
 /** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
 export const rateKey = (code: string): string => `__${code}`;
-const RATE = /^__([A-Z]{3})$/;
 /** The price of bitcoin has a name of the same form. */
-const BITCOIN = 'BTC';
+const RATE = /^__([A-Z]{3})$/;
 
 /**
  * What shares were seen at, in dollars of the day's own rates: in their own currency it is the same. Without a rate it waits.
@@ -25,7 +25,7 @@ export function atRatesOfDay(seen: Readonly<Amounts>, quotedIn: QuotedIn, rates:
   const prices: Amounts = Object.assign(Object.create(null), seen);
   for (const [key, seenAt] of Object.entries(seen)) {
     const code = RATE.exec(key)?.[1];
-    if (!code || code === BITCOIN) continue;
+    if (!code || key === BITCOIN) continue;
     const rate = rateIn(rates, code);
     for (const id of quotedIn(code)) {
       if (!rate) delete prices[id];
@@ -71,7 +71,7 @@ export function offerSeen(book: Book, today: Day): boolean {
     const prices = atRatesOfDay(ended, shares, day);
     const held = Object.entries(qtyForDay(book, d) ?? {}).filter(([id, q]) => q && !book.index.isCash(id));
     const known = held.map(([id]) => ({ id, ...seenPrice(book, live, d, id, prices[id] ?? 0) }));
-    better.set(day, withPrices(day, known));
+    better.set(day, withPrices(day, known, shares));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });
   const improved = changeDays(doc.days, (day) => better.get(day) ?? day);

@@ -46,6 +46,14 @@ export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
   return asset?.source === 'tv' && Boolean(asset.tv);
 }
 
+/** What bitcoin itself costs, whoever holds it: its name among prices that go by asset. */
+export const BITCOIN = '__BTC';
+
+/** A listed fund may have its ticker, and so its id. */
+export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
+  return asset.id === 'BTC' && !isTv(asset);
+}
+
 export function isStablecoin(asset: Asset | null | undefined): boolean {
   return asset != null && STABLECOIN_TICKERS.has((asset.ticker || asset.id).toUpperCase());
 }

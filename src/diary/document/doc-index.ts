@@ -1,4 +1,4 @@
-import { isStable } from './assets';
+import { BITCOIN, isBitcoin, isStable } from './assets';
 import { fundName, isManualCat } from './categories';
 import { type DayPrice, onTheWay } from './on-the-way';
 import { heldMoney, rateIn } from './quote-money';
@@ -82,11 +82,23 @@ export class DocIndex implements Roles {
     return heldMoney(this.asset(id));
   }
 
+  /** Also before there is such an asset. */
+  isBitcoin(id: string): boolean {
+    return isBitcoin(this.asset(id) ?? { id });
+  }
+
+  /** What a table by asset has of bitcoin itself. */
+  bitcoinOf<Entry>(table: Readonly<Record<string, Entry>>): Entry | undefined {
+    const held = table['BTC'];
+    return held && this.isBitcoin('BTC') ? held : undefined;
+  }
+
   /** Tells what the days themselves know; 0 where they don't. */
   private priceIn(id: string): (day: DayRecord) => number {
     const money = this.money(id);
     if (!money) {
-      return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (id === 'BTC' && Number(btcPx)) || 0);
+      const isBitcoin = id === BITCOIN || this.isBitcoin(id);
+      return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (isBitcoin && Number(btcPx)) || 0);
     }
     return (day) => {
       const rate = rateIn(day, money);

@@ -1,5 +1,5 @@
 /** The money that assets are, or are quoted in: what a dollar costs in it decides their price in dollars. */
-import { isTv } from './assets';
+import { isBitcoin, isTv } from './assets';
 import type { Amounts, Asset, Diary } from '../types';
 import { fiatCodes, isFiat } from './currencies';
 
@@ -42,6 +42,8 @@ export function quotedIn({ assets }: Pick<Diary, 'assets'>): (code: string) => r
     const money = moneyOf(asset);
     quoted.set(money, [...(quoted.get(money) ?? []), asset.id]);
   }
+  // Bitcoin is money, too. Days tell its price also before there is such an asset.
+  quoted.set('BTC', assets.every((one) => one.id !== 'BTC' || isBitcoin(one)) ? ['BTC'] : []);
   return (code) => quoted.get(code) ?? [];
 }
 

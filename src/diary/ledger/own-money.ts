@@ -10,7 +10,7 @@ import { positive } from './trade-money';
 import type { Amounts, LedgerEntry } from '../types';
 
 /** What somebody may count in, and hold: a country's money, or bitcoin. */
-const moneyOf = (index: DocIndex, id: string): string | null => (id === 'BTC' ? id : index.money(id));
+const moneyOf = (index: DocIndex, id: string): string | null => (index.isBitcoin(id) ? id : index.money(id));
 
 /** Dollars for a unit of something that an operation moved. */
 function priceWithin(index: DocIndex, { op, moves }: LedgerEntry, id: string): number {

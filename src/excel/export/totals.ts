@@ -120,7 +120,8 @@ function dollarRate(table: DayTable, at: number, title: string, of: (day: DayVie
 
 /** Its headers are two rows high. */
 function bitcoinRate(table: DayTable): void {
-  const prices = table.days.map(({ btcPx, a }) => btcPx ?? a?.['BTC']?.p);
+  // Only a report may tell it by what was held alone.
+  const prices = table.days.map(({ src, btcPx, a }) => btcPx ?? (src === 'excel' ? a?.['BTC']?.p : null));
   rate(table, TOTALS.bitcoin, prices, '#,##0');
   for (const [i, text] of [WORDS.bitcoinPrice, WORDS.change, WORDS.changePct].entries()) {
     const at = TOTALS.bitcoin + i;

@@ -1,5 +1,6 @@
 /** The page of the money that flows into the spot Bitcoin funds of the USA. */
 import { app } from '../../app/app';
+import { BITCOIN } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -33,7 +34,7 @@ const step = choice<FlowStep>(
 
 function btcPx(): number | null {
   const quoted = Object.entries(app.quotes).flatMap(([key, quote]) => (/(?:^|:)BTCUSDT$/.test(key) ? [quote?.p] : []));
-  return [app.live?.btcPx, ...quoted, engine.lastPrice('BTC')].find((price) => price && price > 0) ?? null;
+  return [app.live?.btcPx, ...quoted, engine.lastPrice(BITCOIN)].find((price) => price && price > 0) ?? null;
 }
 
 function holdings(data: EtfFlows): Markup | false {

@@ -26,7 +26,10 @@ function isCash(id: string | undefined): boolean {
 /** An operation's asset as it is worth now. Money has no price of its own, nor has bitcoin for who counts in it: the operation has a rate. */
 function priceNow(op: Op): number | undefined {
   const { asset = '' } = op;
-  return heldMoney(engine.asset(asset)) || asset === displayCur() ? engine.opPrice(op, asset) : state.prices[asset]?.p;
+  const what = engine.asset(asset);
+  // A share may have the ticker of a currency.
+  const isMoney = heldMoney(what) || (asset === displayCur() && !engine.isTv(what));
+  return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
 /** Money that came or went, as the ledger counts it. */

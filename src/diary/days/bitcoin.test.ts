@@ -1,0 +1,33 @@
+import { describe, expect, it } from 'vitest';
+import { bookOf, closed, coin, diary, op, USDT } from '../fixture';
+import { NO_MARKET } from '../rates/market-now';
+import type { Book } from '../document/book';
+import type { DayRecord, Op } from '../types';
+import { closeDay } from './closing';
+import { liveView } from './live';
+
+const TODAY = '2024-03-08';
+const FUND = coin('BTC', { source: 'tv', tv: 'AMEX:BTC', cur: 'USD', sym: null });
+const bought = op('2024-03-05', 'deposit', { asset: 'BTC', qty: 100, price: 40 });
+
+const holding = (ops: Op[], days: DayRecord[]): Book =>
+  bookOf(diary({ assets: [{ ...USDT }, { ...FUND }], ops, days }), TODAY);
+
+describe('a listed fund with the ticker BTC is no bitcoin', () => {
+  it('nor is it worth one on days that were closed before it was put in', () => {
+    const days = ['2024-03-05', '2024-03-06'].map((d) => closed(d, {}, { btcPx: 50_000 }));
+    const { views } = holding([bought], days);
+    expect(views.map(({ usd, btc }) => [usd, btc])).toEqual([
+      [4000, 0.08],
+      [4000, 0.08],
+    ]);
+  });
+
+  it('so bitcoin’s own price tells what it is worth in bitcoin, now and at each close', () => {
+    const book = holding([bought], [closed('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
+    const live = liveView(book, { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } }, TODAY, NO_MARKET);
+    expect([live.usd, live.btc]).toEqual([4200, 0.07]);
+    const next = closeDay(book, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, NO_MARKET, TODAY);
+    expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
+  });
+});
