@@ -3,7 +3,7 @@
  * one the settings keep it, since it is true for every portfolio (`app/rates/days-before.ts` asks for it).
  */
 import { positiveOrNull } from '../../foundation/untrusted';
-import type { Book } from '../document/book';
+import { amounts, type Book } from '../document/book';
 import { kept } from '../document/per-revision';
 import type { Day } from '../types';
 import { type DayRates, unitsAt } from './rates';
@@ -13,7 +13,7 @@ type Dated = Pick<Book, 'doc' | 'views' | 'viewByDate' | 'memo'>;
 function ratesOfFirst({ views }: Dated): DayRates {
   const first = views[0] ?? null;
   const bitcoins = unitsAt(first, 'BTC', true);
-  return { fx: unitsAt(first, 'RUB', true), btcPx: bitcoins && 1 / bitcoins, fxs: { ...first?.fxs } };
+  return { fx: unitsAt(first, 'RUB', true), btcPx: bitcoins && 1 / bitcoins, fxs: amounts(first?.fxs) };
 }
 
 /** As long as a rate of a day before the first closed one isn't known, that one's holds. Null for any other day that isn't closed. */
@@ -23,7 +23,7 @@ export function ratesThen(book: Dated, day: Day): DayRates | null {
   const rates = kept(book, 'rates of the first day', () => ratesOfFirst(book));
   const known = book.doc.settings.ratesBefore?.[day];
   if (!known) return rates;
-  const fxs = { ...rates.fxs };
+  const fxs = amounts(rates.fxs);
   for (const code in known) fxs[code] = positiveOrNull(known[code]?.rate) ?? fxs[code] ?? 0;
   const { RUB: fx, BTC: bitcoins } = fxs;
   return { fx: fx || rates.fx, btcPx: bitcoins ? 1 / bitcoins : rates.btcPx, fxs };
