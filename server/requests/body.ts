@@ -2,6 +2,7 @@
 import { type Static, type TObject, type TProperties, type TSchema, Type } from 'typebox';
 import { Compile } from 'typebox/compile';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
+import { recordOr } from '../../src/foundation/untrusted';
 import { Refusal } from './refusal';
 
 /** Clients leave an empty field out, or send it as null. */
@@ -10,14 +11,19 @@ export function Maybe<Field extends TSchema>(field: Field) {
 }
 
 /** Takes a value as it came: read as a query is, a revision of null would pass for revision 0. */
-export function checker<Shape extends TSchema>(shape: Shape): (value: unknown) => Static<Shape> {
+export function checker<Shape extends TObject>(shape: Shape): (value: unknown) => Static<Shape> {
   const compiled = Compile(shape);
-  const { properties = {} } = shape as { properties?: Record<string, { refusedAs?: RefusalCode }> };
+  const fields = Object.entries<TSchema & { refusedAs?: RefusalCode }>(shape.properties).map(([name, field]) => {
+    return { name, compiled: Compile(field), code: field.refusedAs ?? 'bad_request' };
+  });
   return (value) => {
     if (compiled.Check(value)) return value as Static<Shape>;
-    const field = compiled.Errors(value)[0]?.instancePath.split('/')[1];
-    const code = (field && properties[field]?.refusedAs) || 'bad_request';
-    throw new Refusal(400, code, field ? `The field "${field}" is wrong` : 'The request lacks a field');
+    // Each by itself: the library would list every fault of a list of thousands, which takes long.
+    const record = recordOr(value);
+    const lacks = shape.required?.some((name) => !(name in record));
+    const wrong = fields.find((field) => field.name in record && !field.compiled.Check(record[field.name]));
+    if (lacks || !wrong) throw new Refusal(400, 'bad_request', 'The request lacks a field');
+    throw new Refusal(400, wrong.code, `The field "${wrong.name}" is wrong`);
   };
 }
 
@@ -37,10 +43,12 @@ export function sent<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { body: Type.Object(fields) },
     validatorCompiler: ({ schema }: { schema: unknown }) => {
-      const check = checker(schema as TSchema);
+      const shape = schema as TObject;
+      const check = checker(shape);
       return (value: unknown) => {
         try {
-          return { value: check(value) };
+          // Whatever else has come may be many times as large as its text, and the handler may have to wait.
+          return { value: known(shape, check(value)) };
         } catch (error) {
           return { error: error as Refusal };
         }
