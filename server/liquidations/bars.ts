@@ -40,13 +40,16 @@ export async function bars(record: LiquidationRecord, filter: Filter, length: nu
   return [...found.values()].toSorted((a, b) => a.t - b.t);
 }
 
-/** The answer as JSON, part by part: forty thousand bars in one piece would hold the server up. */
-export async function* written(found: readonly Bar[], since: number | undefined): AsyncGenerator<string> {
+/**
+ * The answer as JSON. It is written part by part, since forty thousand bars at once would hold the server up, but goes in one piece:
+ * whoever doesn't read it has the server hold its bytes, and not the bars.
+ */
+export async function written(found: readonly Bar[], since: number | undefined): Promise<Buffer> {
   const pause = pace();
-  yield `{"since":${since ?? null},"bars":[`;
+  const parts = [`{"since":${since ?? null},"bars":[`];
   for (let from = 0; from < found.length; from += WRITTEN_AT_ONCE) {
-    yield (from ? ',' : '') + JSON.stringify(found.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1);
+    parts.push((from ? ',' : '') + JSON.stringify(found.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1));
     await pause();
   }
-  yield ']}';
+  return Buffer.from(`${parts.join('')}]}`);
 }

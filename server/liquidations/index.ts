@@ -1,4 +1,3 @@
-import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
@@ -88,7 +87,7 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
 
     api.get('/liq/bars', asked(BARS), async ({ query }, reply) => {
       const found = await bars(record, filterOf(query), query.tf ?? MINUTE);
-      return reply.type('application/json; charset=utf-8').send(Readable.from(written(found, record.singlesSince())));
+      return reply.type('application/json; charset=utf-8').send(await written(found, record.singlesSince()));
     });
 
     api.get('/liq/syms', async () => {
