@@ -4,7 +4,7 @@ import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { lacksQuote, livePrice } from '../../forms/draft/market-price';
 import { type Fields, options } from '../../forms/fields/fields';
-import type { NumberField } from '../../forms/fields/number-field';
+import type { Look, NumberField } from '../../forms/fields/number-field';
 import { fmtPx } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
@@ -33,7 +33,7 @@ function labelled(label: string, control: Part, note?: Part): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="hint">${note}</p>`}</div>`;
 }
 
-export function numberField(field: NumberField, label: string, look: { placeholder?: string; unit?: string }): Markup {
+export function numberField(field: NumberField, label: string, look: Omit<Look, 'label'>): Markup {
   return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label></div>${field.box({ label, ...look })}</div>`;
 }
 
@@ -101,7 +101,7 @@ function toldNow(form: RuleForm, now: number): string {
 function bound(form: RuleForm): Markup {
   const now = valueNow(form) || null;
   const side = choice(form, 'cond', T('Условие'), { below: T('Ниже или равно'), above: T('Выше или равно') });
-  const value = numberField(form.value, T('Значение, $'), { placeholder: fmtPx(now) || '0' });
+  const value = numberField(form.value, T('Значение, $'), { money: '$', placeholder: fmtPx(now) || '0' });
   const told = now && toldNow(form, now);
   return html`<div><div class="two alert-two">${side}${value}</div>${told && html`<p class="hint alert-now">${told}</p>`}</div>`;
 }

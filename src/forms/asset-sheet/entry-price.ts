@@ -42,7 +42,7 @@ export function entryPrice(asset: Asset, changed: () => void): void {
       { d: row?.since ? fmtDate(row.since, 'num') : '—' },
     );
     numbers.draw(
-      html`<div class="form">${price.field({ label: T('Ваша средняя цена, $') })}<p class="hint">${about}</p></div>`,
+      html`<div class="form">${price.field({ label: T('Ваша средняя цена, $'), money: '$' })}<p class="hint">${about}</p></div>`,
     );
   }
 

@@ -8,6 +8,7 @@ import { coin, icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
+import { countedIn } from '../draft/counted-in';
 import { above } from '../draft/draft';
 import type { Entry } from '../fields/entry';
 import { colorField } from '../fields/color-field';
@@ -189,6 +190,7 @@ function firstPosition({ asset, search, position, fields }: AssetView): Part {
   if (!position) return false;
   const { entry, view, isUnanswered } = position;
   const { draft, ground } = view;
+  fields.money = countedIn(ground, draft);
   const beside = asset.builtin ? {} : { hint: T('день покупки'), note: earlierNote(ground, draft) };
   const when = html`<div class="two">${fields.when(draft.d, draft.time, beside)}</div>`;
   if (asset.builtin) {

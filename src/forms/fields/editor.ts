@@ -1,5 +1,8 @@
 /** What the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
+import { curSym } from '../../foundation/text/money';
+import { namesMoney } from '../../foundation/text/typed-numbers';
+import { dropSign } from '../../foundation/ui/number-readings';
 import type { Problem } from '../draft/check';
 import type { Fields } from './fields';
 import { toast } from '../../foundation/ui/toasts';
@@ -23,6 +26,10 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
   const redraw = (): void => {
     fields.bad = undefined;
     editor.draw();
+    // The asset that is chosen now may be the money that an amount was pasted with.
+    const understood = [...element.querySelectorAll('input')].filter(dropSign);
+    understood.forEach(write);
+    if (understood.length > 0) editor.draw();
   };
   element.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLSelectElement) return;
@@ -45,9 +52,15 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
   });
 }
 
+/** Says what a field counts in to somebody who has entered other money there. */
+export function inWhichMoney(typed: string, money: string | undefined): string | null {
+  return money && namesMoney(typed) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
+}
+
 /** Says what keeps the form from being saved, and leads to the field. */
 export function refuse(editor: Editor, { text, field }: Problem): void {
-  toast(T(text ?? ''), 'err');
+  const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
+  toast((input && inWhichMoney(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
   editor.fields.bad = field;
   editor.draw();
   editor.fields.showBad(editor.element);

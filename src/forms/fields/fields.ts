@@ -79,6 +79,8 @@ let forms = 0;
 export class Fields {
   /** The field that keeps the form from being saved. */
   bad: string | undefined;
+  /** By field: the money that its amount counts in. */
+  money: Readonly<Partial<Record<string, string | null>>> = {};
   private readonly form = ++forms;
   private readonly writes = new Map<string, (field: Control) => void>();
 
@@ -108,7 +110,12 @@ export class Fields {
   }
 
   amount(key: string, label: string, value: Amount, given: AmountOptions = {}): Markup {
-    this.writes.set(key, (field) => writeNum(field, value, given.format ?? fmtIn));
+    const money = this.money[key] ?? '';
+    this.writes.set(key, (field) => {
+      // In the markup it would make another field of it.
+      field.dataset['money'] = money;
+      writeNum(field, value, given.format ?? fmtIn);
+    });
     return this.field(
       key,
       label,

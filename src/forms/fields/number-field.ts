@@ -17,10 +17,12 @@ import { tellReading } from '../../foundation/ui/number-readings';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';
 
-interface Look {
+export interface Look {
   /** For those who can't see what stands beside it. */
   label: string;
   unit?: string;
+  /** What it counts in, when that is money and isn't the unit beside it. */
+  money?: string;
   placeholder?: string;
 }
 
@@ -66,10 +68,10 @@ export class NumberField {
     this.exact = readText(text);
   }
 
-  box({ label, unit, placeholder = '0' }: Look): Markup {
+  box({ label, unit, money = unit, placeholder = '0' }: Look): Markup {
     const bad = this.unreadable;
     return html`<div class="in ${bad && 'bad'}"><input id="${this.id}" class="num" inputmode="decimal" autocomplete="off"
-      aria-label="${label}" aria-invalid="${String(bad)}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
+      aria-label="${label}" aria-invalid="${String(bad)}" data-money="${money}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
   }
 
   /** The box under its label. */

@@ -7,6 +7,7 @@ import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { isBuiltin } from '../draft/built-in';
+import { countedIn } from '../draft/counted-in';
 import { type Amount, type AmountKey, assetOf, heldIn, isTrade } from '../draft/draft';
 import { type AmountOptions, autoMark, type Fields, mini, options } from '../fields/fields';
 import { assetsFor, builtinsFor } from '../draft/fill-in';
@@ -277,6 +278,7 @@ const FIELDS: Record<OpType, (view: FormView) => Part> = {
 
 export function operationFields(view: FormView): Markup {
   const { fields, ground, draft } = view;
+  fields.money = countedIn(ground, draft);
   const own = FIELDS[draft.type](view);
   const when = fields.when(draft.d, draft.time, { note: earlierNote(ground, draft) });
   if (draft.type === 'note') {

@@ -1,9 +1,10 @@
-import { assert, double, integer, oneof, property, tuple } from 'fast-check';
+import { assert, constantFrom, double, integer, oneof, property, string, tuple } from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { i18n } from '../i18n';
 import { LANGS } from './languages';
+import { CUR, moneyText } from './money';
 import { num, plainDigits } from './numbers';
-import { doubtOf, parseNum, readingOf, withOwnMark } from './typed-numbers';
+import { doubtOf, namesMoney, parseNum, readingOf, withoutMoney, withOwnMark } from './typed-numbers';
 
 afterEach(() => i18n.set('ru'));
 
@@ -69,4 +70,48 @@ test('a text that can be read in two ways says how it was read, in a way that ca
     ['= 1 500,00', '= 1,50', '= 1 234,00', '= −65,00', '', '', ''],
     ['= 1.50', '= 1,500.00', '= 1.2340', '= −65,000.00', '', '', ''],
   ]);
+});
+
+test.each<[text: string, money: string, amount: number]>([
+  ['20 000,00 zł', 'PLN', 20_000],
+  ['20\u202f000,00\u00a0zł', 'PLN', 20_000],
+  ['PLN 20 000', 'PLN', 20_000],
+  ['−$5.50', '$', -5.5],
+  ['$−2,50', '$', -2.5],
+  ['100USDT', '$', 100],
+  ['$100', 'USDT', 100],
+  ['1.500 $', '$', 1.5],
+  ['12.00 UZS', 'UZS', 12],
+  ['12,00 сўм', 'UZS', 12],
+  ['1,00,000 ₹', 'INR', 100_000],
+  ['US$5', '$', 5],
+  ['5 руб.', 'RUB', 5],
+  // Each of these is something else than that many dollars.
+  ...['5 €', 'C$5', '5 C$', '5 USDC', '5 apples', '20k $', '$5$', '$', '5 $ 6', '5 usd', '1.500 000 $'].map(
+    (text): [string, string, number] => [text, '$', NaN],
+  ),
+  ['5 zł', '$', NaN],
+  ['5 $', '', NaN],
+  ['5 %', '%', NaN],
+  ['5 ETH', 'ETH', NaN],
+])('"%s" in a field for %s', (text, money, amount) => {
+  expect(parseNum(withoutMoney(text, money))).toBe(amount);
+});
+
+test('a field reads every sum that the app writes in its own money, and a plain number as ever', () => {
+  const money = constantFrom(...Object.keys(CUR));
+  const lang = constantFrom(...LANGS.map(([code]) => code));
+  assert(
+    property(money, lang, integer({ min: -1e9, max: 1e9 }), (code, language, cents) => {
+      i18n.set(language);
+      expect(parseNum(withoutMoney(moneyText(cents / 100, code, { dec: 2 }), code))).toBe(cents / 100);
+    }),
+  );
+  const plain = string({ unit: constantFrom(...'0123456789.,- e+−\u00a0’'), maxLength: 9 });
+  assert(property(plain, money, (text, code) => withoutMoney(text, code) === text));
+});
+
+test('an amount with its money is told from a text that is none', () => {
+  const told = ['5 €', 'PLN 20', '−$5', '5', 'five', '', '5 apples', '€'].map(namesMoney);
+  expect(told).toEqual([true, true, true, false, false, false, false, false]);
 });

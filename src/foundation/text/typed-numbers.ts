@@ -1,5 +1,6 @@
 /** How people write a number into a field, and how every field of the app reads it. */
 import { i18n } from '../i18n';
+import { CUR } from './money';
 import { type Figure, latin, MINUS, num } from './numbers';
 
 /** Here "1.500" is fifteen hundred. The app's own figures part their thousands with spaces, which are read anywhere. */
@@ -41,6 +42,29 @@ export function parseNum(typed: string | Figure): number {
   if (typeof typed === 'number') return typed;
   const number = Number(digitsOf(typed ?? '') || NaN);
   return Number.isFinite(number) ? number : NaN;
+}
+
+/** As written beside amounts of the same money, by the app and by others. A USDT is a dollar. */
+const SIGNS = [...Object.entries(CUR), ['$', 'US$', 'USDT'], ['RUB', 'руб.', 'руб']];
+
+/**
+ * The number of an amount that is written with its money, before it or behind: "20 000,00 zł", "−$5", "PLN 20". Any other text stays as
+ * it is, and so an amount in other money is no number. `money` is any of its signs.
+ */
+export function withoutMoney(typed: string, money = ''): string {
+  const text = typed.trim();
+  const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
+  const signs = SIGNS.filter((names) => names.includes(money)).flat();
+  const numbers = signs.flatMap((sign) => [
+    text.endsWith(sign) ? text.slice(0, -sign.length).trim() : '',
+    size.startsWith(sign) ? minus + size.slice(sign.length).trim() : '',
+  ]);
+  return numbers.find(digitsOf) ?? typed;
+}
+
+/** Whether a text is an amount that is written with its money. */
+export function namesMoney(typed: string): boolean {
+  return Object.keys(CUR).some((code) => withoutMoney(typed, code) !== typed);
 }
 
 /** Plain digits as one types them: with the language's own decimal mark, and without groups. */

@@ -1,5 +1,5 @@
 /** A number field whose text can be read in two ways says at once how it was read: somebody who typed "1.500" sees "= 1 500,00". */
-import { doubtOf, readingOf } from '../text/typed-numbers';
+import { doubtOf, readingOf, withoutMoney } from '../text/typed-numbers';
 
 /** A browser's own number field reads for itself. */
 const FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
@@ -34,8 +34,19 @@ export function tellReading(field: HTMLInputElement): void {
   if (!watching) watch();
 }
 
+/** An amount may be written with the sign of the money that its field counts in (`data-money`): the field keeps the number. */
+export function dropSign(field: HTMLInputElement): boolean {
+  const number = withoutMoney(field.value, field.dataset['money']);
+  const isNamed = number !== field.value;
+  if (isNamed) field.value = number;
+  return isNamed;
+}
+
+/** Before anybody reads the field. */
 function typed({ target }: Event): void {
-  if (target instanceof HTMLInputElement && target.matches(FIELDS)) tellReading(target);
+  if (!(target instanceof HTMLInputElement && target.matches(FIELDS))) return;
+  dropSign(target);
+  tellReading(target);
 }
 
 export function watchNumberFields(): void {

@@ -147,6 +147,7 @@ export default {
   'Укажите значение': 'Enter a value',
   'Укажите сумму': 'Enter an amount',
   'Укажите сумму в рублях': 'Enter an amount in rubles',
+  'Укажите сумму в {c}': 'Enter an amount in {c}',
   'Укажите комиссию': 'Enter a fee',
   'Укажите курс или сколько получено': 'Enter the rate or what you received',
   'Комиссия больше количества': 'The fee exceeds the quantity',

@@ -20,7 +20,7 @@ export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
     : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });
 
   function draw(): void {
-    numbers.draw(html`${sum.field({ label: T('Сумма, $') })}<p class="hint">${note}</p>`);
+    numbers.draw(html`${sum.field({ label: T('Сумма, $'), money: '$' })}<p class="hint">${note}</p>`);
   }
 
   function move(sheet: Sheet): void {

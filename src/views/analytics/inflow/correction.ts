@@ -47,7 +47,7 @@ function byHand(id: string | undefined, typed: { d: Day; v: number; note: string
 
 function amountField(amount: NumberField): Markup {
   const label = T('Сумма в «Притоке», $');
-  return html`<div class="field"><div class="field-l"><label for="${amount.id}">${label}</label><small>${T('минус — вывод')}</small></div>${amount.box({ label })}</div>`;
+  return html`<div class="field"><div class="field-l"><label for="${amount.id}">${label}</label><small>${T('минус — вывод')}</small></div>${amount.box({ label, money: '$' })}</div>`;
 }
 
 function itemFields(item: FlowItem, amount: NumberField): Markup {

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { coin, diary } from '../../diary/fixture';
+import { dayNow } from '../../foundation/time/days';
+import { watchNumberFields } from '../../foundation/ui/number-readings';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { noteToasts } from '../../foundation/ui/toasts-fixture';
+import { answerForm } from './answers';
+import { OperationEditor } from './editor';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+
+it('an amount with the sign of its own money is that amount, and never one of other money', async () => {
+  watchNumberFields();
+  const toasts = noteToasts();
+  const doc = diary();
+  doc.assets.push(coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', sym: null }));
+  engine.set(doc);
+  app.prices = { PLN: { p: 0.27, ts: Date.now() } };
+  const element = document.body.appendChild(document.createElement('div'));
+  const editor = new OperationEditor(element, { type: 'deposit', d: dayNow(), time: '00:00', asset: 'USDT' });
+  answerForm(editor);
+  editor.draw();
+  const enter = (key: string, value: string, event: 'input' | 'change'): void => {
+    const field = element.querySelector(`[data-f=${key}]`) as HTMLInputElement;
+    field.value = value;
+    field.dispatchEvent(new Event(event, { bubbles: true }));
+  };
+  const entered = () => [editor.entry.typed.qty, element.querySelector<HTMLInputElement>('[data-f=qty]')?.value];
+
+  enter('qty', '20 000,00 zł', 'input');
+  await editor.saveAtQuote({ closed: false, close() {} } as Sheet, document.createElement('button'));
+  expect([toasts, engine.get()?.ops, entered()]).toEqual([['Укажите сумму в USDT'], [], [NaN, '20 000,00 zł']]);
+
+  // The asset may be chosen after that.
+  enter('asset', 'PLN', 'change');
+  expect(entered()).toEqual([20_000, '20 000,00']);
+  enter('qty', 'PLN 5', 'input');
+  expect(entered()).toEqual([5, '5']);
+});
