@@ -4,13 +4,15 @@ import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
 
+export const CASH = 'USDT';
+
 /** Puts the amount in place of the deposit written before; answers the deposit that stands now. */
 export function depositCash(amount: number, before: Op | null): Op | null {
   if (before) engine.removeOp(before.id);
   if (!(amount > 0)) return null;
   const cat = engine.fundName();
-  if (!engine.asset('USDT'))
-    engine.addAsset({ id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', cat, color: '#26A17B' });
+  if (!engine.asset(CASH))
+    engine.addAsset({ id: CASH, ticker: CASH, name: 'Tether', kind: 'cash', cat, color: '#26A17B' });
   // It keeps its moment: purchases made since then may have been paid from it.
   const when = before
     ? { d: before.d, t: before.t, time: before.time }
@@ -18,7 +20,7 @@ export function depositCash(amount: number, before: Op | null): Op | null {
   return engine.addOp({
     ...when,
     type: 'deposit',
-    asset: 'USDT',
+    asset: CASH,
     qty: amount,
     price: 1,
     cat,

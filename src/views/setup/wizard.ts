@@ -1,13 +1,15 @@
 /** One run of the set-up: where it stands, what has been entered, and the ways from step to step. */
 import { app } from '../../app/app';
+import { learnRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import type { Op } from '../../diary/types';
+import { inWhichMoney } from '../../forms/fields/editor';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
 import type { Markup, Part } from '../../foundation/text/markup';
-import { depositCash } from './cash';
+import { CASH, depositCash } from './cash';
 import { applyRows, occupied, type Row, rowsFromDb } from './rows';
 import { addsUp, perCent, shareOf } from './shares';
 import { toast } from '../../foundation/ui/toasts';
@@ -110,8 +112,12 @@ export class Wizard {
   go(step: StepId): void {
     const withoutPlan = this.step === 'cats' ? 'assets' : 'cats';
     this.step = step === 'plan' && !app.categoriesOn() ? withoutPlan : step;
-    // A new asset may bring a category of its own.
-    if (this.step === 'assets') this.forgetRows();
+    if (this.step === 'assets') {
+      // A new asset may bring a category of its own.
+      this.forgetRows();
+      // The money was chosen a moment ago, and stands beside what is typed.
+      void learnRate(app.displayCur()).then(() => this.frame.draw());
+    }
     this.frame.draw();
   }
 
@@ -141,7 +147,7 @@ export class Wizard {
   }
 
   private writeCash(): string | null {
-    if (this.cash.unreadable) return T('Укажите сумму числом');
+    if (this.cash.unreadable) return inWhichMoney(this.cash.text, CASH) ?? T('Укажите сумму числом');
     this.deposit = depositCash(this.cash.value ?? 0, this.deposit);
     void app.saveChange();
     return null;
