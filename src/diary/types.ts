@@ -229,7 +229,10 @@ export interface DayRecord {
   readonly fxAway?: Readonly<Amounts>;
   /** Of the portfolio's value, in dollars. */
   readonly ohlc?: Readonly<Ohlc>;
-  /** Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. */
+  /**
+   * Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. "__BTC" among them
+   * stands for `btcPx`.
+   */
   readonly awaits?: readonly string[];
   /** The version of the rules by which the app closed the day, or has looked it through since. */
   readonly rules?: number;

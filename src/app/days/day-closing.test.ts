@@ -145,6 +145,25 @@ it('without a line a share in euros closes at the dollars of its last look, and 
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 312.5 } });
 });
 
+it('without a line bitcoin closes at its last look for who holds none, and at its midnight once its hours have come', async () => {
+  vi.setSystemTime(at('2024-03-07T09:00'));
+  const live = { d: '2024-03-05', prices: { __BTC: 48_000 }, ts: 0, fx: null, btcPx: 48_000, fxs: null };
+  const doc = holding([deposit], { live });
+  doc.settings.curList = ['USD', 'BTC'];
+  const { app, engine, market } = await startApp(doc);
+  Object.assign(market, { risesBy: 10, reachable: false });
+  const bitcoins = () => ['2024-03-05', '2024-03-06'].map((day) => engine.view(day)?.btcPx);
+  await app.closeMissing();
+  await app.fillDayPrices();
+  expect(bitcoins()).toEqual([48_000, 48_000]);
+
+  market.reachable = true;
+  vi.advanceTimersByTime(600_000);
+  await app.fillDayPrices();
+  expect(bitcoins()).toEqual([50_230, 50_230]);
+  expect(doc.days.at(-1)).not.toHaveProperty('awaits');
+});
+
 describe('after a week away', () => {
   const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
   const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };

@@ -1,6 +1,7 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
 import { type Known, nearer } from '../../diary/days/known';
 import { atRatesOfDay, seenPrice } from '../../diary/days/seen';
+import { BITCOIN } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-money';
 import { openBook } from '../../diary/opening/open';
@@ -65,7 +66,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const rates = ratesOn(day);
     const known = closes(day, rates);
     if (!known) continue;
-    const btcPx = hourClose(series.btcKey(), day)?.p ?? seen.get(day)?.['__BTC'] ?? null;
+    const look = seen.get(day)?.[BITCOIN];
+    const lastLook = look ? seenPrice(openBook(), { heardAt }, day, BITCOIN, look) : null;
+    const btcPx = nearer(hourClose(series.btcKey(), day), lastLook);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.

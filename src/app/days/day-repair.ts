@@ -2,6 +2,7 @@
 import { onExchange } from '../../diary/days/exchange-holdings';
 import type { MissingClose } from '../../diary/days/closing';
 import type { KnownClose } from '../../diary/days/known';
+import { BITCOIN } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
@@ -33,14 +34,18 @@ export function showCorrected(): void {
   QZ.emit('days:corrected');
 }
 
+function marketOf(id: string): string | null {
+  const asset = engine.asset(id);
+  return id === BITCOIN ? series.btcKey() : onExchange(asset) ? engine.mk(asset) : null;
+}
+
 /** An operation may have been dated back, so the hours of its coin are asked for. */
 async function coinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  const coins = missing.filter(({ id }) => onExchange(engine.asset(id)));
+  const coins = missing.filter(({ id }) => marketOf(id));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
   return () =>
     coins.flatMap(({ d, id }) => {
-      const asset = engine.asset(id);
-      const known = asset && hourClose(engine.mk(asset), d);
+      const known = hourClose(marketOf(id), d);
       return known ? [{ d, id, ...known }] : [];
     });
 }

@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op, USDT } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
+import { BITCOIN } from '../document/assets';
 import type { Book } from '../document/book';
 import type { DayRecord, Op } from '../types';
-import { closeDay } from './closing';
+import { closeDay, doubtOldDays, improveCloses, missingCloses } from './closing';
 import { liveView } from './live';
 
 const TODAY = '2024-03-08';
@@ -29,5 +30,21 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     expect([live.usd, live.btc]).toEqual([4200, 0.07]);
     const next = closeDay(book, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, NO_MARKET, TODAY);
     expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
+  });
+
+  it('and days that an earlier version closed at the price of its share are told bitcoin’s', () => {
+    const days = [
+      closed('2024-03-05', { BTC: 40 }, { rules: 3 }),
+      closed('2024-03-06', { BTC: 41 }, { btcPx: 61_500, rules: 3 }),
+    ];
+    const { doc } = holding([bought], days);
+    expect([doubtOldDays(doc), doubtOldDays(doc)]).toEqual([1, 0]);
+    const missing = missingCloses(bookOf(doc, TODAY)).filter(({ seen }) => !seen);
+    expect(missing).toEqual([{ d: '2024-03-05', id: BITCOIN }]);
+    improveCloses(
+      bookOf(doc, TODAY),
+      missing.map((one) => ({ ...one, p: 50_000, final: true })),
+    );
+    expect(bookOf(doc, TODAY).views.map(({ btc }) => btc)).toEqual([0.08, 4100 / 61_500]);
   });
 });

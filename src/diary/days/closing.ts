@@ -4,7 +4,7 @@ import { kept } from '../document/per-revision';
 import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
-import { isTv } from '../document/assets';
+import { BITCOIN, isTv } from '../document/assets';
 import { onExchange } from './exchange-holdings';
 import {
   bestOf,
@@ -21,7 +21,7 @@ import {
   withPrices,
 } from './known';
 import { changeDays } from '../document/change-days';
-import { fiatCfg } from '../document/currencies';
+import { countsInBitcoin, fiatCfg } from '../document/currencies';
 import type { MarketNow } from '../rates/market-now';
 import { countedMoney, heldMoney, quotedIn } from '../document/quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
@@ -32,7 +32,9 @@ import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 /** So many days are closed after a long absence. */
 const MOST_DAYS = 400;
 
-export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'btcPx' | 'ohlc'>> & {
+export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
+  /** Of bitcoin itself, for who holds none. */
+  btcPx?: Known | number | null;
   fxs?: Amounts | null;
   fxb?: Amounts | null;
 };
@@ -72,18 +74,26 @@ export function missingDays(book: Book, today: Day): Day[] {
 /** By asset. A plain number is the market's close. */
 export type ToldCloses = Readonly<Record<string, Known | number | null | undefined>>;
 
+const knownOf = (told: ToldCloses[string]): Known | null =>
+  typeof told === 'number' ? { p: told, final: true } : (told ?? null);
+
 /** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
-function closePrices({ doc }: Book, closes: ToldCloses): Pick<DayRecord, 'assets' | 'awaits'> {
+function closePrices(
+  { doc, index }: Book,
+  closes: ToldCloses,
+  btcPx: CloseExtra['btcPx'],
+): Pick<DayRecord, 'assets' | 'btcPx' | 'awaits'> {
   const assets: Closes = Object.create(null);
   const awaits: string[] = [];
   for (const { id, kind } of doc.assets) {
-    const told = kind === 'cash' ? null : closes[id];
-    const known = typeof told === 'number' ? { p: told, final: true } : told;
+    const known = kind === 'cash' ? null : knownOf(closes[id]);
     if (!known || !(known.p > 0)) continue;
     assets[id] = storedPrice(known);
     if (!known.final) awaits.push(id);
   }
-  return { assets, ...(awaits.length > 0 && { awaits }) };
+  const bitcoin = knownOf(index.bitcoinOf(assets)?.p || btcPx);
+  if (bitcoin && !bitcoin.final) awaits.push(BITCOIN);
+  return { assets, btcPx: bitcoin?.p || null, ...(awaits.length > 0 && { awaits }) };
 }
 
 /**
@@ -98,7 +108,7 @@ export function closeDay(
   market: MarketNow,
   today: Day,
 ): Book | null {
-  const { doc, index } = book;
+  const { doc } = book;
   if (book.viewByDate.has(day)) return null;
   // Null says that a rate isn't known: that of the moment belongs to another day.
   const {
@@ -107,13 +117,11 @@ export function closeDay(
     fxs = ratesNow(book, market),
     fxb = ratesBuyNow(book),
   } = extra;
-  const prices = closePrices(book, closes);
   const record = upToDate({
     d: day,
     src: extra.src || 'close',
-    ...prices,
+    ...closePrices(book, closes, extra.btcPx),
     fx,
-    btcPx: index.bitcoinOf(prices.assets ?? {})?.p || extra.btcPx || null,
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
     ...(fxb && { fxb }),
@@ -144,14 +152,23 @@ const TOLD_FOR = 5 * 366;
 
 const oldestTold = ({ days }: Diary): Day => addDays(days.at(-1)?.d ?? dayNow(), -TOLD_FOR);
 
-function closesMissingIn({ doc, guessed, index }: Book): MissingClose[] {
+/** Who counts in bitcoin needs its price also of days on which he held none. */
+function withoutBitcoin({ doc, guessed, index, viewByDate }: Book): MissingClose[] {
+  if (!countsInBitcoin(doc.settings)) return [];
+  const held = new Set(guessed.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
+  const lacking = doc.days.filter((day) => !day.btcPx && !isReport(day) && viewByDate.has(day.d) && !held.has(day.d));
+  return lacking.map(({ d }) => ({ d, id: BITCOIN }));
+}
+
+function closesMissingIn(book: Book): MissingClose[] {
+  const { doc, guessed, index } = book;
   const oldest = oldestTold(doc);
   const seen = doc.days.flatMap((day) =>
     (day.awaits ?? []).flatMap((id): MissingClose[] => (knownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );
-  return [...guessed, ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
+  return [...guessed, ...withoutBitcoin(book), ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
     const asset = index.asset(id);
-    return onExchange(asset) || (isTv(asset) && !heldMoney(asset) && !(isSeen && d < oldest));
+    return id === BITCOIN || onExchange(asset) || (isTv(asset) && !heldMoney(asset) && !(isSeen && d < oldest));
   });
 }
 
@@ -171,6 +188,15 @@ export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => 
   });
 }
 
+/** Earlier versions took a listed fund with the ticker BTC for bitcoin itself, of which its share is but a small part. */
+function doubtBitcoin(doc: Diary): number {
+  if (quotedIn(doc)('BTC').length > 0) return 0;
+  return changeDays(doc.days, (day) => {
+    const share = isReport(day) ? null : knownPrice(day, 'BTC');
+    return share && day.btcPx && day.btcPx < 10 * share.p ? { ...day, btcPx: null } : day;
+  });
+}
+
 const isOld = (day: DayRecord): boolean => !isReport(day) && !isUpToDate(day);
 
 /**
@@ -182,11 +208,12 @@ export function doubtOldDays(doc: Diary, lookedThrough = new Set<Day>()): number
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
   const rates = countedMoney(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
   const oldest = oldestTold(doc);
-  return changeDays(doc.days, (day) => {
+  const old = changeDays(doc.days, (day) => {
     const isBack = lookedThrough.has(day.d) && day.rules !== undefined;
     lookedThrough.add(day.d);
     if (!isOld(day) || isBack) return day;
     const doubted = rates.filter(([code, own]) => knownRate(day, code)?.rate !== own).map(([code]) => code);
     return upToDate(doubted.reduce(withDoubtedRate, day.d < oldest ? day : shares.reduce(withDoubt, day)));
   });
+  return old + doubtBitcoin(doc);
 }

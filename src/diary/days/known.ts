@@ -3,6 +3,7 @@
  * was merely seen that day, of two that were seen the one nearer to midnight stays, and any takes the place of none.
  * Nothing here ever gets worse, unless something shows that it was wrong.
  */
+import { BITCOIN } from '../document/assets';
 import { amounts } from '../document/book';
 import { dayEndMs } from '../../foundation/time/days';
 import type { Closes, Day, DayRecord, Ms } from '../types';
@@ -35,16 +36,20 @@ export interface KnownClose extends Known {
   id: string;
 }
 
-export function knownPrice({ assets, awaits }: DayRecord, id: string): Known | null {
-  const asset = assets?.[id];
+/** Of bitcoin itself a day has a price whether or not any is held. Where it was merely seen, nothing that was seen takes its place. */
+const closeOf = ({ assets, btcPx = null }: DayRecord, id: string): Closes[string] | undefined =>
+  id === BITCOIN ? { p: btcPx, at: Infinity } : assets?.[id];
+
+export function knownPrice(day: DayRecord, id: string): Known | null {
+  const asset = closeOf(day, id);
   const p = asset ? Number(asset.p) || 0 : 0;
   if (!(p > 0)) return null;
-  return awaits?.includes(id) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
+  return day.awaits?.includes(id) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
 }
 
 /** Nobody can tell its price of that day better. */
-export function isFinal({ assets, awaits }: DayRecord, id: string): boolean {
-  return Number(assets?.[id]?.p) > 0 && !awaits?.includes(id);
+export function isFinal(day: DayRecord, id: string): boolean {
+  return Number(closeOf(day, id)?.p) > 0 && !day.awaits?.includes(id);
 }
 
 function withAwaited(day: DayRecord, id: string, awaited: boolean): DayRecord {
@@ -74,10 +79,14 @@ export function withPrices(day: DayRecord, prices: readonly (Known & { id: strin
     const { id, p, final } = told;
     const known = knownPrice(better, id);
     if (!(p > 0) || (known && !isNearer(told, known))) continue;
-    assets ??= Object.assign(Object.create(null) as Closes, day.assets);
-    const { at: _, ...held } = assets[id] ?? {};
-    assets[id] = { ...held, ...storedPrice(told) };
-    better = withAwaited({ ...better, assets, ...(quotedIn('BTC').includes(id) && { btcPx: p }) }, id, !final);
+    if (id !== BITCOIN) {
+      assets ??= Object.assign(Object.create(null) as Closes, day.assets);
+      const { at: _, ...held } = assets[id] ?? {};
+      assets[id] = { ...held, ...storedPrice(told) };
+      better = { ...better, assets };
+    }
+    const isBitcoin = id === BITCOIN || quotedIn('BTC').includes(id);
+    better = withAwaited({ ...better, ...(isBitcoin && { btcPx: p }) }, id, !final);
   }
   return better;
 }
@@ -206,14 +215,12 @@ export function withBetter(
     const factor = theirs.rate / (knownRate(better, code)?.rate ?? theirs.rate);
     if (factor !== 1) for (const id of quotedIn(code)) factors.set(id, factor);
   }
-  const prices = ids.flatMap((theirs) => {
+  const prices = [...ids, BITCOIN].flatMap((theirs) => {
     const id = nameOf(theirs);
     const known = isFinal(better, id) ? null : knownPrice(other, theirs);
     return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
-  better = withPrices(better, prices, quotedIn);
-  if (other.btcPx && better.btcPx == null) better = { ...better, btcPx: other.btcPx };
-  return asOldAs(other, better);
+  return asOldAs(other, withPrices(better, prices, quotedIn));
 }
 
 /** One record of two that were made of the same day. Of equally good figures the first one's stay. */

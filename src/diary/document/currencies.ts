@@ -31,6 +31,11 @@ export function curList(settings: Settings): string[] {
   return Array.isArray(list) && list.length > 0 ? list : ['USD'];
 }
 
+/** The portfolio is shown in bitcoin, held or not. */
+export function countsInBitcoin(settings: Settings): boolean {
+  return settings.displayCur === 'BTC' || curList(settings).includes('BTC');
+}
+
 export function fiatCodes(settings: Settings): string[] {
   return [...new Set(['RUB', ...curList(settings).filter(isFiat)])];
 }

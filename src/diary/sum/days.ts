@@ -1,4 +1,5 @@
 /** The members' days, added up. */
+import { BITCOIN } from '../document/assets';
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
 import { isFinal, knownPrice, type QuotedIn, storedPrice, withBetter } from '../days/known';
@@ -99,7 +100,7 @@ type Prices = Pick<DayRecord, 'assets' | 'awaits'>;
 
 function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): Prices {
   const assets = Object.create(null) as Closes;
-  const awaits: string[] = [];
+  const awaits: string[] = day.awaits?.includes(BITCOIN) ? [BITCOIN] : [];
   for (const id of ids) {
     const known = knownPrice(day, id);
     const name = nameOf(id);

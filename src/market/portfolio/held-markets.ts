@@ -1,4 +1,5 @@
 /** The markets whose hours the portfolio needs, and since when. */
+import { countsInBitcoin } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -40,7 +41,7 @@ export function btcKey(): MarketKey {
   return marketKey('mexc', 'BTCUSDT');
 }
 
-/** The portfolio is shown in bitcoin, held or not. */
 export function wantsBtc(): boolean {
-  return engine.curList().includes('BTC') || engine.get()?.settings.displayCur === 'BTC';
+  const doc = engine.get();
+  return doc !== null && countsInBitcoin(doc.settings);
 }
