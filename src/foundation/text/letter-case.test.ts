@@ -19,6 +19,18 @@ test.each([
   ['qirmizi', 'Qırmızı'],
   ["o'zbek", 'Oʻzbekcha'],
   ["прив'яз", 'Прив’язати'],
+  ['haslo, JEZYK', 'Hasło, język'],
+  ['grosse munze', 'Große Münze'],
+  ['ozbek', 'Oʻzbekcha'],
+  ['deyer', 'Dəyər'],
+  ['счет', 'Счёт'],
+  ['украина', 'Україна'],
+  ['ԱՐԵՎ', 'արև'],
+  ['货币', '显示货币'],
 ])('"%s" finds "%s"', (typed, text) => {
   expect(forSearch(text)).toContain(forSearch(typed));
+});
+
+test('a letter that every keyboard has is no other one with a mark', () => {
+  expect(forSearch('Район')).not.toContain(forSearch('раио'));
 });

@@ -4,13 +4,10 @@ import { coinNames, NAMED_COINS } from './coin-names';
 import { isShare } from './exchanges';
 
 /** As written: letters that Russian, Ukrainian and Belarusian use for one sound, as in "Биткойн" and "Біткоїн". */
-const ALIKE = new Map(Object.entries({ і: 'и', ы: 'и', є: 'е', э: 'е' }));
+const ALIKE = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));
 
-/** Without accents and blanks. */
 function lettersOf(text: string): string {
-  const plain = forSearch(text)
-    .normalize('NFD')
-    .replace(/[\p{Mark}\s]+/gu, '');
+  const plain = forSearch(text).replace(/\s+/g, '');
   return plain.replace(/./g, (letter) => ALIKE.get(letter) ?? letter);
 }
 
