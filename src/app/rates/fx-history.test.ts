@@ -9,6 +9,7 @@ import type { DayRecord, Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
+import { yahoo } from '../../market/shares/yahoo';
 import { backfillFx } from './fx-history';
 
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
@@ -122,6 +123,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     Object.assign(source, { isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false });
     const day = { t: Date.parse('2021-09-10'), o: 1, h: 1, l: 1, c: 50_000, v: 1 };
     vi.spyOn(ex, 'klinesRange').mockResolvedValue([day]);
+    vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
     engine.set(
       diary({
         // The last one is still to be closed, and will have rates of its own.
@@ -158,6 +160,19 @@ describe('what a dollar cost on days of operations before the first closed one',
     const days = ['2020-01-02', '2021-09-10', '2022-03-05', '2022-04-05', '2022-04-10', '2023-01-05'];
     expect(Object.keys(known() ?? {}).toSorted()).toEqual(days);
     expect(known()?.['2020-01-02']).toEqual({ RUB: { rate: 81.5 } });
+  });
+
+  test('is asked for in bitcoin also where exchanges tell nothing yet, and not where nobody does', async () => {
+    const asked = vi.spyOn(yahoo, 'history').mockResolvedValue([
+      [Date.parse('2016-05-02'), 1, 1, 1, 400, 1],
+      [Date.parse('2021-09-10'), 1, 1, 1, 7, 1],
+    ]);
+    openDoc().ops.push(bought('2016-05-02'), bought('2012-05-02'));
+    engine.rebuild();
+    await backfillFx();
+    const bitcoins = ['2012-05-02', '2016-05-02', '2021-09-10'].map((d) => known()?.[d]?.['BTC']?.rate);
+    expect(bitcoins).toEqual([undefined, 1 / 400, 1 / 50_000]);
+    expect(asked.mock.lastCall).toEqual(['BTC-USD', '1D', Date.parse('2016-05-02'), Date.parse('2023-01-06')]);
   });
 
   test('is asked for again when its portfolio is back before the answer has come', async () => {
