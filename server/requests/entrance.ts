@@ -5,6 +5,11 @@ import { hasHungUp } from './work';
 
 /** For so long questions are begun in a turn of the event loop. */
 const TURN_MS = 1;
+/**
+ * Node takes one new connection in a turn, and what is begun makes turns long: somebody new would stand in the system's queue for
+ * seconds, behind a stranger's thousand lines. So as long as new ones come, up to so many are taken before more is begun.
+ */
+const COME_FIRST = 100;
 
 /** Questions that wait to be begun: the thousandth of one address stands behind the first of another, also of a later one. */
 class Entrance {
@@ -12,6 +17,8 @@ class Entrance {
   private readonly waiting = new Map<string, (() => void)[]>();
   /** For this turn of the event loop. */
   private closesAt: number | undefined;
+  /** A new connection was taken in this turn, so there may be more. */
+  hasCome = false;
 
   enter(address: string, begin: () => void): void {
     const own = this.waiting.get(address);
@@ -24,12 +31,18 @@ class Entrance {
     const now = performance.now();
     if (this.closesAt === undefined) {
       this.closesAt = now + TURN_MS;
-      setImmediate(() => {
-        this.closesAt = undefined;
-        void this.letIn();
-      });
+      this.openAgain(COME_FIRST);
     }
     return now < this.closesAt;
+  }
+
+  private openAgain(turns: number): void {
+    this.hasCome = false;
+    setImmediate(() => {
+      if (this.hasCome && turns > 1) return this.openAgain(turns - 1);
+      this.closesAt = undefined;
+      void this.letIn();
+    });
   }
 
   private async letIn(): Promise<void> {
@@ -52,6 +65,7 @@ class Entrance {
 export function letInByTurns(server: FastifyInstance): void {
   const entrance = new Entrance();
   const known = new WeakSet<Socket>();
+  server.server.on('connection', () => (entrance.hasCome = true));
   server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
     const site = siteOf(ip);
     const enter = () => entrance.enter(site, () => hasHungUp(raw) || done());

@@ -111,17 +111,16 @@ test('whoever has hung up by the time that his question is read isn’t served',
 test('a guest’s first question is answered before a stranger’s hundredth, though all come in one moment', async () => {
   const { port, steps } = await busyServer();
   const lines = Array.from({ length: 100 }, () => connect(port, '127.0.0.1'));
-  const ask = (name: string) =>
-    Promise.all(
+  onTestFinished(() => lines.forEach((line) => void line.destroy()));
+  for (const state of ['new', 'open']) {
+    steps.clear();
+    await Promise.all(
       lines.map((line, place) => {
         const from = place === 99 ? '10.0.0.2' : '10.0.0.1';
-        line.write(`GET /short/${name}${place} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${from}\r\n\r\n`);
+        line.write(`GET /short/${place} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${from}\r\n\r\n`);
         return once(line, 'data');
       }),
     );
-  // The server takes new lines one by one.
-  await ask('hello');
-  await ask('');
-  expect([...steps.keys()].slice(100, 110)).toContain('99');
-  for (const line of lines) line.destroy();
+    expect([...steps.keys()].indexOf('99'), `on lines that are ${state}`).toBeLessThan(50);
+  }
 });
