@@ -150,7 +150,7 @@ it('without a line bitcoin closes at its last look for who holds none, and at it
   const live = { d: '2024-03-05', prices: { __BTC: 48_000 }, ts: 0, fx: null, btcPx: 48_000, fxs: null };
   const doc = holding([deposit], { live });
   doc.settings.curList = ['USD', 'BTC'];
-  const { app, engine, market } = await startApp(doc);
+  const { QZ, app, engine, market } = await startApp(doc);
   Object.assign(market, { risesBy: 10, reachable: false });
   const bitcoins = () => ['2024-03-05', '2024-03-06'].map((day) => engine.view(day)?.btcPx);
   await app.closeMissing();
@@ -158,7 +158,7 @@ it('without a line bitcoin closes at its last look for who holds none, and at it
   expect(bitcoins()).toEqual([48_000, 48_000]);
 
   market.reachable = true;
-  vi.advanceTimersByTime(600_000);
+  await QZ.series?.ensureHourly();
   await app.fillDayPrices();
   expect(bitcoins()).toEqual([50_230, 50_230]);
   expect(doc.days.at(-1)).not.toHaveProperty('awaits');

@@ -34,21 +34,24 @@ export function showCorrected(): void {
   QZ.emit('days:corrected');
 }
 
-function marketOf(id: string): string | null {
-  const asset = engine.asset(id);
-  return id === BITCOIN ? series.btcKey() : onExchange(asset) ? engine.mk(asset) : null;
-}
-
 /** An operation may have been dated back, so the hours of its coin are asked for. */
 async function coinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  const coins = missing.filter(({ id }) => marketOf(id));
+  const coins = missing.filter(({ id }) => onExchange(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
   return () =>
     coins.flatMap(({ d, id }) => {
-      const known = hourClose(marketOf(id), d);
+      const asset = engine.asset(id);
+      const known = asset && hourClose(engine.mk(asset), d);
       return known ? [{ d, id, ...known }] : [];
     });
 }
+
+/** For who holds none. Nobody is asked here: whoever counts in it has its hours brought up to date each minute. */
+const ofBitcoin = async (missing: readonly MissingClose[]) => (): KnownClose[] =>
+  missing.flatMap(({ d, id }) => {
+    const known = id === BITCOIN ? hourClose(series.btcKey(), d) : null;
+    return known ? [{ d, id, ...known }] : [];
+  });
 
 const ofShares = (missing: readonly MissingClose[]): Promise<() => KnownClose[]> =>
   shareCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
@@ -72,7 +75,7 @@ export async function fillDayPrices(): Promise<number> {
   let improved = 0;
   try {
     engine.doubtOldDays();
-    for (const find of [coinCloses, ofShares, ofSplitShares]) {
+    for (const find of [coinCloses, ofBitcoin, ofShares, ofSplitShares]) {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;
       const better = engine.improveCloses(closes());
