@@ -248,7 +248,7 @@ test('a sign-out waits for a server that has just taken several uploads, and not
   here.add('c');
   account.refusal = 'too_soon';
   void signOut();
-  await pass(1000);
+  await pass(5000);
   expect(here.token).not.toBe('');
   account.refusal = null;
   await pass(5000);

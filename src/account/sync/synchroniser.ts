@@ -187,14 +187,19 @@ export class Synchroniser {
     // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
     if (!session.state.rev && !session.state.dirty && !hasDiary(session.local.view())) return undefined;
     session.unschedule();
+    return this.sendPatiently(this.ports.clock.now() + LONGEST_TURN);
+  }
+
+  /** After a sign-out no later pass would send it. */
+  private async sendPatiently(until: number): Promise<Uploaded | undefined> {
+    const { clock } = this.ports;
     try {
       return await this.attempt((job) => this.sendOrMerge(job, {}));
     } catch (error) {
-      // After a sign-out no later pass would send it.
       const turn = nextTurn(error);
-      if (turn === null) return undefined;
-      await new Promise<void>((begin) => this.ports.clock.after(Math.min(turn, LONGEST_TURN), begin));
-      return this.upload();
+      if (turn === null || clock.now() + turn > until) return undefined;
+      await new Promise<void>((begin) => clock.after(turn, begin));
+      return this.sendPatiently(until);
     }
   }
 
