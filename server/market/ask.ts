@@ -2,7 +2,7 @@ import { HOUR } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { pace } from '../database/pace';
-import { Rests } from '../outside/rests';
+import { Refusals } from '../outside/refusals';
 import { Silences } from '../outside/silences';
 import type { Source, SourceAnswer } from '../outside/source';
 import { Refusal } from '../requests/refusal';
@@ -26,12 +26,12 @@ const WAIT_MS = 300;
 
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
 export function askOver(source: Source): Ask {
-  const rests = new Rests();
+  const refusals = new Refusals();
   const silences = new Silences();
   return async (url, timeoutMs) => {
     const { host } = new URL(url);
     const guest = causeNow();
-    if (rests.has(host) || silences.has(host, guest)) throw new Unanswered(`${host} failed a moment ago`);
+    if (refusals.find(host, guest) || silences.has(host, guest)) throw new Unanswered(`${host} failed a moment ago`);
     let answer: SourceAnswer;
     try {
       answer = await withTimeLimit(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
@@ -43,19 +43,18 @@ export function askOver(source: Source): Ask {
     }
     const { status, body, retryAfterMs } = answer;
     // A source that refuses this server's country won't change its mind soon.
-    if (TURNED_AWAY.has(status)) rests.begin(host, status === 451 ? HOUR : retryAfterMs);
+    if (TURNED_AWAY.has(status)) refusals.begin(host, answer, { guest, forMs: status === 451 ? HOUR : retryAfterMs });
     else if (status >= 500) silences.begin(host, guest);
     if (TURNED_AWAY.has(status)) throw new Unanswered(`${host}: HTTP ${status}`);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
     if (body.length > LONG_BYTES) await forEverybody(pace)();
     try {
       const said = JSON.parse(body.toString()) as unknown;
-      // One that was under way when others were refused ends no rest.
-      if (!rests.has(host)) rests.end(host);
+      refusals.end(host, guest);
       return said;
     } catch (error) {
       // A page in the place of data: a guard stands before the source.
-      rests.begin(host);
+      refusals.begin(host, answer, { guest });
       throw error;
     }
   };

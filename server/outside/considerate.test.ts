@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { workFor, Writing } from '../requests/work';
 import { considerate } from './considerate';
 import type { SourceAnswer } from './source';
 
@@ -45,6 +46,18 @@ test('a refusal is kept for everybody, for longer each time; the other sources g
   vi.advanceTimersByTime(30 * MINUTE);
   expect([await ask(), await ask()]).toEqual([200, 200]);
   expect(asked).toHaveBeenCalledTimes(10);
+});
+
+test('whoever is refused leaves a source alone for as long as it wants; so does everybody once several were refused', async () => {
+  const { asked, ask } = sourceOf(async () => answer({ status: 403, retryAfterMs: 10 * MINUTE }));
+  const as = (guest: string) => workFor(new Writing(guest), ask);
+  for (let minute = 0; minute < 10; minute++) {
+    expect(await as('a')).toBe(403);
+    vi.advanceTimersByTime(MINUTE - 1);
+  }
+  expect(asked).toHaveBeenCalledTimes(1);
+  for (const guest of ['b', 'c', 'd', 'e', 'f']) expect(await as(guest)).toBe(403);
+  expect(asked).toHaveBeenCalledTimes(4);
 });
 
 test('of many requests at once the refused ones count as one, and the served ones end no rest', async () => {

@@ -2,7 +2,7 @@
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import { causeNow, Unwanted } from '../requests/work';
 import { pathOf, patienceOf } from './patience';
-import { Rests } from './rests';
+import { Refusals } from './refusals';
 import { Silences } from './silences';
 import type { Source, SourceAnswer } from './source';
 import type { Unhurried } from './unhurried';
@@ -51,14 +51,13 @@ interface How {
 
 export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurried }: How = {}): Source {
   const silences = new Silences();
-  const rests = new Rests();
-  const refusals = new Map<string, SourceAnswer>();
+  const refusals = new Refusals();
   /** By service: those who wait for an answer, each until he takes it for silent. */
   const waits = new Map<string, Set<NodeJS.Timeout>>();
   const refusalOf = (names: readonly string[], guest?: string): SourceAnswer | undefined => {
     for (const name of names) {
-      const refusal = rests.has(name) && refusals.get(name);
-      if (refusal) return { ...refusal, retryAfterMs: rests.left(name) };
+      const refusal = refusals.find(name, guest);
+      if (refusal) return refusal;
       if (silences.has(name, guest)) throw new Error(`${name} was silent a moment ago`);
     }
     return undefined;
@@ -105,19 +104,12 @@ export function considerate(source: Source, { patienceMs = PATIENCE_MS, unhurrie
       }
       heard();
       const refused = refusing(url, answer);
-      for (const name of names) {
-        if (refused || rests.has(name)) continue;
-        rests.end(name);
-        refusals.delete(name);
+      if (!refused) {
+        for (const name of names) refusals.end(name, guest);
+        return answer;
       }
-      if (refused) {
-        const { forMs, firstMs } = restAfter(url, answer);
-        rests.begin(refused, forMs, firstMs);
-        for (const name of refusals.keys()) if (!rests.has(name)) refusals.delete(name);
-        refusals.set(refused, answer);
-        return { ...answer, retryAfterMs: rests.left(refused) };
-      }
-      return answer;
+      refusals.begin(refused, answer, { guest, ...restAfter(url, answer) });
+      return refusals.find(refused, guest) ?? answer;
     } catch (error) {
       // It was broken off here, which says nothing of the source.
       if (error instanceof Unwanted) throw error;

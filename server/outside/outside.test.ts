@@ -106,6 +106,9 @@ test.each<[string, RequestListener]>([
   ['never answers', () => {}],
   ['takes long over its answer', (_, response) => response.write('{')],
   ['is under repair for a day', (_, response) => response.writeHead(503, { 'Retry-After': 86_400 }).end()],
+  ['limits', (_, response) => response.writeHead(429).end()],
+  ['forbids for ten minutes', (_, response) => response.writeHead(403, { 'Retry-After': 600 }).end()],
+  ['shuts out for its country', (_, response) => response.writeHead(451).end()],
   ['misses a page for a day', (_, response) => response.writeHead(404, { 'Retry-After': 86_400 }).end()],
 ])('a source that %s at a stranger’s question goes on answering the others', async (_, odd) => {
   const open = await sourceAt((request, response) => {
