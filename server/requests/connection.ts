@@ -3,8 +3,8 @@ import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerR
 import type { Socket } from 'node:net';
 import { USUAL_BODY } from './large-bodies';
 
-/** Of an answer that is written in parts, what the next ones are made of. */
-const NEXT_PARTS = 128 * 1024;
+/** Of an answer that is written in parts, what the next ones are made of: more while they are packed on the way, as a cloud copy's. */
+const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
 /** No browser or proxy asks again on a connection before it was answered there. */
 const MOST_WAITING = 4;
 
@@ -64,7 +64,8 @@ export class Connection {
     // A fast line brings thousands of usual bodies in no time.
     if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, USUAL_BODY));
     const unread = response.headersSent ? response.writableLength : (this.ready?.bytes ?? 0) / sharers;
-    this.weight += unread + (unread > 0 && !response.writableEnded ? NEXT_PARTS : 0);
+    const isPacking = response.hasHeader('content-encoding') && !response.hasHeader('content-length');
+    this.weight += unread + (unread > 0 && !response.writableEnded ? (isPacking ? PACKED_PARTS : NEXT_PARTS) : 0);
     this.claim = Math.max(this.weight, isKept ? announced : 0);
     return this.weight;
   }

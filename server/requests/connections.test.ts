@@ -1,8 +1,10 @@
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { createGzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { answerFailures } from './failures';
@@ -35,6 +37,11 @@ async function holdingServer(most?: number, isProxy = true) {
   server.get('/file', async (_, reply) => {
     files.push(Readable.from([Buffer.alloc(20 * MEGABYTE), Buffer.alloc(MEGABYTE)]));
     return reply.send(files.at(-1));
+  });
+  server.get('/packed', async (_, reply) => {
+    const parts = Array<Buffer>(100).fill(randomBytes(MEGABYTE / 4));
+    files.push(Readable.from(parts).pipe(createGzip()));
+    return reply.header('Content-Encoding', 'gzip').send(files.at(-1));
   });
   server.post('/', async () => 'heard');
   server.post('/upload', { bodyLimit: 100 * MEGABYTE }, async () => 'whole');
@@ -168,6 +175,14 @@ test('of the answers that a guest doesn’t read the oldest are given up, and no
   for (let i = 0; i < 4; i++) greedy.push(await ask(`2001:db8:1:${i}::1`));
   await sleep(1500);
   expect(await Promise.all([others, ...greedy].map(whole))).toEqual([true, false, false, false, true]);
+});
+
+test('an answer that is packed on the way counts as what it takes, though little of it waits to go', async () => {
+  const { open, files } = await holdingServer(10 * MEGABYTE);
+  const cut = () => files.filter(({ destroyed }) => destroyed).length;
+  for (let i = 0; i < 20; i++) open('10.0.0.1', 'GET /packed');
+  await expect.poll(cut).toBeGreaterThan(5);
+  expect(cut()).toBeLessThan(20);
 });
 
 test('questions on one connection are answered one after the other, and nothing stays open when it closes', async () => {
