@@ -18,7 +18,7 @@ import { proxiesAt, tellOfStrangeProxy } from './requests/proxies';
 import { wantLengths } from './requests/lengths';
 import { knowWhoWaits } from './requests/work';
 import { heldToPace } from './requests/windows';
-import { limitWrites } from './requests/writes';
+import { limitWrites, writeByTurns } from './requests/writes';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { openToEveryPage } from './requests/cors';
@@ -147,6 +147,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   compressAnswers(server);
   wantLengths(server);
   readJsonWithCare(server);
+  writeByTurns(server);
   knowWhoWaits(server);
 
   await server.register(

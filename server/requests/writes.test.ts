@@ -1,11 +1,10 @@
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import type { Office } from '../accounts/office';
-import { limitWrites } from './writes';
+import { writeByTurns } from './writes';
 
 test('what is written has its turn by address, however many accounts write from one, and nobody is refused', async () => {
   const api = Fastify();
-  limitWrites(api, { people: { visitor: () => null }, settings: {} } as unknown as Office);
+  writeByTurns(api);
   const written: string[] = [];
   api.put('/', async ({ ip }) => written.push(ip));
   const write = (remoteAddress: string) => api.inject({ method: 'PUT', url: '/', remoteAddress });

@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../src/foundation/time/durations';
@@ -31,17 +32,27 @@ export function limitWrites(api: FastifyInstance, { people, settings }: Office):
     ofDevices.take(visitor.session.id);
     ofAccounts.add(visitor.account.id);
   });
-  takeTurns(api);
 }
 
 /**
  * However many accounts somebody has: in a turn of the event loop one write begins, and each address has its turn. So nobody
- * is refused. Whoever has hung up before his turn sends it anew.
+ * is refused. Whoever has hung up before his turn sends it anew. Its turn comes once all of it has come, and before anything is made of
+ * that: of thousands that end in the same moment only the bytes wait, and what comes of them may be twenty times as large.
  */
-function takeTurns(api: FastifyInstance): void {
+export function writeByTurns(server: FastifyInstance): void {
   const turns = new Turns(ONE_BY_ONE);
-  api.addHook('preHandler', async ({ ip, method, routeOptions }, { raw }) => {
-    if (method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks) return;
-    await workFor(new Answer(siteOf(ip), raw), () => turns.take(() => letOthersIn()));
+  server.addHook('preParsing', async ({ ip, method, headers }, { raw }, body) => {
+    if (method === 'GET' || method === 'HEAD') return body;
+    const turn = () => workFor(new Answer(siteOf(ip), raw), () => turns.take(() => letOthersIn()));
+    // Nobody would read an empty one to its end.
+    if (Number(headers['content-length'] ?? 0) > 0)
+      return Readable.from(wholeInTurn(body as Readable, turn), { objectMode: false });
+    await turn();
+    return body;
   });
+}
+
+async function* wholeInTurn(body: Readable, turn: () => Promise<void>): AsyncGenerator<Buffer> {
+  yield* body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>;
+  await turn();
 }
