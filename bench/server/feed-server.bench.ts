@@ -64,7 +64,8 @@ async function pagesOver(count: number, limits: readonly number[] = []): Promise
   }
 }
 
-const few = await pagesOver(100);
+/** The search's index reads whole pages of its own. Over a hundred posts it hasn't filled one yet, and from here on it reads as many. */
+const few = await pagesOver(10_000);
 await pagesOver(
   100_000,
   few.map((usual) => 2 * usual),
