@@ -100,6 +100,27 @@ it('so it does after a sleep, when all prices are those of the last look', async
   expect([seen[0], new Set(seen)]).toEqual([null, new Set([null, 1010])]);
 });
 
+it.each([
+  ['which says the same, takes no figure away', 200, false],
+  ['which says another price, is waited for', 190, true],
+])('a better close that nothing may write yet, %s', async (_, known, waits) => {
+  const { app, engine, QZ } = await noon();
+  // Yesterday has no close of the share: it is worth what was paid for it.
+  Object.assign(engine.get() ?? {}, {
+    ops: ['BTC', 'AAPL'].map((asset) => op('2024-03-04', 'deposit', { asset, qty: 1, price: known })),
+    days: [closed('2024-03-05', { BTC: 50_000 })],
+  });
+  engine.rebuild();
+  const hasLooked = vi.fn<() => boolean>(() => false);
+  QZ.cloud = { hasLooked } as unknown as NonNullable<typeof QZ.cloud>;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(3 * SECOND);
+  expect([app.live?.a['AAPL']?.p, app.catchingUp]).toEqual([200, waits]);
+  hasLooked.mockReturnValue(true);
+  await vi.advanceTimersByTimeAsync(40 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, 0]);
+});
+
 it('on a diary’s first day it counts from the prices of midnight, and waits for these', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(new Date('2024-03-06T01:00'));

@@ -6,7 +6,7 @@ import type { Asset, Day, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
-import { isRateAwaited } from '../rates/awaited-rates';
+import { isMidnightToFollow, isRateAwaited } from '../rates/awaited-rates';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { isWorthWaiting, SLEPT } from '../worth-waiting';
@@ -30,11 +30,11 @@ function areDaysAwaited({ pfId }: Diary): boolean {
 }
 
 /** Of money that figures are shown in, or that something held is quoted in. */
-function isAnyRateAwaited(doc: Diary): boolean {
+function isAnyRate(awaits: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const matters = (code: string): boolean =>
     code === displayCur() || quotedIn(doc)(code).some((id) => engine.idsNow().has(id));
   // Each is asked about, since each has its own wait.
-  const awaited = engine.fiatCodes().filter((code) => isRateAwaited(doc, code));
+  const awaited = engine.fiatCodes().filter((code) => awaits(doc, code));
   return awaited.some(matters);
 }
 
@@ -82,10 +82,16 @@ export function isCatchingUp(): boolean {
   // Each has its own wait.
   const waits = [
     areDaysAwaited(doc),
-    isAnyRateAwaited(doc),
+    isAnyRate(isRateAwaited, doc),
     arePricesAwaited(),
     areClosesAwaited(),
     isMidnightAwaited(),
   ];
   return waits.includes(true) || isFirstDayUntold();
+}
+
+/** All is known, and a rate of midnight is about to get better: figures that stand there already are right until then. */
+export function isBetterOnItsWay(): boolean {
+  const doc = engine.get();
+  return doc !== null && isAnyRate(isMidnightToFollow, doc);
 }

@@ -21,8 +21,15 @@ function betterCloses(): KnownClose[] {
   });
 }
 
-/** Until the account was asked nothing is written, and the figures have to wait. */
-export const isMidnightUnwritten = (): boolean => betterCloses().length > 0;
+/** So near are a price and a surer one that no figure shows which of them it goes by. */
+const SAME = 1e-5;
+
+/** Until the account was asked nothing is written, and the figures have to wait: unless they go by that very price already. */
+export function isMidnightUnwritten(): boolean {
+  const better = betterCloses();
+  const counted = better.length > 0 ? (engine.lastClosed()?.a ?? {}) : {};
+  return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME);
+}
 
 export function writeMidnight(): void {
   const better = mayActByItself() ? betterCloses() : [];

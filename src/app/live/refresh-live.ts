@@ -1,14 +1,15 @@
 /** Today's figures from the prices of now, and what shows them. */
 import { longAgo } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
-import type { LiveView } from '../../diary/types';
+import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { attempt } from '../attempt';
-import { isCatchingUp } from '../days/catching-up';
+import { isBetterOnItsWay, isCatchingUp } from '../days/catching-up';
 import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
 import { updateSideQuotes } from '../quotes/side-quotes';
+import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { views } from '../views';
 import { background } from './background';
@@ -36,12 +37,23 @@ function show(live: LiveView, noView: boolean): void {
   else if (!noView && state.view !== null) views[state.view]?.update(live);
 }
 
+/** Of which portfolio, day, entries and money the change tells that stands there; empty while none does. */
+let standing = '';
+
+/** Today's figures, and whether "—" stands over their change. Those that stand there stay until better ones have come. */
+function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
+  const told = [doc.pfId, now?.d, engine.rev(), displayCur()].join();
+  const [isMissing, isBetterComing] = [isCatchingUp(), isBetterOnItsWay()];
+  const stays = isBetterComing && !isMissing && told === standing && state.live !== null;
+  standing = isMissing || (isBetterComing && !stays) ? '' : told;
+  return { live: stays ? state.live : now, catchingUp: standing === '' };
+}
+
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const live = isEmpty(doc) ? null : tracked(engine.liveView(state.prices, dayNow()));
-  state.live = live;
-  state.catchingUp = isCatchingUp();
+  const now = isEmpty(doc) ? null : tracked(engine.liveView(state.prices, dayNow()));
+  const { live } = Object.assign(state, figures(doc, now));
   updateStatus();
   QZ.emit('live', live);
   if (document.hidden || background()) return;

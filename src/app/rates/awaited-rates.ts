@@ -61,7 +61,10 @@ export function isRateAwaited(doc: Diary, code: string): boolean {
   const isMissing = !isToldToday(doc, code) || !isKnownAtMidnight(doc, code);
   return [
     isWorthWaiting(code, isMissing, { refused }),
-    isWorthWaiting(`${code} then`, isReckonedAnew(doc, code), { most: FOR_A_NEWER }),
     isWorthWaiting(`${code} now`, isOutdated(doc, code), { most: FOR_A_NEWER, refused }),
   ].includes(true);
 }
+
+/** The rate of now has got better, and that of midnight follows in a moment: beside each other they would tell a change that never was. */
+export const isMidnightToFollow = (doc: Diary, code: string): boolean =>
+  isWorthWaiting(`${code} then`, isReckonedAnew(doc, code), { most: FOR_A_NEWER });
