@@ -1,4 +1,5 @@
 import { longAgo } from '../src/foundation/time/age';
+import { inItsTurn } from './requests/entrance';
 import type { Turns } from './requests/turns';
 import { Shared, Unwanted, workFor, workNow } from './requests/work';
 
@@ -41,7 +42,7 @@ export class Recent<T, Key = string> {
     if (found && isFresh(found, maxAge)) {
       if (!found.work) return found.value;
       found.work.join();
-      return found.value.catch((error: unknown) => {
+      return found.value.then(inItsTurn, (error: unknown) => {
         // It was given up just before.
         if (error instanceof Unwanted && workNow().isWanted) return this.get(key, make, maxAge);
         throw error;
@@ -77,7 +78,7 @@ export class Recent<T, Key = string> {
   async inTurn(turns: Turns, key: () => Key, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key());
     if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
-    return turns.take(() => this.get(key(), make, maxAge));
+    return turns.take(() => this.get(key(), make, maxAge)).then(inItsTurn);
   }
 
   private forget(key: Key): void {

@@ -1,9 +1,9 @@
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { siteOf } from './caller';
-import { hasHungUp } from './work';
+import { hasHungUp, type Work, workNow } from './work';
 
-/** For so long questions are begun in a turn of the event loop. */
+/** For so long work is begun in a turn of the event loop. */
 const TURN_MS = 1;
 /**
  * Node takes one new connection in a turn, and what is begun makes turns long: somebody new would stand in the system's queue for
@@ -11,7 +11,7 @@ const TURN_MS = 1;
  */
 const COME_FIRST = 100;
 
-/** Questions that wait to be begun: the thousandth of one address stands behind the first of another, also of a later one. */
+/** What waits to be begun: the thousandth of one address stands behind the first of another, also of a later one. */
 class Entrance {
   /** Next is the first. */
   private readonly waiting = new Map<string, (() => void)[]>();
@@ -21,10 +21,17 @@ class Entrance {
   hasCome = false;
 
   enter(address: string, begin: () => void): void {
+    if (this.waiting.size === 0 && this.isOpen()) begin();
+    else this.stand(address, begin);
+  }
+
+  /** For what goes on in the same moment as others: to each of them it would look as if it were alone. */
+  stand(address: string, begin: () => void): void {
     const own = this.waiting.get(address);
     if (own) own.push(begin);
-    else if (this.waiting.size === 0 && this.isOpen()) begin();
     else this.waiting.set(address, [begin]);
+    // Now somebody will open it.
+    this.isOpen();
   }
 
   private isOpen(): boolean {
@@ -47,14 +54,37 @@ class Entrance {
 
   private async letIn(): Promise<void> {
     for (const [address, own] of this.waiting) {
+      // Once the one before has done all that it can without a wait.
+      await new Promise<void>((goOn) => process.nextTick(goOn));
       if (!this.isOpen()) return;
       this.waiting.delete(address);
       own.shift()?.();
       if (own.length > 0) this.waiting.set(address, own);
-      // Once that one has done all that it can without a wait.
-      await new Promise<void>((goOn) => process.nextTick(goOn));
     }
   }
+}
+
+/** There is one event loop. */
+const entrance = new Entrance();
+const goingOn = new WeakMap<Work, Promise<void>>();
+
+/**
+ * Whoever has waited for the same thing as others goes on when it is his turn: what each makes of it takes a while, too. Somebody who
+ * has waited for many things at once has one turn for them all.
+ */
+export async function inItsTurn<T>(value: T): Promise<T> {
+  const work = workNow();
+  const turn =
+    goingOn.get(work) ??
+    new Promise<void>((goOn) => {
+      entrance.stand(work.cause ?? '', () => {
+        goingOn.delete(work);
+        goOn();
+      });
+    });
+  goingOn.set(work, turn);
+  await turn;
+  return value;
 }
 
 /**
@@ -63,7 +93,6 @@ class Entrance {
  * than of the question on it: so the first on each line waits for those.
  */
 export function letInByTurns(server: FastifyInstance): void {
-  const entrance = new Entrance();
   const known = new WeakSet<Socket>();
   server.server.on('connection', () => (entrance.hasCome = true));
   server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
