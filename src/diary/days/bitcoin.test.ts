@@ -11,8 +11,8 @@ const TODAY = '2024-03-08';
 const FUND = coin('BTC', { source: 'tv', tv: 'AMEX:BTC', cur: 'USD', sym: null });
 const bought = op('2024-03-05', 'deposit', { asset: 'BTC', qty: 100, price: 40 });
 
-const holding = (ops: Op[], days: DayRecord[]): Book =>
-  bookOf(diary({ assets: [{ ...USDT }, { ...FUND }], ops, days }), TODAY);
+const holding = (ops: Op[], days: DayRecord[], asset = FUND): Book =>
+  bookOf(diary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
 
 describe('a listed fund with the ticker BTC is no bitcoin', () => {
   it('nor is it worth one on days that were closed before it was put in', () => {
@@ -46,5 +46,11 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
       missing.map((one) => ({ ...one, p: 50_000, final: true })),
     );
     expect(bookOf(doc, TODAY).views.map(({ btc }) => btc)).toEqual([0.08, 4100 / 61_500]);
+  });
+
+  it('but a pair that somebody has typed by hand is bitcoin itself, and its days stay as they are', () => {
+    const days = [closed('2024-03-05', { BTC: 50_000 }, { rules: 3 })];
+    const { doc, views } = holding([bought], days, { ...FUND, tv: 'BITSTAMP:BTCUSD' });
+    expect([doubtOldDays(doc), views[0]?.btc]).toEqual([0, 100]);
   });
 });

@@ -49,9 +49,9 @@ export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
 /** What bitcoin itself costs, whoever holds it: its name among prices that go by asset. */
 export const BITCOIN = '__BTC';
 
-/** A listed fund may have its ticker, and so its id. */
+/** A listed fund may have its ticker, and so its id. What somebody typed by hand is bitcoin: "BITSTAMP:BTCUSD", or the future "CME:BTC1!". */
 export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
-  return asset.id === 'BTC' && !isTv(asset);
+  return asset.id === 'BTC' && (!isTv(asset) || /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? ''));
 }
 
 export function isStablecoin(asset: Asset | null | undefined): boolean {

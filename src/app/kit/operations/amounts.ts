@@ -1,3 +1,4 @@
+import { isBitcoin } from '../../../diary/document/assets';
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord } from '../../../diary/staking/journal';
 import type { Op, OpType } from '../../../diary/types';
@@ -28,7 +29,8 @@ function priceNow(op: Op): number | undefined {
   const { asset = '' } = op;
   const what = engine.asset(asset);
   // A share may have the ticker of a currency.
-  const isMoney = heldMoney(what) || (asset === displayCur() && !engine.isTv(what));
+  const isShare = what !== null && engine.isTv(what) && !isBitcoin(what);
+  const isMoney = heldMoney(what) || (asset === displayCur() && !isShare);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
