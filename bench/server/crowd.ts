@@ -2,7 +2,7 @@
  * A stranger with many lines, all of which ask one path in one way, as he is told. Behind a proxy, which keeps few lines open: for
  * the others' questions it opens new ones.
  */
-import { Agent, request } from 'node:http';
+import { Agent, type IncomingMessage, request } from 'node:http';
 
 export interface Order {
   lines: number;
@@ -26,6 +26,22 @@ const KEPT_LINES = 32;
 const OF_ONE_NETWORK = 100;
 /** So long he waits for lines that aren't taken. */
 const SENDING_MS = 500;
+/**
+ * Within one machine a line has no end, and long answers would only show how fast the system copies. His bring so much in so long,
+ * which is some 200 Mbit in a second.
+ */
+const [PARTS, PARTS_MS, PART_BYTES] = [4, 10, 60_000];
+
+const longAnswers: IncomingMessage[] = [];
+setInterval(() => longAnswers.splice(0, PARTS).forEach((answer) => answer.resume()), PARTS_MS);
+
+function read(answer: IncomingMessage): void {
+  answer.on('data', (part: Buffer) => {
+    if (part.length < PART_BYTES) return;
+    answer.pause();
+    longAnswers.push(answer);
+  });
+}
 
 let agent = new Agent();
 let networks = 0;
@@ -47,7 +63,9 @@ async function obey({ lines, method, paths, bodies, token, together, unread, aga
       setTimeout(() => agent === own && ask(line, turn + lines)(), againMs);
     };
     const asking = request(address + paths[turn % paths.length], { method, agent: own, headers }, (answer) => {
-      if (!unread) answer.resume().once('close', again);
+      if (unread) return;
+      read(answer);
+      answer.once('close', again);
     });
     asking.on('error', again);
     if (!bodies) return () => void asking.end();

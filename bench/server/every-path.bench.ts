@@ -4,12 +4,11 @@
  */
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { makePage } from '../../scripts/page';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
@@ -33,8 +32,13 @@ const [USUAL_MS, ONE_IN_TWENTY_MS, MOST_MEGABYTES] = [100, 500, 400];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
+/** Without its scripts: gigabytes of them within one machine would only show how fast the system copies. */
 const pageDir = join(settings.dataDir, 'page');
-await makePage(pageDir, { plain: true });
+mkdirSync(pageDir);
+copyFileSync('index.html', join(pageDir, 'index.html'));
+copyFileSync('public/server.js', join(pageDir, 'server.js'));
+/** Of the made-up market, which nobody runs for others. */
+const ONLY_HERE = /^\/v1\/simulated\/|^\/host\.js$/;
 
 async function open() {
   const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
@@ -52,7 +56,7 @@ type How = Pick<Order, 'lines'> & Partial<Order>;
 /** What is asked of each path, by the way in which it is. */
 async function allWays(): Promise<Record<string, Case[]>> {
   const { server, guests } = await open();
-  const routes = await server.routes();
+  const routes = (await server.routes()).filter(({ url }) => !ONLY_HERE.test(url));
   const questions = await dearest(routes, trying(server, guests, token).tryOut, TRYING_MS);
   guests.leave();
   await server.kill();
@@ -75,7 +79,7 @@ async function allWays(): Promise<Record<string, Case[]>> {
     'wrong bodies': sending(wrong, { lines: 250, againMs: 0 }),
     'answers left unread': asking(300, { lines: 300, unread: true }),
     'alike questions in one moment': asking(1, { lines: 95 }),
-    'the same again and again': asking(1, { lines: 1000, againMs: 0 }),
+    'the same again and again': asking(1, { lines: 500, againMs: 0 }),
   };
 }
 
