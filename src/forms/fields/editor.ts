@@ -1,8 +1,7 @@
 /** What the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
 import { curSym } from '../../foundation/text/money';
-import { namesMoney } from '../../foundation/text/typed-numbers';
-import { dropSign } from '../../foundation/ui/number-readings';
+import { namesMoney, withoutMoney } from '../../foundation/text/typed-numbers';
 import type { Problem } from '../draft/check';
 import type { Fields } from './fields';
 import { toast } from '../../foundation/ui/toasts';
@@ -20,14 +19,20 @@ interface Answers {
   press(button: HTMLElement): void;
 }
 
+/** An amount that was written with other money than its field counts in. */
+const isForeign = (typed: string, money?: string): boolean => namesMoney(typed) && withoutMoney(typed, money) === typed;
+
 /** Whatever is typed, chosen or pressed is taken, then the form is drawn anew. */
 export function listen(editor: Editor, { write, choose, press }: Answers): void {
   const { element, fields } = editor;
   const redraw = (): void => {
     fields.bad = undefined;
+    const foreign = [...element.querySelectorAll('input')].filter(({ value, dataset }) =>
+      isForeign(value, dataset['money']),
+    );
     editor.draw();
     // The asset that is chosen now may be the money that an amount was pasted with.
-    const understood = [...element.querySelectorAll('input')].filter(dropSign);
+    const understood = foreign.filter(({ value, dataset }) => namesMoney(value) && !isForeign(value, dataset['money']));
     understood.forEach(write);
     if (understood.length > 0) editor.draw();
   };
@@ -54,7 +59,7 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
 
 /** Says what a field counts in to somebody who has entered other money there. */
 export function inWhichMoney(typed: string, money: string | undefined): string | null {
-  return money && namesMoney(typed) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
+  return money && isForeign(typed, money) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
 }
 
 /** Says what keeps the form from being saved, and leads to the field. */

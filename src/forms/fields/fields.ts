@@ -6,7 +6,8 @@ import type { Amount } from '../draft/draft';
 import { fmtIn, type Format, readText } from './number-text';
 import { finePointer } from '../../foundation/ui/elements';
 import { dayNow } from '../../foundation/time/days';
-import { parseNum } from '../../foundation/text/typed-numbers';
+import { namesMoney, parseNum } from '../../foundation/text/typed-numbers';
+import { numberIn } from '../../foundation/ui/number-readings';
 
 export interface Choice {
   value: string;
@@ -20,7 +21,7 @@ const exact = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 export function readNum(input: HTMLInputElement): number | null {
   const kept = exact.get(input);
   if (kept?.shown === input.value) return kept.value;
-  return readText(input.value);
+  return readText(numberIn(input));
 }
 
 /** What the user types takes the place of the exact number. */
@@ -29,9 +30,9 @@ export function typedNum(input: HTMLInputElement): number | null {
   return readNum(input);
 }
 
-/** A text that says the number already stays as it was typed. */
+/** A text that says the number already stays as it was typed, and so does an amount in money that the field didn't count in. */
 export function writeNum(input: HTMLInputElement, value: Amount, format: Format): void {
-  if (Object.is(readNum(input), value ?? null)) return;
+  if (Object.is(readNum(input), value ?? null) || (Number.isNaN(value) && namesMoney(input.value))) return;
   const text = format(value);
   if (input.value !== text) input.value = text;
   if (value != null && text && parseNum(text) !== value) exact.set(input, { shown: text, value });

@@ -13,7 +13,7 @@
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtIn, type Format, readText } from './number-text';
-import { tellReading } from '../../foundation/ui/number-readings';
+import { numberIn, tellReading } from '../../foundation/ui/number-readings';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';
 
@@ -63,9 +63,9 @@ export class NumberField {
     this.typed = null;
   }
 
-  type(text: string): void {
+  type(text: string, number = text): void {
     this.typed = { text, lang: i18n.lang };
-    this.exact = readText(text);
+    this.exact = readText(number);
   }
 
   box({ label, unit, money = unit, placeholder = '0' }: Look): Markup {
@@ -90,9 +90,10 @@ export class NumberFields {
     onType: (field: NumberField) => void,
   ) {
     root.addEventListener('input', ({ target }) => {
-      const field = this.fields.get((target as Element).id);
+      const input = target as HTMLInputElement;
+      const field = this.fields.get(input.id);
       if (!field) return;
-      field.type((target as HTMLInputElement).value);
+      field.type(input.value, numberIn(input));
       onType(field);
     });
   }

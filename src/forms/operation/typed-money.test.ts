@@ -36,7 +36,11 @@ it('an amount with the sign of its own money is that amount, and never one of ot
 
   // The asset may be chosen after that.
   enter('asset', 'PLN', 'change');
-  expect(entered()).toEqual([20_000, '20 000,00']);
-  enter('qty', 'PLN 5', 'input');
-  expect(entered()).toEqual([5, '5']);
+  expect(entered()).toEqual([20_000, '20 000,00 zł']);
+  enter('asset', 'USDT', 'change');
+  expect(entered()).toEqual([20_000, '20000']);
+  // "5 USD" on its way is an amount already.
+  enter('qty', '', 'input');
+  for (const letter of '5 USDT') enter('qty', entered()[1] + letter, 'input');
+  expect(entered()).toEqual([5, '5 USDT']);
 });

@@ -86,6 +86,10 @@ test.each<[text: string, money: string, amount: number]>([
   ['1,00,000 ₹', 'INR', 100_000],
   ['US$5', '$', 5],
   ['5 руб.', 'RUB', 5],
+  ['100 USD', 'USDT', 100],
+  ['20 000,00 soʻm', 'UZS', 20_000],
+  ["20 000 so'm", 'UZS', 20_000],
+  ['5 грн', 'UAH', 5],
   // Each of these is something else than that many dollars.
   ...['5 €', 'C$5', '5 C$', '5 USDC', '5 apples', '20k $', '$5$', '$', '5 $ 6', '5 usd', '1.500 000 $'].map(
     (text): [string, string, number] => [text, '$', NaN],

@@ -45,7 +45,13 @@ export function parseNum(typed: string | Figure): number {
 }
 
 /** As written beside amounts of the same money, by the app and by others. A USDT is a dollar. */
-const SIGNS = [...Object.entries(CUR), ['$', 'US$', 'USDT'], ['RUB', 'руб.', 'руб']];
+const SIGNS = [
+  ...Object.entries(CUR),
+  ['$', 'USD', 'US$', 'USDT'],
+  ['RUB', 'руб.', 'руб'],
+  ['UAH', 'грн.', 'грн'],
+  ['UZS', 'soʻm', 'so‘m', 'so’m', "so'm", 'so`m'],
+];
 
 /**
  * The number of an amount that is written with its money, before it or behind: "20 000,00 zł", "−$5", "PLN 20". Any other text stays as

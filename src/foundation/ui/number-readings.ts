@@ -27,26 +27,21 @@ function watch(): void {
   if (watching) requestAnimationFrame(watch);
 }
 
+/** The number in a field as it was typed. It may stand there with the sign of the money that the field counts in (`data-money`). */
+export function numberIn(field: HTMLInputElement): string {
+  return withoutMoney(field.value, field.dataset['money']);
+}
+
 /** For a field that shows what a person has typed. One that takes no doubtful numbers (`data-sure`) asks instead. */
 export function tellReading(field: HTMLInputElement): void {
-  const doubt = 'sure' in field.dataset && doubtOf(field.value);
-  say(field, doubt ? `${doubt.join(' / ')}?` : readingOf(field.value));
+  const number = numberIn(field);
+  const doubt = 'sure' in field.dataset && doubtOf(number);
+  say(field, doubt ? `${doubt.join(' / ')}?` : readingOf(number));
   if (!watching) watch();
 }
 
-/** An amount may be written with the sign of the money that its field counts in (`data-money`): the field keeps the number. */
-export function dropSign(field: HTMLInputElement): boolean {
-  const number = withoutMoney(field.value, field.dataset['money']);
-  const isNamed = number !== field.value;
-  if (isNamed) field.value = number;
-  return isNamed;
-}
-
-/** Before anybody reads the field. */
 function typed({ target }: Event): void {
-  if (!(target instanceof HTMLInputElement && target.matches(FIELDS))) return;
-  dropSign(target);
-  tellReading(target);
+  if (target instanceof HTMLInputElement && target.matches(FIELDS)) tellReading(target);
 }
 
 export function watchNumberFields(): void {
