@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { bookOf, closed, coin, diary, op, USDT } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
-import { BITCOIN } from '../document/assets';
+import { addAsset, BITCOIN, isBitcoin } from '../document/assets';
 import type { Book } from '../document/book';
 import type { DayRecord, Op } from '../types';
 import { closeDay, doubtOldDays, improveCloses, missingCloses } from './closing';
@@ -46,6 +46,16 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
       missing.map((one) => ({ ...one, p: 50_000, final: true })),
     );
     expect(bookOf(doc, TODAY).views.map(({ btc }) => btc)).toEqual([0.08, 4100 / 61_500]);
+  });
+
+  it('and leaves the name of bitcoin to bitcoin itself, also when that is bought later', () => {
+    const doc = diary({ assets: [{ ...USDT }] });
+    const fund = addAsset(doc, { ticker: 'BTC', source: 'tv', tv: 'AMEX:BTC' });
+    const itself = addAsset(doc, { ticker: 'BTC', source: 'aggregate', sym: 'BTCUSDT' });
+    expect([fund, itself].map((one) => [one.id, one.ticker, isBitcoin(one)])).toEqual([
+      ['BTC-AMEX', 'BTC', false],
+      ['BTC', 'BTC', true],
+    ]);
   });
 
   it('but a pair that somebody has typed by hand is bitcoin itself, and its days stay as they are', () => {

@@ -71,6 +71,12 @@ export function wakeHeld(doc: Diary, before: Readonly<Amounts>, now: Readonly<Am
   for (const one of doc.assets) if (one.archived && !before[one.id] && now[one.id]) one.archived = false;
 }
 
+/** "BTC" is bitcoin's, also when a listed fund with that ticker comes first: it has its exchange beside it. */
+function wantedId({ id, ticker, source, tv }: NewAsset): string {
+  const wanted = id || ticker || '';
+  return wanted === 'BTC' && !isBitcoin({ id: wanted, source, tv }) ? `${wanted}-${tv?.split(':')[0]}` : wanted;
+}
+
 function freeId(doc: Diary, wanted: string): string {
   let id = wanted;
   while (asset(doc, id)) id = `${wanted}-${uid().slice(-3)}`;
@@ -85,7 +91,7 @@ export function freeColor({ assets }: Pick<Diary, 'assets'>): string {
 
 /** The caller follows with an operation or a rebuild. */
 export function addAsset(doc: Diary, def: NewAsset): Asset {
-  const id = freeId(doc, def.id || def.ticker || '');
+  const id = freeId(doc, wantedId(def));
   const made: Asset = {
     id,
     ticker: def.ticker || id,
