@@ -11,6 +11,7 @@ import { pool } from '../../market/asking/pool';
 import type { MarketKey } from '../../market/types';
 import { attempt, inOrder } from '../attempt';
 import { mayActByItself } from '../by-itself';
+import { isBetterOnItsWay } from '../days/catching-up';
 import { closeMissing } from '../days/day-closing';
 import { learnFirstOpens, renewDayOpens } from '../days/day-opens';
 import { fillDayPrices } from '../days/day-repair';
@@ -173,7 +174,7 @@ async function run(): Promise<void> {
   endedAt = Date.now();
   attempt('tick', refreshLive);
   // After a sleep it doesn't wait for the next turn of the slow loop.
-  if (state.catchingUp) for (const work of [refreshFx, fillRates]) quietly(work());
+  if (state.catchingUp || isBetterOnItsWay()) for (const work of [refreshFx, fillRates]) quietly(work());
   inOrder('alerts', [
     () => QZ.alerts?.sample(state.live),
     () => QZ.alerts?.evaluate(state.live),

@@ -90,22 +90,30 @@ it('after weeks away it counts from what the exchangers’ word of now tells of 
   expect([engine.lastClosed()?.d, [...seen]]).toEqual(['2024-03-05', [100]]);
 });
 
-it('after a weekend away exchangers who answer late neither take away the change that stands there nor bring one that never was', async () => {
-  const heard = { '2024-03-02': { RUB: { rate: 97, market: 95, over: true } } };
-  const { app, market, engine, exchangers, prices } = await morning({ heard, fxBest: null }, ['2024-03-02']);
-  prices.rates = ['2024-03-01', '2024-03-04', '2024-03-05'].map((d) => ({ d, v: 95 }));
-  market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
-  exchangers.mockImplementation(() => pause(12 * SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
-  app.startLoop();
-  await vi.advanceTimersByTimeAsync(9 * SECOND);
-  prices.delay = 4 * SECOND;
-  const seen = new Set<string>();
-  for (let second = 0; second < 20; second++) {
-    await vi.advanceTimersByTimeAsync(SECOND);
-    seen.add(app.catchingUp ? '—' : (engine.pnlIn(app.live, 'RUB') ?? NaN).toFixed(2));
-  }
-  expect([engine.lastClosed()?.fx, engine.fxNow(), [...seen]]).toEqual([100, 100, ['0.00']]);
-});
+it.each([
+  ['answers late', { delay: 4 * SECOND }],
+  ['answers only at the second try', { rates: [] }],
+])(
+  'after a weekend away late exchangers neither take away the change that stands there nor bring one that never was, though the past %s',
+  async (_, line) => {
+    const heard = { '2024-03-02': { RUB: { rate: 97, market: 95, over: true } } };
+    const { app, market, engine, exchangers, prices } = await morning({ heard, fxBest: null }, ['2024-03-02']);
+    const rates = ['2024-03-01', '2024-03-04', '2024-03-05'].map((d) => ({ d, v: 95 }));
+    prices.rates = rates;
+    market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
+    exchangers.mockImplementation(() => pause(12 * SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
+    app.startLoop();
+    await vi.advanceTimersByTimeAsync(9 * SECOND);
+    Object.assign(prices, line);
+    const seen = new Set<string>();
+    for (let second = 0; second < 30; second++) {
+      if (second === 6) prices.rates = rates;
+      await vi.advanceTimersByTimeAsync(SECOND);
+      seen.add(app.catchingUp ? '—' : (engine.pnlIn(app.live, 'RUB') ?? NaN).toFixed(2));
+    }
+    expect([engine.lastClosed()?.fx, engine.fxNow(), [...seen]]).toEqual([100, 100, ['0.00']]);
+  },
+);
 
 it('on a bad line midnight’s rate is asked for again within seconds, or weeks of the money’s moves would be today’s', async () => {
   const { app, market, waits, doc, prices } = await morning({ displayCur: 'AUD', curList: ['AUD', 'USD'] }, [
