@@ -57,6 +57,13 @@ test('where the hours break off a day may be told better later; where there are 
   );
 });
 
+test('a Friday that another device has closed further east isn’t over here: its rate of noon doesn’t hold for good', async () => {
+  vi.stubEnv('TZ', 'America/Sao_Paulo');
+  vi.setSystemTime('2024-03-08T15:00Z');
+  vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2024-03-06T00:00Z', '2024-03-08T15:00Z'));
+  expect(await marketRates('BRL', ['2024-03-08'])).toEqual(new Map([['2024-03-08', { rate: 8.14, away: 0.5 }]]));
+});
+
 test.each([
   ['a quarter of an hour', '2024-03-11T20:52Z', 11.203],
   ['an hour, after months', '2024-01-11T20:52Z', 11.2],

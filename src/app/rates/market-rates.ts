@@ -37,7 +37,9 @@ async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, K
     const place = rows.findLastIndex(([t]) => t + length <= moment);
     const [t, , , , rate] = rows[place] ?? [];
     if (!t || !rate || moment - t > CLOSURE) continue;
-    const isSettled = place + 1 < rows.length || t + 2 * length > moment || isWeekend(moment);
+    // A day that another device has closed further east isn't over here yet.
+    const isRest = moment <= Date.now() && isWeekend(moment);
+    const isSettled = place + 1 < rows.length || t + 2 * length > moment || isRest;
     rates.set(moment, { rate, away: isSettled ? 0 : NOT_OVER });
   }
   return rates;
