@@ -175,6 +175,15 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(asked.mock.lastCall).toEqual(['BTC-USD', '1D', Date.parse('2016-05-02'), Date.parse('2023-01-06')]);
   });
 
+  test('is no rate that somebody has typed by hand since, and is asked for once a source counts again', async () => {
+    engine.setFiatCfg('RUB', { src: 'manual', manual: 970 });
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toBeUndefined();
+    engine.setFiatCfg('RUB', { src: 'cbr' });
+    await backfillFx();
+    expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
+  });
+
   test('is asked for again when its portfolio is back before the answer has come', async () => {
     const doc = openDoc();
     const answer = backfillFx();

@@ -110,8 +110,9 @@ async function fill(doc: Diary, code: string, { all, change }: Days, force: bool
 export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
-  // Nothing was valued then, only paid: so it's about the money that this is shown in.
-  const shown = [...fiatCodes(doc.settings), ...(series.wantsBtc() ? ['BTC'] : [])];
+  // Nothing was valued then, only paid: so it's about the money that this is shown in. A rate typed by hand says nothing of years ago.
+  const told = fiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
+  const shown = [...told, ...(series.wantsBtc() ? ['BTC'] : [])];
   const asked = [
     ...engine.fiatCodes().map((code) => fill(doc, code, closedDays(doc, code), force)),
     ...shown.map((code) => fill(doc, code, earlierDays(code), force)),
