@@ -193,6 +193,22 @@ describe('the portfolio by the hour', () => {
     expect(hours.map(({ l }) => Math.round(l))).toEqual([1010, 1010, 1061, 1062, 1063]);
   });
 
+  it('counts such a coin at what was paid for it where nobody lists it any more, and still has its chart at once', async () => {
+    const doc = history();
+    doc.assets.push(coin('OLD'));
+    const trade = { asset: 'OLD', qty: 10, price: 50, fund: 'USDT' };
+    doc.ops.push(
+      op('2024-03-05', 'buy', { ...trade, time: '13:10' }),
+      op('2024-03-05', 'sell', { ...trade, time: '16:30' }),
+    );
+    await start(doc);
+    const unlisted = Object.assign(new Error('unknown'), { code: 'bad_symbol' });
+    market.answer = ({ key }) => (key.includes('OLD') ? Promise.reject(unlisted) : null);
+    await series.ensureHourly();
+    const hours = series.portfolioCached('1h', at('2024-03-05T12:00'), at('2024-03-05T18:00'));
+    expect(hours?.map(({ c }) => Math.round(c))).toEqual([1011, 1012, 1013, 1063, 1064, 1065]);
+  });
+
   it.each([
     ['nothing', 950, 0],
     ['its debt', 952, -2],

@@ -14,7 +14,7 @@ import { aggregate, toRow, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { closedDays, grouped, markLive, withIncome } from './days';
 import { days, hours, type Rows, valuation } from './hours';
-import { isUnlisted } from './unlisted';
+import { isUnlisted, isUnlistedNow } from './unlisted';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
 import { addDays, isoDate } from '../../foundation/time/days';
 
@@ -111,7 +111,7 @@ async function allHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promi
 }
 
 function hasHours(): boolean {
-  return marketKeys().every((key) => hourly.rows(key).length > 0);
+  return marketKeys().every((key) => hourly.rows(key).length > 0 || isUnlistedNow(key));
 }
 
 /** Hours and days without the network, however long the history is; null when a market has none. */

@@ -120,9 +120,12 @@ export class Valuation {
     this.today = isoDate(new Date(market.now));
   }
 
-  /** Before its first close an asset counts as in the total: else the candle would open without it and end with it. */
+  /**
+   * Before its first close an asset counts as in the total: else the candle would open without it and end with it. One that has gone
+   * without any is worth what was paid.
+   */
   private lastPrice(id: string): number {
-    return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || 0;
+    return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || this.diary.worthOn(id, this.today);
   }
 
   /** What assets without candles count on a day. Each is asked for once, however often the holdings change that day. */
