@@ -140,12 +140,16 @@ describe('any history', () => {
     });
   });
 
-  it('has a first day that its assets have earned together', () => {
+  it.each(['USD', 'BTC'])('has a first day that its assets have earned together, in %s', (cur) => {
     forAny((doc) => {
       const book = bookOf({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
       const live = liveView(book, prices, TODAY, NO_MARKET);
-      expect(sum(assetRows(book, live).map(({ dayAbs }) => dayAbs ?? 0))).toEqual(near(live.pnl ?? 0, live.usd));
+      const now = unitsAt(live, cur);
+      // A currency's day begins with something that it can be counted from.
+      if (!now || (cur !== 'USD' && !live.prevUsd)) return;
+      const earned = sum(assetRows(book, live, cur).map(({ dayAbs }) => dayAbs ?? 0));
+      expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, live.usd));
     });
   });
 

@@ -35,11 +35,18 @@ export interface AssetRow {
 
 const DOLLARS: Money = { code: null, now: 1, before: 1 };
 
+/** Units for a dollar at the last close. Without one bitcoin counts from a day ago, as all that is held then does. */
+function unitsBefore(book: Book, view: LiveView, cur: string | null | undefined): number | null {
+  const closed = lastClosed(book);
+  if (closed) return closed.d < view.d ? unitsAt(closed, cur, true) : null;
+  const { live, ch24 = null } = (cur === 'BTC' && book.index.bitcoinOf(view.a)) || {};
+  return live && view.btcPx && ch24 !== null && ch24 > -1 ? (1 + ch24) / view.btcPx : null;
+}
+
 function moneyOf(book: Book, view: LiveView, cur: string | null | undefined): Money {
   if (!ownCur(book.doc.settings, cur)) return DOLLARS;
-  const closed = lastClosed(book);
   const now = unitsAt(view, cur, true);
-  const before = (closed && closed.d < view.d ? unitsAt(closed, cur, true) : null) ?? now;
+  const before = unitsBefore(book, view, cur) ?? now;
   return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
 }
 
@@ -48,11 +55,13 @@ type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 const UNKNOWN = { dayPct: null, dayAbs: null, pricePct: null };
 
 /** Without a close to count from: what the last 24 hours made of today's worth. */
-function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveAsset): DayChange {
-  if (kind !== 'market') return { before: v, dayPct: 0, dayAbs: 0, pricePct: 0 };
-  if (!live || !p || ch24 == null || ch24 <= -1) return { before: v, ...UNKNOWN };
-  const before = v / (1 + ch24);
-  return { before, dayPct: ch24, dayAbs: v - before, pricePct: ch24 };
+function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveAsset, money: Money): DayChange {
+  const isQuoted = kind === 'market';
+  const change = isQuoted ? ch24 : 0;
+  if ((isQuoted && (!live || !p)) || change == null || change <= -1) return { before: v, ...UNKNOWN };
+  const own = (1 + change) * (money.before / money.now) - 1;
+  const before = v / (1 + own);
+  return { before, dayPct: own, dayAbs: v - before, pricePct: own };
 }
 
 /** What the asset earned since the last close, and how much that is of what was at work in it. */
@@ -101,7 +110,7 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
         p,
         v,
         share: view.assetSum ? v / view.assetSum : 0,
-        ...(baseOf ? sinceClose(held, baseOf(id), money) : lastDay(asset, held)),
+        ...(baseOf ? sinceClose(held, baseOf(id), money) : lastDay(asset, held, money)),
         live,
         cat: asset.cat,
         cost,
