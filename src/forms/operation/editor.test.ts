@@ -101,12 +101,12 @@ it.each([
 /** What was entered after the first deposit. */
 const added = () => engine.get()?.ops.slice(1);
 
-/** Solana was sold out a minute ago at 100 $, and costs 102 $ now, as soon as its market answers. */
-function buyAgain(draft: Partial<Draft>) {
-  const doc = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 999_999 })] });
+/** Solana was looked at last when it cost 100 $, and costs 102 $ now, as soon as its market answers. */
+function trade(draft: Partial<Draft>, { held = 'USDT', ago = MINUTE } = {}) {
+  const doc = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })] });
   doc.assets.push(coin('SOL'));
   engine.set(doc);
-  app.prices = { SOL: { p: 100, ts: Date.now() - MINUTE } };
+  app.prices = { SOL: { p: 100, ts: Date.now() - ago } };
   const answers: (() => void)[] = [];
   const ask = vi.spyOn(app, 'askAtOnce').mockImplementation(
     () =>
@@ -144,7 +144,7 @@ it.each<[what: string, draft: Partial<Draft>, waits: boolean, stored: Partial<Op
     { toQty: 3 },
   ],
 ])('"Add" waits for the market to tell %s', async (_, { qty, sum, price, toQty, ...draft }, waits, expected) => {
-  const { editor, ask, add, button, answer } = buyAgain(draft);
+  const { editor, ask, add, button, answer } = trade(draft);
   for (const [key, value] of Object.entries({ price, qty, sum, toQty }))
     if (value) editor.entry.set(key as 'qty', value);
   editor.draw();
@@ -158,10 +158,24 @@ it.each<[what: string, draft: Partial<Draft>, waits: boolean, stored: Partial<Op
   expect(added()).toMatchObject([expected]);
 });
 
+it.each([
+  ['after a night it is asked for at once, and waited for', DAY / 3, 102],
+  ['while the app follows it nobody waits', MINUTE, 100],
+])('what a coin costs that is held: %s', async (_, ago, price) => {
+  const { editor, add, answer } = trade({ type: 'deposit' }, { held: 'SOL', ago });
+  editor.entry.set('qty', 2);
+  const adding = add();
+  await pause(5);
+  answer();
+  await adding;
+  await pause(5);
+  expect(added()).toMatchObject([{ price }]);
+});
+
 it('a market that doesn’t answer is waited for once and not long, and what was known last is stored', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const { editor, add, button } = buyAgain({});
+  const { editor, add, button } = trade({});
   editor.entry.set('qty', 2);
   await vi.advanceTimersByTimeAsync(4000);
   void add();

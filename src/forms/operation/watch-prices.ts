@@ -1,6 +1,8 @@
 import { app } from '../../app/app';
+import { SLEPT } from '../../app/worth-waiting';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { atMost } from '../../foundation/time/waiting';
 
 /** So long "Add" waits for a price that the form itself offers, from when the form has asked. */
@@ -26,7 +28,7 @@ function ask(key: string, onTv: boolean): Asked {
   return asked;
 }
 
-/** The markets of the assets that a form shows. What isn't held has no price of now: it is asked for at once. */
+/** The markets of the assets that a form shows. What isn't held has no price of now, nor has a coin after a sleep: it is asked for at once. */
 export class WatchedPrices {
   private readonly watched = new Map<string, () => void>();
   private readonly asked = new Map<string, Asked>();
@@ -38,9 +40,10 @@ export class WatchedPrices {
       const onTv = engine.isTv(asset);
       const key = onTv ? asset.tv : engine.mk(asset);
       if (!key) continue;
-      const isFollowed = onTv || app.symbolsToPoll().includes(key);
+      const known = app.prices[asset.id];
+      const isFollowed = onTv || (app.symbolsToPoll().includes(key) && !longAgo(known?.ts, SLEPT));
       this.watched.set(asset.id, app.watchMarket(key, onTv ? 'tv' : 'ex'));
-      const asked = running.get(key) ?? (isFollowed && app.prices[asset.id] ? null : ask(key, onTv));
+      const asked = running.get(key) ?? (isFollowed && known ? null : ask(key, onTv));
       if (asked) this.asked.set(asset.id, asked);
     }
   }
