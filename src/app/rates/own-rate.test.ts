@@ -49,9 +49,17 @@ it('days on which a rate has held keep it, whatever is typed since', async () =>
   engine.setFiatCfg('RUB', { manual: 95 });
   await buy('2024-03-05');
   expect(rates()).toEqual([95, 95, 80, 80, 80, 80]);
-  engine.setFiatCfg('RUB', { manual: 80 });
   engine.setFiatCfg('RUB', { manual: 96 });
   expect(rates()).toEqual([96, 96, 80, 80, 80, 80]);
+});
+
+it('a rate that has held is changed, not corrected, also by who has entered an earlier purchase that day', async () => {
+  const { app, engine, buy, rates } = await begun('RUB', own(80));
+  vi.setSystemTime(Date.now() + DAY);
+  await app.closeMissing();
+  await buy('2024-03-05');
+  engine.setFiatCfg('RUB', { manual: 95 });
+  expect(rates()).toEqual([80, 80, 80, 80, 80, 80]);
 });
 
 it('so do days whose operations have dollars by it', async () => {

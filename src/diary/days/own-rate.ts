@@ -30,6 +30,9 @@ export function correctOwnRate(book: Book, code: string, rate: number, today: Da
     const known = knownRate(day, code);
     return known?.rate === manual && !known.buy;
   };
+  // It has held on a later day: it has changed since, and was no mistake.
+  const last = doc.days.findLast(isByIt);
+  if (!last || !days.has(last)) return 0;
   // Where a source has told some of them, the others may be its word as well.
   if (![...days].every(isByIt)) return 0;
   return changeDays(doc.days, (day) => (days.has(day) ? withRate(day, code, { rate }, () => []) : day));
