@@ -37,12 +37,13 @@ function show(live: LiveView, noView: boolean): void {
   else if (!noView && state.view !== null) views[state.view]?.update(live);
 }
 
-/** Of which portfolio, day, entries and money the change tells that stands there; empty while none does. */
+/** Of which portfolio, day, entries and money the change tells that stands there, and by whose rates; empty while none does. */
 let standing = '';
 
 /** Today's figures, and whether "—" stands over their change. Those that stand there stay until better ones have come. */
 function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
-  const told = [doc.pfId, now?.d, engine.rev(), displayCur()].join();
+  const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
+  const told = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
   const [isMissing, isBetterComing] = [isCatchingUp(), isBetterOnItsWay()];
   const stays = isBetterComing && !isMissing && told === standing && state.live !== null;
   standing = isMissing || (isBetterComing && !stays) ? '' : told;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { NEVER_HEARD } from '../../diary/days/known';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
@@ -114,6 +115,17 @@ it.each([
     expect([engine.lastClosed()?.fx, engine.fxNow(), [...seen]]).toEqual([100, 100, ['0.00']]);
   },
 );
+
+it('who has never heard the exchangers and turns to a rate of his own sees his total by it at once', async () => {
+  const fxCbr = { value: 98, beside: 98, src: 'yahoo', ts: Date.now(), date: '' };
+  const { app, waits, doc, engine, QZ } = await morning({ fxBest: null, fxCbr });
+  doc.settings.heard = {};
+  doc.days = doc.days.map(({ fxBuy: _, ...day }) => ({ ...day, fxAway: { RUB: NEVER_HEARD } }));
+  expect([waits(), app.live?.fx]).toEqual([false, 98]);
+  engine.setFiatCfg('RUB', { src: 'manual', manual: 200 });
+  QZ.emit('fx:changed');
+  expect(app.live?.fx).toBe(200);
+});
 
 it('on a bad line midnight’s rate is asked for again within seconds, or weeks of the money’s moves would be today’s', async () => {
   const { app, market, waits, doc, prices } = await morning({ displayCur: 'AUD', curList: ['AUD', 'USD'] }, [
