@@ -46,11 +46,17 @@ it('days on which a rate has held keep it, whatever is typed since', async () =>
   const { app, engine, buy, rates } = await begun('RUB', own(80));
   vi.setSystemTime(Date.now() + DAY);
   await app.closeMissing();
-  engine.setFiatCfg('RUB', { manual: 95 });
+  engine.setFiatCfg('RUB', { manual: 950 });
   await buy('2024-03-05');
+  expect(rates()).toEqual([950, 950, 80, 80, 80, 80]);
+  engine.setFiatCfg('RUB', { manual: 95 });
   expect(rates()).toEqual([95, 95, 80, 80, 80, 80]);
-  engine.setFiatCfg('RUB', { manual: 96 });
-  expect(rates()).toEqual([96, 96, 80, 80, 80, 80]);
+});
+
+it('so do all where the dollar has moved since the morning, and nothing was mistyped', async () => {
+  const { engine, rates } = await begun('RUB', own(95));
+  engine.setFiatCfg('RUB', { manual: 96.5 });
+  expect(rates()).toEqual([95, 95, 95]);
 });
 
 it('a rate that has held is changed, not corrected, also by who has entered an earlier purchase that day', async () => {
@@ -72,6 +78,6 @@ it('so do days whose operations have dollars by it', async () => {
 it('so do days of which a source had told the rate', async () => {
   const { engine, rates } = await begun('RUB', { src: 'cbr' });
   engine.setFiatCfg('RUB', own(93));
-  engine.setFiatCfg('RUB', own(95));
+  engine.setFiatCfg('RUB', own(103));
   expect(rates()).toEqual([91, 92, 93]);
 });

@@ -9,6 +9,9 @@ import { dayStartMs } from '../../foundation/time/days';
 import { isReport } from './day-views';
 import { knownRate, withRate } from './known';
 
+/** A dollar hardly moves so far within a day: by less the rate has changed, and the days before were right. */
+const MISTYPED = 0.05;
+
 /** The days that were closed only today, since what was entered today begins earlier than all else. On any other its rate has held. */
 function enteredToday({ doc, views, walk }: Book, today: Day): DayRecord[] {
   const [first] = walk.steps;
@@ -22,7 +25,7 @@ function enteredToday({ doc, views, walk }: Book, today: Day): DayRecord[] {
 export function correctOwnRate(book: Book, code: string, rate: number, today: Day): number {
   const { doc } = book;
   const { src, manual } = fiatCfg(doc.settings, code);
-  if (src !== 'manual' || !(rate > 0) || rate === manual) return 0;
+  if (src !== 'manual' || !manual || !(rate > 0) || Math.abs(rate / manual - 1) < MISTYPED) return 0;
   // Where something is quoted in it, operations have dollars by the old rate, too: their days go along with them.
   if (quotedIn(doc)(code).length > 0) return 0;
   const days = new Set(enteredToday(book, today));
