@@ -1,5 +1,8 @@
+import { EventEmitter } from 'node:events';
 import { setImmediate } from 'node:timers/promises';
+import type { FastifyInstance } from 'fastify';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { letInByTurns } from '../requests/entrance';
 import { pace } from './pace';
 
 test('a hundred long jobs let others in as often as one does, and all come to their end', async () => {
@@ -24,15 +27,21 @@ test('a hundred long jobs let others in as often as one does, and all come to th
   await jobs;
 });
 
-test('while others have much to do, a long job takes a small part of the time', async () => {
+test.each([
+  ['while others have much to do', 1],
+  ['while new connections are taken, which is quickly done', 0.05],
+])('%s, a long job takes a small part of the time', async (_, turnMs) => {
+  const server = new EventEmitter();
+  letInByTurns({ server, addHook: () => {} } as unknown as FastifyInstance);
   let clock = 0;
   const spy = vi.spyOn(performance, 'now').mockImplementation(() => clock);
   onTestFinished(() => spy.mockRestore());
   await setImmediate();
   let others = 0;
   const serve = (): void => {
-    clock += 1;
-    others += 1;
+    if (turnMs < 1) server.emit('connection');
+    clock += turnMs;
+    others += turnMs;
     next = globalThis.setImmediate(serve);
   };
   let next = globalThis.setImmediate(serve);

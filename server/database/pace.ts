@@ -1,10 +1,11 @@
+import { connectionsTaken } from '../requests/entrance';
 import { Line } from '../requests/line';
 import { Unwanted, workNow } from '../requests/work';
 
 const TURN_MS = 3;
 /** What the others get between two such turns, if they have so much to do. */
 const OTHERS_MS = 15;
-/** In a shorter turn of the event loop nobody was served. */
+/** In a shorter turn of the event loop nobody was served, unless a new connection was taken. */
 const IDLE_MS = 0.1;
 /** Long work that one address may have in line. */
 const MOST_WAITING = 40;
@@ -38,9 +39,11 @@ function nextTurn(): void {
  * stranger's thousand.
  */
 function rest(since: number, last = since): void {
+  const taken = connectionsTaken();
   setImmediate(() => {
     const now = performance.now();
-    if (now - since < OTHERS_MS && now - last > IDLE_MS) return rest(since, now);
+    const wasIdle = now - last <= IDLE_MS && connectionsTaken() === taken;
+    if (now - since < OTHERS_MS && !wasIdle) return rest(since, now);
     resting = false;
     workedMs();
     line.next();

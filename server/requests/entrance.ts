@@ -11,14 +11,16 @@ const TURN_MS = 1;
  */
 const COME_FIRST = 100;
 
+/** New connections so far. One that was taken in a turn of the event loop says that there may be more. */
+let taken = 0;
+export const connectionsTaken = (): number => taken;
+
 /** What waits to be begun: the thousandth of one address stands behind the first of another, also of a later one. */
 class Entrance {
   /** Next is the first. */
   private readonly waiting = new Map<string, (() => void)[]>();
   /** For this turn of the event loop. */
   private closesAt: number | undefined;
-  /** A new connection was taken in this turn, so there may be more. */
-  hasCome = false;
 
   enter(address: string, begin: () => void): void {
     if (this.waiting.size === 0 && this.isOpen()) begin();
@@ -44,9 +46,9 @@ class Entrance {
   }
 
   private openAgain(turns: number): void {
-    this.hasCome = false;
+    const before = taken;
     setImmediate(() => {
-      if (this.hasCome && turns > 1) return this.openAgain(turns - 1);
+      if (taken > before && turns > 1) return this.openAgain(turns - 1);
       this.closesAt = undefined;
       void this.letIn();
     });
@@ -94,7 +96,7 @@ export async function inItsTurn<T>(value: T): Promise<T> {
  */
 export function letInByTurns(server: FastifyInstance): void {
   const known = new WeakSet<Socket>();
-  server.server.on('connection', () => (entrance.hasCome = true));
+  server.server.on('connection', () => taken++);
   server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
     const site = siteOf(ip);
     const enter = () => entrance.enter(site, () => hasHungUp(raw) || done());
