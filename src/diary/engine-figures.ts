@@ -57,9 +57,8 @@ import {
 import { allocation, composition } from './figures/structure';
 import { removal, shortfallsWith } from './figures/other-history';
 import type { Settings } from './settings';
-import type { Asset, Day, DayView, FiatConfig, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
+import type { Asset, Day, DayView, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
-import { correctOwnRate } from './days/own-rate';
 import { closedTooEarly } from './days/rebuild';
 import { getsFirstPrice, worthOn } from './days/worth';
 import { dayNow } from '../foundation/time/days';
@@ -110,17 +109,13 @@ const rates = {
     curCodes,
     ownCur,
     fiatCfg,
+    setFiatCfg,
     fxLive,
     setFxLive,
     fxSrc,
     heardSoFar,
     keepHeard: (of: Settings) => keepHeard(of, dayNow()),
   }),
-  setFiatCfg(code: string, patch: FiatConfig): void {
-    const corrected = correctOwnRate(openBook(), code, patch.manual ?? 0, dayNow());
-    setFiatCfg(settings(), code, patch);
-    if (corrected > 0) rebuild();
-  },
   /** All money that the diary counts in: what it is shown in, and what its assets are quoted in. */
   fiatCodes: (): string[] => countedMoney(openDoc()),
   ...withSubject(openBook, {
