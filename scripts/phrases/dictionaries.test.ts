@@ -35,6 +35,7 @@ test.each([
   ['de', 'Loading…', 'Lädt...', 'signs,endMark'],
   ['de', 'In − out ❤️', 'Ein − aus ❤', 'signs'],
   ['de', ' — trades ', '— Trades', 'spaces'],
+  ['uk', 'price ≈ ${p}', 'ціна ≈ ${p}', 'signs'],
   ['de', 'Night, / a street', 'Nacht, eine Straße', 'verse'],
   ['de', 'Delete the category?', 'Kategorie löschen', 'endMark'],
   ['de', 'Above the chart.', 'Über dem Diagramm?', 'endMark'],
@@ -50,6 +51,7 @@ test.each([
   ['hy', 'The copy was sent to the server.', 'Պատճենն ուղարկված է:', 'endMark,typography'],
   ['zh', 'The copy was sent to the server.', '副本已发送.', 'endMark'],
 
+  ['zh', 'price ≈ ${p}', '价格 ≈ ${p}', ''],
   ['zh', 'Q{q} {y}', '{y} 年第 {q} 季度', ''],
   ['de', 'a trade', 'Trade', ''],
   ['fr', 'Delete “{n}”?', 'Supprimer «\u00a0{n}\u00a0»\u00a0?', ''],

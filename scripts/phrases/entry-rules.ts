@@ -26,13 +26,14 @@ const placeholders: Rule = ({ english, text }) => {
   return wanted !== sorted(text, PLACEHOLDER).join(' ') && `must keep the placeholders ${wanted || '(none)'}`;
 };
 
-const signs: Rule = ({ english, text }, { ownSigns = '' }) => {
+const signs: Rule = ({ english, text }, { ownSigns = '', dollarFirst }) => {
   const kept = (of: string): string =>
     sorted(of, SIGN)
       .filter((sign) => !ownSigns.includes(sign))
       .join(' ');
   if (text.includes('...')) return 'writes "…" as three dots';
   if (/<[a-z/!]|&#?\w+;/i.test(text)) return 'holds markup';
+  if (!dollarFirst && text.includes('${')) return 'must write "$" after the number, as the app does';
   return kept(english) !== kept(text) && `must keep the signs ${kept(english) || '(none)'}`;
 };
 

@@ -23,6 +23,8 @@ export interface Language {
   noBreakSpaces?: true;
   /** Signs that it sets by its own habit, not as the English has them. */
   ownSigns?: string;
+  /** The app writes "$5" in it, as in English; in every other language it writes "5 $". */
+  dollarFirst?: true;
   /** What stands for the end mark of an English text, where that is not the same mark. */
   ends?: Readonly<Record<string, RegExp>>;
   /** A quoted name takes its ending inside the quotation marks. */

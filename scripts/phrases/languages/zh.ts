@@ -7,6 +7,7 @@ export const zh: Language = {
   apostrophes: '’',
   capitals: 'none',
   ownSigns: '$·…',
+  dollarFirst: true,
   ends: { '.': /。$/, '?': /？$/, '!': /！$/, ':': /：$/ },
   never: [
     [/操作记录|笔操作/, 'an operation is a 交易记录'],
