@@ -42,6 +42,8 @@ export interface Events {
   /** This exchange refuses the device for a while. */
   'ex:blocked': string;
   // app
+  /** The splash begins to fade. */
+  'splash:end': void;
   /** The person, or the way back, went to a page. */
   'page:shown': void;
   /** Today's figures at the prices of now; null while the diary is empty. */

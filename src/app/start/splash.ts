@@ -91,6 +91,7 @@ function cover(on: boolean): void {
 function end(host: HTMLElement): void {
   cover(false);
   host.classList.add('hide');
+  QZ.emit('splash:end');
   for (const theme of [QZ.wx, QZ.snow]) attempt('splash', () => theme?.splashEnd?.());
   setTimeout(() => {
     for (const theme of [QZ.spb, QZ.fb, QZ.bull]) attempt('splash', () => theme?.splashEnd?.());

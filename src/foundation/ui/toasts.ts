@@ -39,11 +39,15 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void):
       press();
     });
   $('#toast-root')?.append(element);
-  setTimeout(() => {
+  const end = (): void => {
     if (isCovered() && element.isConnected) wait(message, kind, () => show(message, kind, ms, press));
     element.classList.add('out');
     setTimeout(() => element.remove(), 320);
-  }, ms);
+  };
+  const begin = (): unknown => setTimeout(end, ms);
+  // The splash lies over the toasts, once in a page's life: what is told beneath it stays until it can be read.
+  if ($('#splash:not(.hide)')) on('splash:end', begin);
+  else begin();
   return element;
 }
 
