@@ -64,13 +64,23 @@ export class BaseCopy {
     return this.there === this.stamp(this.ports.account.state()) || Boolean((await this.found())?.data);
   }
 
+  /**
+   * An older one is there: the app was ended after it had noted an agreement, and before it had written the copy. Where there
+   * is none the browser may have lost the diary, too, and where there is a later one it has lost the note.
+   */
+  async isBehind(): Promise<boolean> {
+    const kept = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
+    return kept !== null && kept.rev < (this.ports.account.state().rev ?? 0);
+  }
+
   /** A failure costs no data: without a base, two changed sides are a conflict. */
   async keep({ rev, hash, data }: Kept): Promise<void> {
     const stamp = this.stamp({ rev, hash });
     const [base, sent] = this.names();
-    const [, saved] = await Promise.all([
-      this.ports.shelf.clearBig(sent),
+    // Until the base is written, what was sent may be all that is left of it.
+    const [saved] = await Promise.all([
       this.ports.shelf.saveBig(base, { rev, hash, data }),
+      this.ports.shelf.clearBig(sent),
     ]);
     this.there = saved ? stamp : '';
   }

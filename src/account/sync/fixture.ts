@@ -85,6 +85,8 @@ export class Device {
   damaged: string[] = [];
   /** Run once: in the middle of the next download or sealing, or right before or after a copy is written. */
   during: Partial<Record<'pull' | 'seal' | 'placing' | 'placed', () => void>> = {};
+  /** The app is ended instead of the write after these. An upload counts as one. */
+  writesLeft = Infinity;
   private disk = { docs: JSON.stringify(this.docs), record: '{}' };
   private run = 0;
 
@@ -132,9 +134,17 @@ export class Device {
     await pass(5 * ONE_WAY);
   }
 
-  private write(): boolean {
-    if (!this.world.diskFull) this.disk.docs = JSON.stringify(this.docs);
-    return !this.world.diskFull;
+  private mayWrite(run: number): boolean {
+    if (run !== this.run) return false;
+    if (this.writesLeft-- > 0) return true;
+    this.run++;
+    return false;
+  }
+
+  private write(run = this.run): boolean {
+    if (this.world.diskFull || !this.mayWrite(run)) return false;
+    this.disk.docs = JSON.stringify(this.docs);
+    return true;
   }
 
   private view(): ReturnType<typeof copyOf> {
@@ -166,8 +176,9 @@ export class Device {
     return this.account;
   }
 
-  private async push(data: string, baseRev: number): Promise<Meta> {
+  private async push(run: number, data: string, baseRev: number): Promise<Meta> {
     const account = this.reach();
+    if (!this.mayWrite(run)) throw new Error('ended');
     await travel();
     const answer = account.put(data, baseRev);
     await travel();
@@ -190,12 +201,12 @@ export class Device {
         userId: () => 'u',
         leads: () => this.world.leads,
         state: () => stateOf(record),
-        save: () => (this.disk.record = JSON.stringify(record)),
+        save: () => this.mayWrite(run) && (this.disk.record = JSON.stringify(record)),
       },
       server: {
         latest: async () => this.reach().latest,
         pull: (rev) => this.pull(rev),
-        push: (data, baseRev) => this.push(data, baseRev),
+        push: (data, baseRev) => this.push(run, data, baseRev),
         seal: (value) => this.meanwhile('seal', () => JSON.stringify(value)),
         open: async (data) => (data.startsWith('{') ? JSON.parse(data) : Promise.reject(failure('decrypt', ''))),
         errorText: String,
@@ -204,16 +215,17 @@ export class Device {
         view: () => this.view(),
         copy: () => ({ ...deepCopy(this.view()), ...(!this.isOld && { closes: 'graded' }) }),
         listed: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
-        written: async () => this.write(),
+        written: async () => this.write(run),
         replace: async (copy) => {
           await this.meanwhile('placing', () => run === this.run && this.replace(copy));
           await this.meanwhile('placed', () => {});
         },
       },
       shelf: {
-        saveBig: async (name, value) => !this.world.shelfFull && Boolean(this.shelf.set(name, JSON.stringify(value))),
+        saveBig: async (name, value) =>
+          !this.world.shelfFull && this.mayWrite(run) && Boolean(this.shelf.set(name, JSON.stringify(value))),
         loadBig: async (name) => JSON.parse(this.shelf.get(name) ?? 'null'),
-        clearBig: async (name) => this.shelf.delete(name),
+        clearBig: async (name) => this.mayWrite(run) && this.shelf.delete(name),
       },
       clock: {
         now: () => Date.now(),

@@ -9,10 +9,11 @@ import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { type Diary, firstStep, withCopy } from './decide';
 import { marksOf } from './lineage';
 import { findLostAnswer } from './lost-answer';
+import { replacedBy } from './recovery';
 import { finishReplacing, type Found, replaceQuietly } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
-import { download, fillUnread, noticeLostList, uploadStep } from './transfer';
+import { download, fillUnread, keptRevision, noticeLostList, uploadStep } from './transfer';
 
 /** Something was written into the diary meanwhile, so what was decided is out of date. */
 type Outcome = 'again' | void;
@@ -65,13 +66,22 @@ async function publish(job: Job, over: number): Promise<void> {
   await uploadStep(job, { force: true, resolve: true, baseRev: over });
 }
 
+/** The copy that both sides last agreed on. If the app was ended before it was kept, it is still where it came from. */
+async function agreedCopy({ session, state: { rev, hash } }: Job): Promise<Copy | null> {
+  const { base, ports } = session;
+  const agreed = await base.agreed();
+  if (agreed || !rev || !hash || !(await base.isBehind())) return agreed;
+  const sent = await base.sent(hash);
+  if (sent) return sent.obj;
+  const revision = (await replacedBy(ports, rev)) ?? (await keptRevision(ports, rev));
+  return revision?.hash === hash ? revision.obj : null;
+}
+
 async function follow(job: Job): Promise<Outcome> {
   const { session } = job;
   const prints = session.local.prints();
   const isClean = prints.hash === job.state.hash;
-  const [remote, agreed] = await job.wait(
-    Promise.all([download(session.ports), isClean ? null : session.base.agreed()]),
-  );
+  const [remote, agreed] = await job.wait(Promise.all([download(session.ports), isClean ? null : agreedCopy(job)]));
   const own = !isClean && (!agreed || handprint(agreed) !== prints.hand);
   const before = { ...prints, own };
   if (session.local.freshHash() === remote.hash)
