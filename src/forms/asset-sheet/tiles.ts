@@ -27,7 +27,7 @@ function atMarket(id: string): OpPreset {
   // Of a coin that isn't held only the last look is known: the form itself finds out what it costs now.
   if (asset && onExchange(asset) && !engine.idsNow().has(id) && livePrice(id)) return { asset: id };
   const price = livePrice(id) ?? (engine.isStable(asset) ? 1 : null);
-  return price ? { asset: id, price } : { asset: id };
+  return price ? { asset: id, price, found: price } : { asset: id };
 }
 
 function asHeld(asset: string, cat: string | null): OpPreset {

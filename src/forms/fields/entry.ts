@@ -19,7 +19,8 @@ export class Entry {
     public typed: Draft,
     private typedLast: Order,
   ) {
-    this.ownPrice = (isTrade(typed) || isLoss(typed)) && typed.price == null;
+    const { price, found } = typed;
+    this.ownPrice = price == null ? isTrade(typed) || isLoss(typed) : price === found;
   }
 
   /** What stands there is stored; `ownPrice`: with a price that a form had found. */
