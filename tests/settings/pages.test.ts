@@ -137,7 +137,7 @@ test('a share in euros stays worth its quote when the person tells what a dollar
   const worth = () =>
     page.evaluate(() => [(QZ.app.live?.usd ?? 0) * (QZ.engine.rate('EUR') ?? 0), QZ.app.tvq['XETR:SAP']?.p]);
   const [, quote = 0] = await worth();
-  await page.locator('#fx-manual-EUR').fill('0,9');
+  await page.locator('#fx-manual-EUR').fill('0,9 €');
   await page.locator('#fx-manual-EUR').press('Enter');
   await said(page, 'Курс сохранён');
   expect(await worth()).toEqual([expect.closeTo(quote ?? 0), quote]);

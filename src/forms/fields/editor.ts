@@ -1,7 +1,7 @@
 /** What the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
 import { curSym } from '../../foundation/text/money';
-import { namesMoney, withoutMoney } from '../../foundation/text/typed-numbers';
+import { doubtBeside, namesMoney, numberBeside } from '../../foundation/text/typed-numbers';
 import type { Problem } from '../draft/check';
 import type { Fields } from './fields';
 import { toast } from '../../foundation/ui/toasts';
@@ -20,7 +20,8 @@ interface Answers {
 }
 
 /** An amount that was written with other money than its field counts in. */
-const isForeign = (typed: string, money?: string): boolean => namesMoney(typed) && withoutMoney(typed, money) === typed;
+const isForeign = (typed: string, money?: string): boolean =>
+  namesMoney(typed) && numberBeside(typed, money) === undefined;
 
 /** Whatever is typed, chosen or pressed is taken, then the form is drawn anew. */
 export function listen(editor: Editor, { write, choose, press }: Answers): void {
@@ -57,15 +58,17 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
   });
 }
 
-/** Says what a field counts in to somebody who has entered other money there. */
-export function inWhichMoney(typed: string, money: string | undefined): string | null {
+/** What to say of other money than the field counts in, and of an amount in its own that can be read in two ways. */
+export function moneyProblem(typed: string, money = ''): string | null {
+  const [a, b] = doubtBeside(typed, money) ?? [];
+  if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
   return money && isForeign(typed, money) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
 }
 
 /** Says what keeps the form from being saved, and leads to the field. */
 export function refuse(editor: Editor, { text, field }: Problem): void {
   const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
-  toast((input && inWhichMoney(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
+  toast((input && moneyProblem(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
   editor.fields.bad = field;
   editor.draw();
   editor.fields.showBad(editor.element);

@@ -30,8 +30,10 @@ it('an amount with the sign of its own money is that amount, and never one of ot
   };
   const entered = () => [editor.entry.typed.qty, element.querySelector<HTMLInputElement>('[data-f=qty]')?.value];
 
+  const save = () => editor.saveAtQuote({ closed: false, close() {} } as Sheet, document.createElement('button'));
+
   enter('qty', '20 000,00 zł', 'input');
-  await editor.saveAtQuote({ closed: false, close() {} } as Sheet, document.createElement('button'));
+  await save();
   expect([toasts, engine.get()?.ops, entered()]).toEqual([['Укажите сумму в USDT'], [], [NaN, '20 000,00 zł']]);
 
   // The asset may be chosen after that.
@@ -43,4 +45,8 @@ it('an amount with the sign of its own money is that amount, and never one of ot
   enter('qty', '', 'input');
   for (const letter of '5 USDT') enter('qty', entered()[1] + letter, 'input');
   expect(entered()).toEqual([5, '5 USDT']);
+
+  enter('qty', '$68,400', 'input');
+  await save();
+  expect([toasts[1], engine.get()?.ops, entered()]).toEqual(['Какое это число: 68400 или 68,4?', [], [NaN, '$68,400']]);
 });

@@ -4,7 +4,7 @@ import { i18n } from '../i18n';
 import { LANGS } from './languages';
 import { CUR, moneyText } from './money';
 import { num, plainDigits } from './numbers';
-import { doubtOf, namesMoney, parseNum, readingOf, withoutMoney, withOwnMark } from './typed-numbers';
+import { doubtBeside, doubtOf, namesMoney, parseNum, readingOf, withoutMoney, withOwnMark } from './typed-numbers';
 
 afterEach(() => i18n.set('ru'));
 
@@ -80,7 +80,9 @@ test.each<[text: string, money: string, amount: number]>([
   ['$−2,50', '$', -2.5],
   ['100USDT', '$', 100],
   ['$100', 'USDT', 100],
-  ['1.500 $', '$', 1.5],
+  ['$1,23', '$', 1.23],
+  ['$0,125', '$', 0.125],
+  ['₿1.500', 'BTC', 1.5],
   ['12.00 UZS', 'UZS', 12],
   ['12,00 сўм', 'UZS', 12],
   ['1,00,000 ₹', 'INR', 100_000],
@@ -100,6 +102,22 @@ test.each<[text: string, money: string, amount: number]>([
   ['5 ETH', 'ETH', NaN],
 ])('"%s" in a field for %s', (text, money, amount) => {
   expect(parseNum(withoutMoney(text, money))).toBe(amount);
+});
+
+test('thousands of another language are asked about beside their money, and never taken for a fraction', () => {
+  const read = ['ru', 'de', 'en'].map((lang) => {
+    i18n.set(lang);
+    return ['$68,400', '68,400 $', '−$2.345'].map(
+      (text) => doubtBeside(text, '$')?.join(' / ') ?? parseNum(withoutMoney(text, '$')),
+    );
+  });
+  expect(read).toEqual([
+    ['68400 / 68,4', '68400 / 68,4', '2345 / 2,345'],
+    ['68400 / 68,4', '68400 / 68,4', -2345],
+    [68_400, 68_400, -2.345],
+  ]);
+  i18n.set('ru');
+  expect(parseNum(withoutMoney('$68,400', '$'))).toBeNaN();
 });
 
 test('a field reads every sum that the app writes in its own money, and a plain number as ever', () => {

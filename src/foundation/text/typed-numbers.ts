@@ -53,24 +53,30 @@ const SIGNS = [
   ['UZS', 'soʻm', 'so‘m', 'so’m', "so'm", 'so`m'],
 ];
 
-/**
- * The number of an amount that is written with its money, before it or behind: "20 000,00 zł", "−$5", "PLN 20". Any other text stays as
- * it is, and so an amount in other money is no number. `money` is any of its signs.
- */
-export function withoutMoney(typed: string, money = ''): string {
+const signsOf = (money: string): string[] => SIGNS.filter((names) => names.includes(money)).flat();
+
+/** What stands beside a sign of the money, when that is a number: before it or behind. `money` is any of its signs. */
+export function numberBeside(typed: string, money = ''): string | undefined {
   const text = typed.trim();
   const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
-  const signs = SIGNS.filter((names) => names.includes(money)).flat();
-  const numbers = signs.flatMap((sign) => [
+  const numbers = signsOf(money).flatMap((sign) => [
     text.endsWith(sign) ? text.slice(0, -sign.length).trim() : '',
     size.startsWith(sign) ? minus + size.slice(sign.length).trim() : '',
   ]);
-  return numbers.find(digitsOf) ?? typed;
+  return numbers.find(digitsOf);
+}
+
+/**
+ * The number of an amount that is written with its money: "20 000,00 zł", "−$5", "PLN 20". Any other text stays as it is, and so an
+ * amount in other money is no number, nor is one in doubt.
+ */
+export function withoutMoney(typed: string, money = ''): string {
+  return doubtBeside(typed, money) ? typed : (numberBeside(typed, money) ?? typed);
 }
 
 /** Whether a text is an amount that is written with its money. */
 export function namesMoney(typed: string): boolean {
-  return Object.keys(CUR).some((code) => withoutMoney(typed, code) !== typed);
+  return Object.keys(CUR).some((code) => numberBeside(typed, code) !== undefined);
 }
 
 /** Plain digits as one types them: with the language's own decimal mark, and without groups. */
@@ -85,9 +91,25 @@ export function readingOf(typed: string): string {
   return `= ${num(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;
 }
 
-/** Both numbers that a text may mean, as one types them; null where the mark is the language's own decimal mark. */
-export function doubtOf(typed: string): [whole: string, broken: string] | null {
-  const [, whole = '', mark, fraction = ''] = TWO_WAYS.exec(joined(typed)) ?? [];
-  if (!mark || mark === withOwnMark('.')) return null;
-  return [whole + fraction, withOwnMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))];
+type Doubt = [whole: string, broken: string];
+
+/** Both numbers that a single mark before three digits may mean, as one types them. */
+function meaningsOf(typed: string): Doubt | null {
+  const [, whole = '', , fraction = ''] = TWO_WAYS.exec(joined(typed)) ?? [];
+  return whole ? [whole + fraction, withOwnMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))] : null;
+}
+
+/** What a text may mean; null where the mark is the language's own decimal mark. */
+export function doubtOf(typed: string): Doubt | null {
+  return typed.includes(withOwnMark('.')) ? null : meaningsOf(typed);
+}
+
+/**
+ * What an amount beside its money may mean where a comma begins the fraction: on an English page "$68,400" is thousands, and "$2,345"
+ * may be what a coin costs. Of bitcoin itself people have thousandths.
+ */
+export function doubtBeside(typed: string, money = ''): Doubt | null {
+  const number = numberBeside(typed, money) ?? '';
+  const isFraction = GROUPED.test(joined(number)) && digitsOf(number).includes('.');
+  return isFraction && !latin() && !signsOf(money).includes('BTC') ? meaningsOf(number) : null;
 }

@@ -1,5 +1,5 @@
 /** A number field whose text can be read in two ways says at once how it was read: somebody who typed "1.500" sees "= 1 500,00". */
-import { doubtOf, readingOf, withoutMoney } from '../text/typed-numbers';
+import { doubtBeside, doubtOf, readingOf, withoutMoney } from '../text/typed-numbers';
 
 /** A browser's own number field reads for itself. */
 const FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
@@ -32,10 +32,10 @@ export function numberIn(field: HTMLInputElement): string {
   return withoutMoney(field.value, field.dataset['money']);
 }
 
-/** For a field that shows what a person has typed. One that takes no doubtful numbers (`data-sure`) asks instead. */
+/** For a field that shows what a person has typed. One that takes no doubtful numbers (`data-sure`) asks instead, and beside money each does. */
 export function tellReading(field: HTMLInputElement): void {
   const number = numberIn(field);
-  const doubt = 'sure' in field.dataset && doubtOf(number);
+  const doubt = doubtBeside(field.value, field.dataset['money']) ?? ('sure' in field.dataset && doubtOf(number));
   say(field, doubt ? `${doubt.join(' / ')}?` : readingOf(number));
   if (!watching) watch();
 }

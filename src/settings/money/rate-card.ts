@@ -111,7 +111,7 @@ function exchangerRows(code: string): Part {
 function ownRow(code: string): Markup {
   const own = fmtIn(engine.fiatCfg(code).manual, 4);
   return settingBlock(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(code) })}</span>
-    <span class="in"><input id="${idOf('fx-manual', code)}" data-fxman="${code}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
+    <span class="in"><input id="${idOf('fx-manual', code)}" data-fxman="${code}" data-money="${code}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
     ${code === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
 

@@ -4,7 +4,7 @@ import { learnRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import type { Op } from '../../diary/types';
-import { inWhichMoney } from '../../forms/fields/editor';
+import { moneyProblem } from '../../forms/fields/editor';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
@@ -147,7 +147,7 @@ export class Wizard {
   }
 
   private writeCash(): string | null {
-    if (this.cash.unreadable) return inWhichMoney(this.cash.text, CASH) ?? T('Укажите сумму числом');
+    if (this.cash.unreadable) return moneyProblem(this.cash.text, CASH) ?? T('Укажите сумму числом');
     this.deposit = depositCash(this.cash.value ?? 0, this.deposit);
     void app.saveChange();
     return null;
