@@ -551,6 +551,36 @@ describe('hourly prices', () => {
     expect(asked()).toEqual(['2024-03-06 09:00:00 2024-03-06 10:31:00']);
   });
 
+  it('asks once a day for a coin that has gone, and every minute on a day on which it was held', async () => {
+    const doc = history();
+    const trade = { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' };
+    doc.ops.push(op('2024-03-05', 'sell', { ...trade, time: '20:00' }));
+    await start(doc);
+    const askedWithin = async (minutes: number): Promise<number[]> => {
+      market.calls.length = 0;
+      for (let i = 0; i < minutes; i++) {
+        later(61_000);
+        await series.ensureHourly();
+      }
+      return [asked().length, asked(BTC).length];
+    };
+    await series.ensureHourly();
+    expect(await askedWithin(30)).toEqual([0, 30]);
+    vi.setSystemTime(at('2024-03-07T00:00'));
+    expect(await askedWithin(30)).toEqual([1, 30]);
+    expect([series.dayClose(ETH, '2024-03-06'), series.hasDay(ETH, '2024-03-06')]).toEqual([148, true]);
+
+    // It is bought again while an update is under way.
+    market.calls.length = 0;
+    later(3 * HOUR);
+    void series.ensureHourly();
+    engine.addOp(op('2024-03-07', 'buy', { ...trade, time: '02:00' }));
+    await series.ensureHourly();
+    expect(asked()).toEqual(['2024-03-07 00:00:00 2024-03-07 03:30:30']);
+    engine.addOp(op('2024-03-07', 'sell', { ...trade, time: '03:00' }));
+    expect(await askedWithin(5)).toEqual([5, 5]);
+  });
+
   it('writes the file when an hour has ended, not for the running one', async () => {
     await series.ensureHourly();
     vi.advanceTimersByTime(1500);

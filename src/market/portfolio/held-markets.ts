@@ -5,7 +5,7 @@ import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { marketKey } from '../exchanges/exchanges';
 import type { MarketKey } from '../types';
-import { dayStartMs } from '../../foundation/time/days';
+import { dayNow, dayStartMs } from '../../foundation/time/days';
 
 let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
@@ -26,9 +26,22 @@ function everHeld(): Asset[] {
   return quoted.filter(({ id }) => now[id] || once.has(id));
 }
 
-export function marketKeys(): MarketKey[] {
-  const keys = marketAssets().map((asset) => engine.mk(asset));
+function keysOf(assets: readonly Asset[]): MarketKey[] {
+  const keys = assets.map((asset) => engine.mk(asset));
   return [...new Set(keys)].filter((key) => key !== null);
+}
+
+export function marketKeys(): MarketKey[] {
+  return keysOf(marketAssets());
+}
+
+/** Those of what was held today, if only for a moment, and of bitcoin for who counts in it. */
+export function marketsOfToday(): MarketKey[] {
+  const held = engine.idsNow();
+  for (const { q } of engine.intraday(dayNow()) ?? []) for (const id in q) if (q[id]) held.add(id);
+  if (wantsBtc()) held.add('BTC');
+  const keys = keysOf(marketAssets().filter(({ id }) => held.has(id)));
+  return wantsBtc() ? [...keys, btcKey()] : keys;
 }
 
 /** The local midnight that begins the portfolio's history. */

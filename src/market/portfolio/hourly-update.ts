@@ -1,13 +1,13 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
 import type { Day } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { dayEndMs } from '../../foundation/time/days';
+import { dayEndMs, dayNow, isoDate } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { calm } from '../asking/foreground';
-import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
+import { marketKeys, marketsOfToday, startMs } from './held-markets';
 import { ASKED_AGAIN, ASKED_FOR, HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
 import { agreeing } from '../average/average';
@@ -46,8 +46,8 @@ const headTried = new Map<MarketKey, string>();
 const askedAgain = new Map<MarketKey, number>();
 /** Markets of which the last update missed a part. */
 let incomplete: ReadonlySet<MarketKey> = new Set();
-/** The update under way, and the markets that the portfolio had when it began. */
-let running: { done: Promise<boolean>; keys: ReadonlySet<MarketKey> } | null = null;
+/** The update under way, and the markets whose newest hours are in it. */
+let running: { done: Promise<boolean>; newest: ReadonlySet<MarketKey> } | null = null;
 
 function headMark(key: MarketKey, start: number): string {
   return `${hourly.rows(key)[0]?.[0] ?? null}|${start}`;
@@ -79,7 +79,17 @@ function midnightJobs(key: MarketKey, midnights: readonly number[]): HourJob[] {
   return first === undefined || last === undefined ? [] : [{ key, from: first, to: last + HOUR, holes: undivided }];
 }
 
-function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob[] {
+const wasAskedToday = (key: MarketKey): boolean => isoDate(new Date(refreshed.get(key) ?? 0)) === dayNow();
+
+/**
+ * The markets whose newest hours are wanted. For a coin that has gone they are asked once a day, so that each day has its close: by the
+ * last one it is priced when somebody buys it again.
+ */
+function newestOf(keys: ReadonlySet<MarketKey>, today: ReadonlySet<MarketKey>): Set<MarketKey> {
+  return new Set([...keys].filter((key) => today.has(key) || !wasAskedToday(key)));
+}
+
+function jobsOf(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, start: number, now: number): HourJob[] {
   const jobs: HourJob[] = [];
   const hour = hourOf(now);
   const midnights = midnightsWithin(start, now + 1);
@@ -102,8 +112,8 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
     }
     // Of a coin that nobody trades any more, the years since its last hour aren't asked for every minute.
     const known = hourOf(refreshed.get(key) ?? 0) - HOUR;
-    if (last < Math.max(now - HOUR, midnights.at(-1) ?? 0) || longAgo(refreshed.get(key), MINUTE))
-      jobs.push({ key, from: Math.min(Math.max(last, known), hour), to: now + 1 });
+    const isBehind = last < Math.max(now - HOUR, midnights.at(-1) ?? 0) || longAgo(refreshed.get(key), MINUTE);
+    if (isBehind && newest.has(key)) jobs.push({ key, from: Math.min(Math.max(last, known), hour), to: now + 1 });
     if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start), ...midnightJobs(key, midnights));
   }
   return jobs;
@@ -177,18 +187,20 @@ async function runAll(jobs: readonly HourJob[], now: number): Promise<boolean> {
 
 /** One update at a time, shared by all who ask. False when nothing was missing; fails when every request did. */
 export function ensureHourly(since = 0): Promise<boolean> {
+  const today = new Set(marketsOfToday());
+  const keys = new Set([...marketKeys(), ...today]);
+  const newest = newestOf(keys, today);
   if (running) {
-    const { done, keys } = running;
+    const { done, newest: asked } = running;
     const again = (): Promise<boolean> => ensureHourly(since);
     // A coin that was bought meanwhile isn't in it.
-    return marketKeys().every((key) => keys.has(key)) ? done : done.then(again, again);
+    return [...newest].every((key) => asked.has(key)) ? done : done.then(again, again);
   }
   const now = Date.now();
   const start = Math.max(startMs(), since);
-  const keys = new Set(marketKeys());
-  if (wantsBtc()) keys.add(btcKey());
   const jobs = jobsOf(
     [...keys].filter((key) => !isLeftAlone(key)),
+    newest,
     start,
     now,
   );
@@ -196,7 +208,7 @@ export function ensureHourly(since = 0): Promise<boolean> {
     incomplete = new Set();
     return Promise.resolve(false);
   }
-  running = { done: runAll(jobs, now), keys };
+  running = { done: runAll(jobs, now), newest };
   return running.done;
 }
 
