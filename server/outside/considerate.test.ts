@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { askOver } from '../market/ask';
 import { workFor, Writing } from '../requests/work';
 import { considerate } from './considerate';
 import type { SourceAnswer } from './source';
@@ -58,6 +59,22 @@ test('whoever is refused leaves a source alone for as long as it wants; so does 
   expect(asked).toHaveBeenCalledTimes(1);
   for (const guest of ['b', 'c', 'd', 'e', 'f']) expect(await as(guest)).toBe(403);
   expect(asked).toHaveBeenCalledTimes(4);
+});
+
+test('a ban of the server’s address holds for everybody at once, whoever has met it, and for as long as it says', async () => {
+  const { asked, ask } = sourceOf(async () => answer({ status: 418, retryAfterMs: 10 * MINUTE }));
+  const as = (guest: string, url?: string) => workFor(new Writing(guest), () => ask(url));
+  const average = askOver(asked);
+  const averageAs = (guest: string) => workFor(new Writing(guest), () => average(BINANCE, 1000)).catch(() => {});
+  expect(await as('a')).toBe(418);
+  await averageAs('a');
+  vi.advanceTimersByTime(10 * MINUTE - 1);
+  expect([await as('b'), await as('c', 'https://api.binance.com/sapi/v1/other'), await ask()]).toEqual([418, 418, 418]);
+  await averageAs('b');
+  expect(asked).toHaveBeenCalledTimes(2);
+  vi.advanceTimersByTime(1);
+  asked.mockImplementation(async () => answer());
+  expect(await as('b')).toBe(200);
 });
 
 test('of many requests at once the refused ones count as one, and the served ones end no rest', async () => {

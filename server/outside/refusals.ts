@@ -2,6 +2,9 @@ import { Rests } from './rests';
 import { Silences } from './silences';
 import type { SourceAnswer } from './source';
 
+/** It bans this server's address, whatever was asked and for whom. */
+const BANNED = 418;
+
 interface How {
   /** None when the server has asked of its own accord. */
   guest: string | undefined;
@@ -30,7 +33,7 @@ export class Refusals {
 
   begin(source: string, answer: SourceAnswer, { guest, forMs, firstMs }: How): void {
     this.met.begin(source, guest);
-    const name = this.met.has(source) ? source : ownName(source, guest);
+    const name = answer.status === BANNED || this.met.has(source) ? source : ownName(source, guest);
     this.rests.begin(name, forMs, firstMs);
     for (const other of this.answers.keys()) if (!this.rests.has(other)) this.answers.delete(other);
     this.answers.set(name, answer);
