@@ -16,7 +16,7 @@ const bakes = async (page: Page) => (await state(page)).stats?.bakes ?? NaN;
 const picture = (page: Page) => page.$eval('#fb-back', (canvas: HTMLCanvasElement) => canvas.toDataURL());
 
 async function setChange(page: Page, ret: number): Promise<void> {
-  await page.evaluate((change) => QZ.fb.onLive({ ret: change } as LiveView), ret);
+  await page.evaluate((change) => QZ.fb.onLive({ ret: change, pnl: 100 * change, a: {} } as LiveView), ret);
 }
 
 const setPower = (page: Page, power: string): Promise<void> =>
@@ -32,6 +32,7 @@ test('the score stands under the total until it is switched off on the themes pa
   await invest(page);
   expect(await page.evaluate(() => performance.getEntries().filter(({ name }) => name.includes('fb3d')))).toEqual([]);
   await wear(page, FOOTBALL);
+  await page.waitForFunction(() => !QZ.app.catchingUp);
   const counts = await page.evaluate(() => {
     const { live } = QZ.app;
     const [real, rows] = [QZ.engine.assetRows, live ? QZ.engine.assetRows(live) : []];

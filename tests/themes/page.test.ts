@@ -85,7 +85,12 @@ test('the newspaper prints the day, and fetches an edition only when it is shown
   const crowds = () => page.locator('.ws-ed.storm img[src]').count();
   expect([await page.textContent('.ws-quotes'), await crowds()]).toEqual(['котировки загружаются…', 0]);
   const told = await page.evaluate(() => {
-    QZ.emit('live', { ret: -0.05 } as never);
+    // On a diary's first day no mood is told.
+    const real = QZ.engine.lastClosed;
+    const d = QZ.util.today();
+    QZ.engine.lastClosed = () => ({ d }) as ReturnType<typeof real>;
+    QZ.emit('live', { d, ret: -0.05, pnl: -5, a: {} } as never);
+    QZ.engine.lastClosed = real;
     return [document.documentElement.dataset['ws'], document.querySelector('#toast-root')?.textContent?.trim()];
   });
   expect([...told, await crowds()]).toEqual(['storm', 'Экстренный выпуск: портфель −5,00% за день', 1]);

@@ -1,8 +1,10 @@
 /** What today has earned: one answer for every place that tells it. */
 import { engine } from '../../diary/engine';
 import { heldMoney } from '../../diary/document/quote-money';
+import type { AssetRow } from '../../diary/figures/rows';
 import { withoutCrumbs } from '../../diary/ledger/allocation';
 import type { LiveView } from '../../diary/types';
+import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 
 export interface Today {
@@ -30,4 +32,11 @@ export function todayIn(live: LiveView, cur: string): Today {
   // Counted at its last closes for want of a quote: nobody knows that it stood still.
   if (income === null || (!withoutCrumbs(income) && isUnquoted(live))) return UNKNOWN;
   return { income, ret: engine.retIn(live, cur) };
+}
+
+/** For whoever tells how the assets go today: nobody knows it of any while "—" stands under the total. */
+export function rowsToday(live: LiveView): AssetRow[] {
+  const rows = engine.assetRows(live);
+  if (todayIn(live, displayCur()).ret !== null) return rows;
+  return rows.map((row) => ({ ...row, dayPct: null, dayAbs: null, pricePct: null }));
 }

@@ -54,7 +54,7 @@ export const fb = {
   },
   score,
   scoreHtml: (live: LiveView | null | undefined): Markup =>
-    face.active() && face.cfg().score ? scoreboard(score(live)) : html``,
+    live && face.active() && face.cfg().score ? scoreboard(live) : html``,
   onView: (): void => theme.tell((painter) => painter.pageChanged()),
   goal: starts('goal'),
   shot: starts('shot'),

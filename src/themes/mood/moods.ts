@@ -1,5 +1,6 @@
 /** The market's mood: the portfolio's change for the day, sorted into five. Every living theme plays it. */
 import { clamp } from '../../foundation/helpers';
+import { pct, shownSign } from '../../foundation/text/numbers';
 
 /** Best first. */
 export const MODES = ['gold', 'sun', 'clouds', 'rain', 'storm'] as const;
@@ -56,6 +57,15 @@ export function sample(mood: string, sens?: string): number | null {
     storm: -1.5 * crash,
   };
   return middles[mood];
+}
+
+/**
+ * Whether a day's change, as it is written, goes the mood's way. The mood follows dollars; what was earned in other money may go
+ * the other way or, as of bitcoin in bitcoin, nowhere, and beside the mood it would make no sense.
+ */
+export function goesWith(mood: Mood, ret: number): boolean {
+  const way = Math.sign(sample(mood) ?? 0);
+  return way === 0 || shownSign(pct(ret)) === way;
 }
 
 /** How deep the day lies in its mood's band, from 0 to 1. Sideways runs from −1 (rising) to 1 (falling). */

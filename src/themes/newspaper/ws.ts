@@ -1,6 +1,7 @@
 /** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
 import { app } from '../../app/app';
-import { engine } from '../../diary/engine';
+import { rowsToday } from '../../app/kit/today';
+import { state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -71,7 +72,10 @@ function splash(host: HTMLElement): void {
 }
 
 function scoreHtml(live: LiveView | null): Markup {
-  const line = face.active() && live ? deckLine(engine.assetRows(live)) : '';
+  if (!live || !face.active()) return html``;
+  const rows = rowsToday(live);
+  // For the moment until the day is known an empty line keeps its place, or the page would jump.
+  const line = state.catchingUp && rows.some(({ asset }) => asset.kind === 'market') ? '\u00a0' : deckLine(rows);
   return html`${line && html`<p class="ws-deck">${line}</p>`}`;
 }
 

@@ -5,9 +5,9 @@ import { shy } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
-import { isMood } from '../mood/moods';
+import { goesWith, isMood } from '../mood/moods';
 import { liveRefresh, reducedWarning, segments } from './controls';
-import { choose, isOwn, moodNow, type MoodTheme, sourceChoice, startPreview } from './mood-choice';
+import { changeNow, choose, isOwn, moodNow, type MoodTheme, sourceChoice, startPreview } from './mood-choice';
 import type { Section } from './sections';
 import { haptic } from '../../foundation/ui/elements';
 import { lowGpu } from '../../foundation/ui/motion/gpu';
@@ -27,12 +27,12 @@ const POWERS = [
   ['max', 'Максимум'],
 ] as const;
 
-function why(theme: MoodTheme): string {
-  const ret = app.live?.ret ?? NaN;
+function why(theme: MoodTheme): Part {
+  const ret = changeNow();
   if (theme.state().preview) return T('Предпросмотр — через несколько секунд вернётся настроение');
   if (isOwn(theme)) return T('Своё настроение — рынок на него не влияет');
-  if (Number.isFinite(ret)) return T('Портфель {p} за день · меняется вместе с рынком', { p: pct(ret) });
-  return T('Настроение появится, когда загрузятся котировки');
+  if (ret === null) return T('Настроение появится, когда загрузятся котировки');
+  return goesWith(theme.mode(), ret) && T('Портфель {p} за день · меняется вместе с рынком', { p: pct(ret) });
 }
 
 function moods(theme: MoodTheme): Markup {

@@ -1,5 +1,7 @@
 /** The choice of the mood, as the themes page and the mood sheet both offer it. */
 import { app } from '../../app/app';
+import { todayIn } from '../../app/kit/today';
+import { displayCur } from '../../app/rates/display-currency';
 import { inSense, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -14,6 +16,9 @@ export type MoodTheme = ThemeFace & { icon(mood: string, key: string): Markup };
 export function moodTheme(): MoodTheme | null {
   return app.mood() as MoodTheme | null;
 }
+
+/** Today's change as it stands under the total; null while nobody knows it. */
+export const changeNow = (): number | null => (app.live ? todayIn(app.live, displayCur()).ret : null);
 
 export const isOwn = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';
 

@@ -4,8 +4,17 @@ import { settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
-import { isMood, type Mood } from '../mood/moods';
-import { choose, isOwn, moodNow, type MoodTheme, moodTheme, sourceChoice, startPreview } from './mood-choice';
+import { goesWith, isMood, type Mood } from '../mood/moods';
+import {
+  changeNow,
+  choose,
+  isOwn,
+  moodNow,
+  type MoodTheme,
+  moodTheme,
+  sourceChoice,
+  startPreview,
+} from './mood-choice';
 import { sectionOf } from './sections';
 import { renew } from '../../foundation/ui/renew';
 import { haptic } from '../../foundation/ui/elements';
@@ -24,8 +33,9 @@ function step(theme: MoodTheme, mood: Mood): Markup {
 function body(theme: MoodTheme): Markup {
   const mood = theme.mode();
   const own = isOwn(theme);
-  const ret = app.live?.ret ?? NaN;
-  const day = !own && Number.isFinite(ret) ? `${T('Портфель {p} за день', { p: pct(ret) })} · ` : '';
+  const ret = changeNow();
+  const told = !own && ret !== null && goesWith(mood, ret);
+  const day = told ? `${T('Портфель {p} за день', { p: pct(ret) })} · ` : '';
   const note = own
     ? T('Выбранное настроение остаётся, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть настроение на экране.');

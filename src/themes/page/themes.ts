@@ -8,7 +8,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { reducedWarning } from './controls';
 import { gallery, wear } from './gallery';
 import { MOOD_PRESSES, moodCard } from './mood-card';
-import { moodTheme } from './mood-choice';
+import { changeNow, moodTheme } from './mood-choice';
 import { weatherSheet } from './mood-sheet';
 import { sectionOf } from './sections';
 import './themes.css';
@@ -16,6 +16,8 @@ import { $, setHtml } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 
 let shown: HTMLElement | null = null;
+/** The card was drawn while nobody knew today's change. */
+let awaitsDay = false;
 
 function seasonCard(): Markup | null {
   const layer = QZ.seasonFx;
@@ -31,6 +33,7 @@ function drawSettings(): void {
   if (!shown) return;
   const { id, name } = app.skin();
   const theme = moodTheme();
+  awaitsDay = changeNow() === null;
   const rows = theme ? moodCard(theme, sectionOf(id)) : seasonCard();
   const card = rows && settingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
   renew($('#th-settings', shown), html`${card}`);
@@ -70,8 +73,10 @@ views['themes'] = {
     drawSettings();
     host.addEventListener('click', press);
   },
-  // The card follows the mood, not every tick.
-  update() {},
+  // The card follows the mood, not every tick; it only waits for today's change.
+  update() {
+    if (awaitsDay && changeNow() !== null) drawSettings();
+  },
   destroy() {
     shown?.removeEventListener('click', press);
     shown = null;

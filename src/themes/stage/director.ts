@@ -8,7 +8,7 @@ export interface Cues {
   /** Plays the mood; `change` is the day's change that its strengths follow. */
   show(mood: Mood, change: number | null): void;
   /** Tells of a crash or a rally, and answers whether it did: a hidden page doesn't use up the toast. */
-  announce(mood: 'gold' | 'storm', ret: number | null): boolean;
+  announce(mood: 'gold' | 'storm'): boolean;
   /** The mood shown has changed, or a preview has begun or ended. */
   changed(): void;
 }
@@ -32,7 +32,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
   function announce(mood: Mood): void {
     if (mood !== 'gold' && mood !== 'storm') return;
     if (clock.now() - (toldAt.get(mood) ?? -Infinity) < TOAST_PAUSE_MS) return;
-    if (cues.announce(mood, state.ret)) toldAt.set(mood, clock.now());
+    if (cues.announce(mood)) toldAt.set(mood, clock.now());
   }
 
   function recompute(quiet = false): void {

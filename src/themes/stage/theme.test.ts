@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { skin } from '../../app/look/skins';
+import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
-import type { LiveView } from '../../diary/types';
+import { closed, diary, op } from '../../diary/fixture';
+import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { noteToasts } from '../../foundation/ui/toasts-fixture';
 import { createTheme, type Script } from './theme';
@@ -16,14 +17,33 @@ const SCRIPT: Script<object, MoodPainter> = {
   defaults: {},
   NAMES,
   DESC: NAMES,
-  toasts: { gold: 'rally', storm: 'crash', ms: 1 },
+  toasts: { gold: 'rally {p}', storm: 'crash {p}', ms: 1 },
   marks: () => ({}),
 };
+
+const [YESTERDAY, TODAY, TOMORROW] = ['2024-03-09', '2024-03-10', '2024-03-11'];
+
+/** A day that has earned so much in dollars, and in zlotys. */
+function dayOf(ret: number, zlotys = ret, d = TODAY): LiveView {
+  return { d, ret, pnl: 1000 * ret, a: {}, cur: { PLN: { ret: zlotys, pnl: 4000 * zlotys } } } as unknown as LiveView;
+}
+
+function open(fields: Partial<Diary> = {}, displayCur = 'USD'): void {
+  const ops = [op(YESTERDAY, 'deposit', { asset: 'USDT', qty: 100 })];
+  const doc = diary({ ops, days: [closed(YESTERDAY, {})], ...fields });
+  Object.assign(doc.settings, { curList: ['USD', 'PLN'], displayCur });
+  engine.set(doc);
+}
+
+beforeEach(() => {
+  state.catchingUp = false;
+  open();
+});
 
 it('says nothing of the day over the set-up', () => {
   const { face } = createTheme(SCRIPT);
   const said = noteToasts();
-  const day = (ret: number): void => face.onLive({ ret } as LiveView);
+  const day = (ret: number): void => face.onLive(dayOf(ret));
   let setup = true;
   QZ.setup = { isOpen: () => setup } as typeof QZ.setup;
   face.apply();
@@ -32,13 +52,46 @@ it('says nothing of the day over the set-up', () => {
   expect([face.mode(), said]).toEqual(['storm', []]);
   setup = false;
   day(0.3);
-  expect(said).toEqual(['rally']);
+  expect(said).toEqual(['rally +30,00%']);
+});
+
+it('while nobody knows what today has earned, a mood neither comes nor goes, unless it was that of another day or portfolio', () => {
+  const { face } = createTheme(SCRIPT);
+  const said = noteToasts();
+  face.apply();
+  const moodAt = (unknown: boolean, day: LiveView): string => {
+    state.catchingUp = unknown;
+    face.onLive(day);
+    return face.mode();
+  };
+  expect(moodAt(false, dayOf(0.02))).toBe('sun');
+  expect(moodAt(true, dayOf(-0.3))).toBe('sun');
+  expect(moodAt(true, dayOf(-0.3, -0.3, TOMORROW))).toBe('clouds');
+  expect(moodAt(false, dayOf(0.02, 0.02, TOMORROW))).toBe('sun');
+  open({ pfId: 'another', days: [closed(TODAY, {})] });
+  expect(moodAt(true, dayOf(-0.3, -0.3, TOMORROW))).toBe('clouds');
+  expect(said).toEqual([]);
+  expect([moodAt(false, dayOf(-0.05, -0.05, TOMORROW)), said]).toEqual(['storm', ['crash −5,00%']]);
+});
+
+it.each([
+  ['in dollars', {}, 'USD', 0.05, ['rally +6,00%']],
+  ['in the money on display', {}, 'PLN', 0.05, ['rally +5,00%']],
+  ['not where that went the other way', {}, 'PLN', -0.01, []],
+  ['not where that stood still', {}, 'PLN', 0.00001, []],
+  ['not before a first day is closed', { days: [] }, 'USD', 0.05, []],
+  ['not for several days at once', { days: [closed('2024-03-08', {})] }, 'USD', 0.05, []],
+])('a rally is told %s', (_, fields, cur, zlotys, told) => {
+  open(fields, cur);
+  const { face } = createTheme(SCRIPT);
+  const said = noteToasts();
+  face.apply();
+  face.onLive(dayOf(0.06, zlotys));
+  expect([face.mode(), said]).toEqual(['gold', told]);
 });
 
 it('a painter writes the day as it stands under the total, while the mood follows dollars', async () => {
-  const doc = diary();
-  Object.assign(doc.settings, { curList: ['USD', 'PLN'], displayCur: 'PLN' });
-  engine.set(doc);
+  open({}, 'PLN');
   let cue: Cue<object> | undefined;
   const paint = (_: unknown, given: Cue<object>): MoodPainter => {
     cue = given;
@@ -49,7 +102,7 @@ it('a painter writes the day as it stands under the total, while the mood follow
     painter: { budget: { key: 'x', scrollCap: 1 }, load: async () => ({ paint }) },
   });
   face.apply();
-  face.onLive({ ret: -0.02, cur: { PLN: { ret: 0 } } } as unknown as LiveView);
-  await expect.poll(() => cue?.ret).toBe(0);
+  face.onLive(dayOf(-0.02, 0.01));
+  await expect.poll(() => cue?.ret).toBe(0.01);
   expect(face.mode()).toBe('rain');
 });

@@ -2,6 +2,8 @@
  * The base of every theme with a mood: settings, the decision, previews, the toast and the marks on the root. A theme's face
  * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
  */
+import { areDaysOpen } from '../../app/days/catching-up';
+import { todayIn } from '../../app/kit/today';
 import { skin } from '../../app/look/skins';
 import { displayCur } from '../../app/rates/display-currency';
 import { engine } from '../../diary/engine';
@@ -10,7 +12,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { pct } from '../../foundation/text/numbers';
 import { hiddenWin } from '../../foundation/ui/motion/frames';
-import { isMood, MODES, type Mood } from '../mood/moods';
+import { goesWith, isMood, MODES, type Mood } from '../mood/moods';
 import { rangeText } from '../mood/range-text';
 import { createAct } from './act';
 import { clock } from './clock';
@@ -55,13 +57,15 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
   const showsMood = (): boolean => script.showsMood?.(cfg()) ?? true;
   let fastUntil = 0;
   let day: LiveView | null = null;
+  /** The portfolio and the day that were heard of last. */
+  let heardOf = '';
 
   const cue = {
     cfg,
     mood: 'clouds' as Mood,
     change: null as number | null,
     get ret(): number | null {
-      return engine.retIn(day, displayCur());
+      return day ? todayIn(day, displayCur()).ret : 0;
     },
     power: 1,
     get fast() {
@@ -93,10 +97,13 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
         script.shown?.(mood);
         act.tell((brush) => brush.show?.());
       },
-      announce(mood, ret) {
+      announce(mood) {
         if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
-        const text = T(script.toasts[mood], { p: ret === null ? '' : pct(ret) });
-        toast(text, mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
+        // On a diary's first day the change is the market's, not yet its owner's; before earlier days are closed it is theirs, too.
+        if (!day || !engine.lastClosed() || areDaysOpen(day.d)) return false;
+        const { ret } = cue;
+        if (ret === null || !goesWith(mood, ret)) return false;
+        toast(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
         return true;
       },
       changed: () => QZ.emit('weather'),
@@ -125,7 +132,11 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
 
   function onLive(live: LiveView | null | undefined): void {
     day = live ?? null;
-    director.hear(live?.ret);
+    const ret = day && cue.ret !== null ? day.ret : null;
+    const of = [engine.get()?.pfId, day?.d].join();
+    // The mood of a day stays while nobody knows its change for a moment; that of another day or portfolio has gone.
+    if (ret !== null || of !== heardOf) director.hear(ret);
+    heardOf = of;
     recompute();
   }
   QZ.on('live', onLive);

@@ -54,7 +54,7 @@ export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean):
   pen.fillRect(x - edge / 2, y - edge / 2, w + edge, h + edge);
 }
 
-export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret ?? 0));
+export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret));
 
 /** As the figure is written: what rounds to zero is no fall. */
 const falls = (showing: Showing): boolean => !showing.shout && shownSign(screenText(showing)) < 0;
