@@ -12,6 +12,7 @@ import type { Source } from '../outside/source';
 import { siteOf } from './caller';
 import { Connection, type Whole } from './connection';
 import { Errand } from './errand';
+import { InFewPieces } from './pieces';
 import { Tally } from './tally';
 import { causeNow } from './work';
 
@@ -78,7 +79,7 @@ export class Connections {
       connection.ask({ request, response });
       this.begin(connection.weigh());
     };
-    const server = createServer(ask).on('checkExpectation', ask);
+    const server = createServer({ IncomingMessage: InFewPieces }, ask).on('checkExpectation', ask);
     server.on('connection', (socket) => {
       const { remoteAddress = '' } = socket;
       if (!this.isProxy(remoteAddress) && this.opensTooMany(remoteAddress)) return void socket.destroy();
