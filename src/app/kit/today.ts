@@ -34,9 +34,11 @@ export function todayIn(live: LiveView, cur: string): Today {
   return { income, ret: engine.retIn(live, cur) };
 }
 
-/** For whoever tells how the assets go today: nobody knows it of any while "—" stands under the total. */
+/** Whether a change stands under the total, and not "—". */
+export const isTodayKnown = (live: LiveView): boolean => todayIn(live, displayCur()).ret !== null;
+
+/** For whoever tells how the assets go today: nobody knows it of any before that of all. */
 export function rowsToday(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);
-  if (todayIn(live, displayCur()).ret !== null) return rows;
-  return rows.map((row) => ({ ...row, dayPct: null, dayAbs: null, pricePct: null }));
+  return isTodayKnown(live) ? rows : rows.map((row) => ({ ...row, dayPct: null, dayAbs: null, pricePct: null }));
 }

@@ -1,7 +1,7 @@
 /** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
 import { app } from '../../app/app';
-import { rowsToday } from '../../app/kit/today';
-import { state } from '../../app/state';
+import { isTodayKnown } from '../../app/kit/today';
+import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -72,11 +72,9 @@ function splash(host: HTMLElement): void {
 }
 
 function scoreHtml(live: LiveView | null): Markup {
-  if (!live || !face.active()) return html``;
-  const rows = rowsToday(live);
-  // For the moment until the day is known an empty line keeps its place, or the page would jump.
-  const line = state.catchingUp && rows.some(({ asset }) => asset.kind === 'market') ? '\u00a0' : deckLine(rows);
-  return html`${line && html`<p class="ws-deck">${line}</p>`}`;
+  const line = live && face.active() ? deckLine(engine.assetRows(live)) : '';
+  // Until the day is known the line only keeps its place, or the page would jump.
+  return html`${live && line && html`<p class="ws-deck">${isTodayKnown(live) ? line : '\u00a0'}</p>`}`;
 }
 
 export const ws = {

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { skin } from '../../app/look/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { closed, diary, op } from '../../diary/fixture';
-import type { Diary, LiveView } from '../../diary/types';
+import type { Day, Diary, LiveView, Op } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { noteToasts } from '../../foundation/ui/toasts-fixture';
 import { createTheme, type Script } from './theme';
@@ -21,24 +21,27 @@ const SCRIPT: Script<object, MoodPainter> = {
   marks: () => ({}),
 };
 
-const [YESTERDAY, TODAY, TOMORROW] = ['2024-03-09', '2024-03-10', '2024-03-11'];
+const [EARLIER, YESTERDAY, TODAY, TOMORROW] = ['2024-03-08', '2024-03-09', '2024-03-10', '2024-03-11'];
 
 /** A day that has earned so much in dollars, and in zlotys. */
 function dayOf(ret: number, zlotys = ret, d = TODAY): LiveView {
   return { d, ret, pnl: 1000 * ret, a: {}, cur: { PLN: { ret: zlotys, pnl: 4000 * zlotys } } } as unknown as LiveView;
 }
 
+const deposit = (d: Day): Op => op(d, 'deposit', { asset: 'USDT', qty: 100 });
+
 function open(fields: Partial<Diary> = {}, displayCur = 'USD'): void {
-  const ops = [op(YESTERDAY, 'deposit', { asset: 'USDT', qty: 100 })];
-  const doc = diary({ ops, days: [closed(YESTERDAY, {})], ...fields });
+  const doc = diary({ ops: [deposit(YESTERDAY)], days: [closed(YESTERDAY, {})], ...fields });
   Object.assign(doc.settings, { curList: ['USD', 'PLN'], displayCur });
   engine.set(doc);
 }
 
 beforeEach(() => {
+  vi.setSystemTime(`${TODAY}T12:00`);
   state.catchingUp = false;
   open();
 });
+afterEach(() => void vi.useRealTimers());
 
 it('says nothing of the day over the set-up', () => {
   const { face } = createTheme(SCRIPT);
@@ -68,6 +71,7 @@ it('while nobody knows what today has earned, a mood neither comes nor goes, unl
   expect(moodAt(true, dayOf(-0.3))).toBe('sun');
   expect(moodAt(true, dayOf(-0.3, -0.3, TOMORROW))).toBe('clouds');
   expect(moodAt(false, dayOf(0.02, 0.02, TOMORROW))).toBe('sun');
+  vi.setSystemTime(`${TOMORROW}T12:00`);
   open({ pfId: 'another', days: [closed(TODAY, {})] });
   expect(moodAt(true, dayOf(-0.3, -0.3, TOMORROW))).toBe('clouds');
   expect(said).toEqual([]);
@@ -79,8 +83,8 @@ it.each([
   ['in the money on display', {}, 'PLN', 0.05, ['rally +5,00%']],
   ['not where that went the other way', {}, 'PLN', -0.01, []],
   ['not where that stood still', {}, 'PLN', 0.00001, []],
-  ['not before a first day is closed', { days: [] }, 'USD', 0.05, []],
-  ['not for several days at once', { days: [closed('2024-03-08', {})] }, 'USD', 0.05, []],
+  ['not before a first day is closed', { ops: [deposit(TODAY)], days: [] }, 'USD', 0.05, []],
+  ['not for several days at once', { ops: [deposit(EARLIER)], days: [closed(EARLIER, {})] }, 'USD', 0.05, []],
 ])('a rally is told %s', (_, fields, cur, zlotys, told) => {
   open(fields, cur);
   const { face } = createTheme(SCRIPT);

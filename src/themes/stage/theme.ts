@@ -99,7 +99,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
       },
       announce(mood) {
         if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
-        // On a diary's first day the change is the market's, not yet its owner's; before earlier days are closed it is theirs, too.
+        // On a diary's first day the change is the market's, and while earlier days are open it is that of several.
         if (!day || !engine.lastClosed() || areDaysOpen(day.d)) return false;
         const { ret } = cue;
         if (ret === null || !goesWith(mood, ret)) return false;
