@@ -91,3 +91,21 @@ test.each([
   await pass(10_000);
   expect([here.sync.status().conflict?.rev, account.copy.db.ops.map(({ id }) => id)]).toEqual([3, ['a', 'b', 'd']]);
 });
+
+test('what only bears the number of the agreed copy deletes nothing', async () => {
+  vi.useFakeTimers().clearAllTimers();
+  const [account, here, there] = await inStep();
+  const older = new Map(here.shelf);
+  there.add('c');
+  await there.check();
+  await here.check();
+  here.shelf = older;
+  const other = { ...account.copy, db: { ...account.copy.db, ops: [...account.copy.db.ops, op('new')] } };
+  account.revisions = account.revisions.map((one) => ({ ...one, data: JSON.stringify(other) }));
+  there.add('d');
+  await there.check();
+  here.restart();
+  here.add('new');
+  await pass(10_000);
+  expect([here.ops, here.sync.status().conflict?.rev]).toEqual([['a', 'b', 'c', 'new', 'z'], 3]);
+});
