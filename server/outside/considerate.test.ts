@@ -61,7 +61,7 @@ test('whoever is refused leaves a source alone for as long as it wants; so does 
   expect(asked).toHaveBeenCalledTimes(4);
 });
 
-test('a ban of the server’s address holds for everybody at once, whoever has met it, and for as long as it says', async () => {
+test('Binance’s ban of the server’s address holds for everybody at once, whoever has met it, and for as long as it says', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 418, retryAfterMs: 10 * MINUTE }));
   const as = (guest: string, url?: string) => workFor(new Writing(guest), () => ask(url));
   const average = askOver(asked);
@@ -75,6 +75,18 @@ test('a ban of the server’s address holds for everybody at once, whoever has m
   vi.advanceTimersByTime(1);
   asked.mockImplementation(async () => answer());
   expect(await as('b')).toBe(200);
+});
+
+test('the same status of another exchange holds for whoever has met it: others go on, and so do the averages', async () => {
+  const KUCOIN = 'https://api.kucoin.com/api';
+  const { asked, ask } = sourceOf(async () => answer({ status: 418 }));
+  const as = (guest: string) => workFor(new Writing(guest), () => ask(`${KUCOIN}/v1/symbols`));
+  const average = askOver(asked);
+  const averageAs = (guest: string) => workFor(new Writing(guest), () => average(KUCOIN, 1000));
+  expect(await as('a')).toBe(418);
+  await expect(averageAs('a')).rejects.toThrow('418');
+  asked.mockImplementation(async () => answer());
+  expect([await as('a'), await as('b'), await averageAs('b')]).toEqual([418, 200, {}]);
 });
 
 test('of many requests at once the refused ones count as one, and the served ones end no rest', async () => {

@@ -2,8 +2,10 @@ import { Rests } from './rests';
 import { Silences } from './silences';
 import type { SourceAnswer } from './source';
 
-/** It bans this server's address, whatever was asked and for whom. */
-const BANNED = 418;
+/** By a 418 Binance bans the server's address, whatever was asked and for whom. Others may mean the question alone. */
+function isBan(host: string, { status }: SourceAnswer): boolean {
+  return status === 418 && host.endsWith('.binance.com');
+}
 
 interface How {
   /** None when the server has asked of its own accord. */
@@ -33,7 +35,7 @@ export class Refusals {
 
   begin(source: string, answer: SourceAnswer, { guest, forMs, firstMs }: How): void {
     this.met.begin(source, guest);
-    const name = answer.status === BANNED || this.met.has(source) ? source : ownName(source, guest);
+    const name = isBan(source, answer) || this.met.has(source) ? source : ownName(source, guest);
     this.rests.begin(name, forMs, firstMs);
     for (const other of this.answers.keys()) if (!this.rests.has(other)) this.answers.delete(other);
     this.answers.set(name, answer);
