@@ -215,6 +215,26 @@ test('an owner hears of what was done while the mail server was down, also after
   expect(mailbox.got[1]).toEqual({ to: [MAIL], raw: expect.stringMatching(/new sign-in(?:[^]* UTC){2}/) });
 });
 
+test('a mailbox gets no more letters for other spellings of its domain, and keeps none from its neighbours', async () => {
+  const { server, mailbox } = await withSmtp();
+  const ask = async (domain: string) =>
+    (await server.post('/auth/mail/code', { email: `ida@${domain}`, purpose: 'register' })).code;
+  const spellings = [
+    'mail.köln.example',
+    'Mail.KÖLN.example.',
+    'mail.xn--kln-sna.example',
+    'mail。köln.example',
+    'ｍａｉｌ.köln.example',
+    'mail.ko\u0308ln.example',
+    'mail.köln\ufe0f.example',
+  ];
+  for (const spelling of spellings) expect(await ask(spelling)).toBeUndefined();
+  expect(new Set(mailbox.got.map(({ to }) => String(to)))).toEqual(new Set(['ida@mail.köln.example']));
+  expect(mailbox.got).toHaveLength(spellings.length);
+  expect(await ask('mail.kö\ufe0fln.example')).toBe('too_soon');
+  expect([await ask('mail.koln.example'), await ask('mail.köln.example/a')]).toEqual([undefined, 'mail_failed']);
+});
+
 test('a restart brings no new guesses and letters, and what follows a plus is the same mailbox; nobody’s name is kept', async () => {
   let server = await testServer();
   const restart = async () => {
