@@ -36,6 +36,7 @@ test.each([
   ['de', 'In − out ❤️', 'Ein − aus ❤', 'signs'],
   ['de', ' — trades ', '— Trades', 'spaces'],
   ['uk', 'price ≈ ${p}', 'ціна ≈ ${p}', 'signs'],
+  ['uk', 'Minimum, $M', 'Мінімум, $ млн', 'signs'],
   ['de', 'Night, / a street', 'Nacht, eine Straße', 'verse'],
   ['de', 'Delete the category?', 'Kategorie löschen', 'endMark'],
   ['de', 'Above the chart.', 'Über dem Diagramm?', 'endMark'],

@@ -33,7 +33,7 @@ const signs: Rule = ({ english, text }, { ownSigns = '', dollarFirst }) => {
       .join(' ');
   if (text.includes('...')) return 'writes "…" as three dots';
   if (/<[a-z/!]|&#?\w+;/i.test(text)) return 'holds markup';
-  if (!dollarFirst && text.includes('${')) return 'must write "$" after the number, as the app does';
+  if (!dollarFirst && /\$\{|, \$ /.test(text)) return 'must write "$" after the number and its unit, as the app does';
   return kept(english) !== kept(text) && `must keep the signs ${kept(english) || '(none)'}`;
 };
 
