@@ -1,10 +1,10 @@
 /** The day as a match's score: how many assets rise, and how many fall. */
 import { isTodayKnown, rowsToday } from '../../app/kit/today';
-import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
+import { toldToday } from '../stage/told-today';
 
 interface Score {
   up: number;
@@ -24,10 +24,12 @@ function count(rows: readonly AssetRow[]): Score {
 
 export const score = (live: LiveView | null | undefined): Score => count(live ? rowsToday(live) : []);
 
+const boardOf = toldToday(count);
+
 export function scoreboard(live: LiveView): Markup {
-  const { up, down } = count(engine.assetRows(live));
+  const { up, down } = boardOf(live);
   if (!up && !down) return html``;
-  // Until the day is known the board only keeps its place, or the page would jump.
+  // Until the day is known the board only keeps its place.
   const [a, b] = isTodayKnown(live) ? [up, down] : ['–', '–'];
   const label = T('Растут {a}, падают {b}', { a, b });
   return html`<div class="fb-score" role="img" aria-label="${label}"><span class="fb-t up">${T('Растут')}</span><b class="num">${a}<i>:</i>${b}</b><span class="fb-t dn">${T('Падают')}</span></div>`;

@@ -1,7 +1,6 @@
 /** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
 import { app } from '../../app/app';
 import { isTodayKnown } from '../../app/kit/today';
-import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -9,6 +8,7 @@ import { html, type Markup, put } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { Mood } from '../mood/moods';
 import { createTheme } from '../stage/theme';
+import { toldToday } from '../stage/told-today';
 import { removeEditions, showEdition } from './editions';
 import { icon } from './icons';
 import { deckLine } from './quotes';
@@ -71,10 +71,13 @@ function splash(host: HTMLElement): void {
   host.querySelector('.splash-title')?.after(el(html`<div class="ws-edition">${T('Вечерний выпуск')}</div>`));
 }
 
+const lineOf = toldToday(deckLine);
+
 function scoreHtml(live: LiveView | null): Markup {
-  const line = live && face.active() ? deckLine(engine.assetRows(live)) : '';
-  // Until the day is known the line only keeps its place, or the page would jump.
-  return html`${live && line && html`<p class="ws-deck">${isTodayKnown(live) ? line : '\u00a0'}</p>`}`;
+  const line = live && face.active() && lineOf(live);
+  if (!line) return html``;
+  // Until the day is known the line only keeps its place.
+  return html`<p class="ws-deck"${!isTodayKnown(live) && html` style="visibility:hidden"`}>${line}</p>`;
 }
 
 export const ws = {

@@ -1,0 +1,44 @@
+/** What a theme writes under the total of how the assets go today. */
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { holdMarket } from '../still-market';
+import { invest } from './skins';
+
+declare const QZ: Required<Namespace>;
+
+test.each(['wallst', 'football'] as const)(
+  '%s: after a sleep it is unseen until today is known, and nothing jumps for it, though yesterday closes meanwhile',
+  async (skin) => {
+    const page = await open({ width: 390, skin });
+    await invest(page);
+    await holdMarket(page);
+    const draw = (isKnown: boolean, rise: number) =>
+      page.evaluate(
+        ([known, change]) => {
+          const { app, engine, views } = QZ;
+          const [coin] = app.live ? engine.assetRows(app.live).filter(({ asset }) => asset.kind === 'market') : [];
+          if (!app.live || !coin) throw new Error('Nothing is held');
+          const moved = (ticker: string, by: number) => ({
+            ...coin,
+            asset: { ...coin.asset, ticker },
+            dayPct: by,
+            pricePct: by,
+          });
+          // So long that the newspaper's line takes two rows.
+          engine.assetRows = () => [moved('1000SATS', change), moved('1000FLOKI', -change)];
+          app.catchingUp = !known;
+          views['overview']?.update(app.live);
+          const score = document.querySelector<HTMLElement>('#kpi-total :is(.ws-deck, .fb-score)');
+          return [document.querySelector('.kpis')?.clientHeight, /\d/.test(score?.innerText ?? '')];
+        },
+        [isKnown, rise] as const,
+      );
+    const [height] = await draw(true, 0.1234);
+    expect([await draw(false, 0.1234), await draw(false, 0), await draw(true, 0.0567)]).toEqual([
+      [height, false],
+      [height, false],
+      [height, true],
+    ]);
+  },
+);
