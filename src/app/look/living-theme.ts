@@ -23,6 +23,8 @@ export interface LivingTheme {
   /** The market's mood ("gold", "sun", "clouds", "rain", "storm"), and what stands on the overview's main card in it. */
   badgeMode?(): string | null;
   tag?(): string | null;
+  /** The mood whose tag that is. */
+  tagMode?(): string;
   TAG_COLORS?: Readonly<Record<string, string>>;
   /** One line about the day's risers and fallers. */
   scoreHtml?(live: LiveView): Markup;

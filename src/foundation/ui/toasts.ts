@@ -27,7 +27,7 @@ function wait(message: string, kind: ToastKind, tell: () => unknown): void {
   waiting.set(kind === 'alert' ? kind : message, tell);
 }
 
-function show(message: string, kind: ToastKind, ms: number, press?: () => void): HTMLElement {
+function show(message: string, kind: ToastKind, ms: number, press?: () => void, waits = true): HTMLElement {
   const name = ICONS[kind];
   const text = press ? html`<button type="button">${message}</button>` : html`<span>${message}</span>`;
   const element = el(
@@ -40,7 +40,7 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void):
     });
   $('#toast-root')?.append(element);
   const end = (): void => {
-    if (isCovered() && element.isConnected) wait(message, kind, () => show(message, kind, ms, press));
+    if (waits && isCovered() && element.isConnected) wait(message, kind, () => show(message, kind, ms, press));
     element.classList.add('out');
     setTimeout(() => element.remove(), 320);
   };
@@ -56,6 +56,11 @@ export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, pres
   const tell = (): unknown => show(message, kind, ms || USUAL_MS, press);
   if (isCovered()) wait(message, kind, tell);
   else tell();
+}
+
+/** Says how things stand now: it doesn't wait for a lock to open, since then they may stand otherwise. */
+export function toastOfNow(message: string, kind: ToastKind, ms: number): void {
+  show(message, kind, ms, undefined, false);
 }
 
 let lastHint: HTMLElement | null = null;

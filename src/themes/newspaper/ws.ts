@@ -7,6 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { Mood } from '../mood/moods';
+import type { Marks } from '../stage/marks';
 import { createTheme } from '../stage/theme';
 import { toldToday } from '../stage/told-today';
 import { removeEditions, showEdition } from './editions';
@@ -51,11 +52,11 @@ const { face } = createTheme({
     storm: 'Обвал — экстренный выпуск о крахе и толпа у биржи',
   },
   toasts: { gold: 'Золотая эпоха: портфель {p} за день', storm: 'Экстренный выпуск: портфель {p} за день', ms: 3800 },
-  marks: ({ head, art }, mood) => ({
+  marks: ({ head, art }, mood): Marks => ({
     'data-place': 'live',
     'data-ws': head ? mood : 'off',
     'data-ws-art': art ? null : 'off',
-    'data-ws-crash': mood === 'storm' ? '' : null,
+    'data-ws-crash': face.tagMode() === 'storm' ? '' : null,
   }),
   shown(mood): void {
     showEdition(face.cfg().head ? mood : null);
@@ -85,7 +86,7 @@ export const ws = {
   HEADS,
   TAG_COLORS,
   icon,
-  tag: (): string | null => (face.active() ? HEADS[face.mode()] : null),
+  tag: (): string | null => (face.active() ? HEADS[face.tagMode()] : null),
   state: () => ({ ...face.state(), reduced: false, back: document.querySelector('.ws-back') !== null }),
   scoreHtml,
   stripHtml: (): Markup => stripHtml(app.live),

@@ -119,7 +119,7 @@ export const spb = {
   hd3: wantsHd,
   wall: outlook.wall,
   state: () => ({ ...face.state(), wall: outlook.wall(), time: outlook.time() }),
-  tag: (): string | null => (face.active() && face.cfg().graffiti ? TAGS[face.mode()] : null),
+  tag: (): string | null => (face.active() && face.cfg().graffiti ? TAGS[face.tagMode()] : null),
   onView(id: string): void {
     if (id === view) return;
     view = id;

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest';
 import { createDirector } from './director';
 
 function stage(settings = { sens: 'normal', src: 'market', fixed: 'sun' }) {
-  const world = { now: 0, visible: true, toasts: [] as string[], timers: new Set<() => void>() };
+  const world = { now: 0, visible: true, isLocked: false, toasts: [] as string[], timers: new Set<() => void>() };
   const director = createDirector(
     {
       settings: () => settings,
       show() {},
       changed() {},
       announce: (mood) => world.visible && world.toasts.push(mood) > 0,
+      waits: () => world.isLocked,
     },
     {
       now: () => world.now,
@@ -38,6 +39,24 @@ test('a rally is told once in twenty minutes, never at the start, and a hidden p
     day(0.05, minute);
   }
   expect(world.toasts).toEqual(['gold', 'gold']);
+});
+
+test('of what came behind the lock the last is told, if it is still there; the twenty minutes count from then', () => {
+  const { world, director, day } = stage();
+  day(0);
+  const lock = (...days: number[]): void => {
+    world.isLocked = true;
+    for (const ret of days) day(ret, world.now / 60_000 + 30);
+    world.isLocked = false;
+    director.recompute();
+    director.recompute();
+  };
+  lock(0.05, -0.05, 0.06);
+  expect(world.toasts).toEqual(['gold']);
+  for (const [minute, ret] of [0, 0.05].entries()) day(ret, 91 + minute);
+  lock(0.07);
+  lock(-0.05, -0.02);
+  expect(world.toasts).toEqual(['gold']);
 });
 
 test.each([

@@ -9,6 +9,8 @@ export interface Cues {
   show(mood: Mood, change: number | null): void;
   /** Tells of a crash or a rally, and answers whether it did: a hidden page doesn't use up the toast. */
   announce(mood: 'gold' | 'storm'): boolean;
+  /** Whether nobody can be told now. Afterwards he is told what is true then. */
+  waits(): boolean;
   /** The mood shown has changed, or a preview has begun or ended. */
   changed(): void;
 }
@@ -19,6 +21,8 @@ const TOAST_PAUSE_MS = 20 * 60_000;
 export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) {
   const state = { mode: null as Mood | null, preview: null as Mood | null, ret: null as number | null };
   const toldAt = new Map<Mood, number>();
+  /** The mood has come by itself, and nobody was told yet. */
+  let isNews = false;
   let previewUntil = 0;
   let cancelPreview: (() => void) | undefined;
 
@@ -29,10 +33,16 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
     state.preview = null;
   }
 
-  function announce(mood: Mood): void {
-    if (mood !== 'gold' && mood !== 'storm') return;
-    if (clock.now() - (toldAt.get(mood) ?? -Infinity) < TOAST_PAUSE_MS) return;
-    if (cues.announce(mood)) toldAt.set(mood, clock.now());
+  /** Previewed or chosen by the person: it says nothing of the market. */
+  const isOwn = (): boolean => state.preview !== null || cues.settings().src === 'fixed';
+
+  function tellNews(): void {
+    const { mode } = state;
+    if (!isNews || cues.waits()) return;
+    isNews = false;
+    if (mode !== 'gold' && mode !== 'storm') return;
+    if (clock.now() - (toldAt.get(mode) ?? -Infinity) < TOAST_PAUSE_MS) return;
+    if (cues.announce(mode)) toldAt.set(mode, clock.now());
   }
 
   function recompute(quiet = false): void {
@@ -42,12 +52,12 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
     const chosen = state.preview ?? (src === 'fixed' && isMood(fixed) ? fixed : null);
     const before = state.mode;
     const mood = chosen ?? classify(state.ret, sens, before);
-    const staged = state.preview !== null || src === 'fixed';
+    const own = isOwn();
     state.mode = mood;
-    cues.show(mood, staged ? sample(mood, sens) : state.ret);
-    if (mood === before || state.preview) return;
-    if (before && !quiet && !staged) announce(mood);
-    cues.changed();
+    cues.show(mood, own ? sample(mood, sens) : state.ret);
+    if (mood !== before || own) isNews = before !== null && !quiet && !own;
+    if (!quiet) tellNews();
+    if (mood !== before && !state.preview) cues.changed();
   }
 
   /** What is no mood ends a running preview. */
@@ -67,5 +77,5 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
     state.ret = isNumber(ret) ? ret : null;
   }
 
-  return { state, hear, recompute, preview, dropPreview };
+  return { state, isOwn, hear, recompute, preview, dropPreview };
 }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { skin } from '../../app/look/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
@@ -92,6 +92,98 @@ it.each([
   face.apply();
   face.onLive(dayOf(0.06, zlotys));
   expect([face.mode(), said]).toEqual(['gold', told]);
+});
+
+const tick = (ret: number, d = TODAY): void => QZ.emit('live', dayOf(ret, ret, d));
+
+describe('behind the lock', () => {
+  let isLocked = false;
+  const lock = (): void => void (isLocked = true);
+  const unlock = (): void => {
+    isLocked = false;
+    QZ.emit('lock:open');
+  };
+
+  beforeEach(() => {
+    QZ.lock = { isLocked: () => isLocked } as typeof QZ.lock;
+    createTheme(SCRIPT).face.apply();
+    createTheme({ ...SCRIPT, skin: 'another' }).face.apply();
+    tick(0);
+  });
+  afterEach(() => delete QZ.lock);
+
+  it('a mood tells nothing, and when it opens, what is true then', () => {
+    const said = noteToasts();
+    lock();
+    for (const ret of [0.05, -0.0416, -0.052]) tick(ret);
+    expect(said).toEqual([]);
+    unlock();
+    tick(-0.053);
+    expect(said).toEqual(['crash −5,20%']);
+    lock();
+    tick(-0.06);
+    unlock();
+    expect(said).toHaveLength(1);
+  });
+
+  it('a mood that has gone until it opens is told no more, nor is that of another day', () => {
+    const said = noteToasts();
+    lock();
+    tick(-0.0416);
+    tick(-0.0303);
+    unlock();
+    lock();
+    tick(-0.05);
+    vi.setSystemTime(`${TOMORROW}T00:00`);
+    open({ days: [closed(TODAY, {})] });
+    tick(0, TOMORROW);
+    unlock();
+    expect(said).toEqual([]);
+  });
+
+  it('where today is not known yet when it opens, the mood is told once it is', () => {
+    const said = noteToasts();
+    lock();
+    tick(-0.0416);
+    state.catchingUp = true;
+    tick(-0.0416);
+    unlock();
+    expect(said).toEqual([]);
+    state.catchingUp = false;
+    tick(-0.05);
+    expect(said).toEqual(['crash −5,00%']);
+  });
+});
+
+describe('the tag over the total', () => {
+  it.each([
+    ['dollars', 'USD', 0.0029, 'rain'],
+    ['money that fell as well', 'PLN', -0.0001, 'rain'],
+    ['money that stood still', 'PLN', 0, 'clouds'],
+    ['money that rose', 'PLN', 0.0029, 'clouds'],
+  ])('in %s goes no other way than the change below it, unless the mood is the person’s own', (_, cur, zlotys, tag) => {
+    open({}, cur);
+    const { face } = createTheme(SCRIPT);
+    face.apply();
+    face.onLive(dayOf(-0.02, zlotys));
+    expect([face.mode(), face.tagMode()]).toEqual(['rain', tag]);
+    face.preview('storm');
+    expect(face.tagMode()).toBe('storm');
+    face.preview(null);
+    expect(face.tagMode()).toBe(tag);
+  });
+
+  it('stays while the change hovers around nothing, or isn’t known for a moment', () => {
+    open({}, 'PLN');
+    const { face } = createTheme(SCRIPT);
+    face.apply();
+    const tags = [-0.0001, 0.0001, -0.0001, null, -0.0001, -0.002, null, -0.0001].map((zlotys) => {
+      state.catchingUp = zlotys === null;
+      face.onLive(dayOf(-0.02, zlotys ?? -0.02));
+      return face.tagMode();
+    });
+    expect(tags.join(' ')).toBe('rain clouds clouds clouds clouds rain rain rain');
+  });
 });
 
 it('a painter writes the day as it stands under the total, while the mood follows dollars', async () => {

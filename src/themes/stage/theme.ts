@@ -20,7 +20,7 @@ import { createDirector } from './director';
 import { mark, type Marks } from './marks';
 import type { Budget, Cue, MoodPainter, Stage } from './painter';
 import { MOOD_DEFAULTS, type MoodSettings, powerFactor, type ThemeKey, themeSettings } from './settings';
-import { toast } from '../../foundation/ui/toasts';
+import { toastOfNow } from '../../foundation/ui/toasts';
 
 export interface Script<Own, Brush extends MoodPainter> {
   skin: string;
@@ -48,6 +48,9 @@ export interface Script<Own, Brush extends MoodPainter> {
 
 const FAST_BLEND_MS = 2500;
 
+/** The day's change with which a tag that has given way comes back: around nothing it would else do so with every price. */
+const TAG_RETURNS_AT = 0.001;
+
 /** A special build may keep the moods from speaking. */
 const silenced = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
 
@@ -59,6 +62,8 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
   let day: LiveView | null = null;
   /** The portfolio and the day that were heard of last. */
   let heardOf = '';
+  /** Whose tag stands over the total. */
+  let tagged: Mood = 'clouds';
 
   const cue = {
     cfg,
@@ -88,10 +93,20 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     },
   });
 
+  /** A tag that goes another way than the change below it gives way to the calm one, which goes with all. */
+  function tagFor(mood: Mood): Mood {
+    const { ret } = cue;
+    if (director.isOwn()) return mood;
+    const gaveWay = mood === cue.mood && mood !== tagged;
+    if (gaveWay && (ret === null || Math.abs(ret) < TAG_RETURNS_AT)) return tagged;
+    return ret === null || goesWith(mood, ret) ? mood : 'clouds';
+  }
+
   const director = createDirector(
     {
       settings: cfg,
       show(mood, change) {
+        tagged = tagFor(mood);
         Object.assign(cue, { mood, change });
         mark(script.marks(cfg(), mood));
         script.shown?.(mood);
@@ -103,9 +118,11 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
         if (!day || !engine.lastClosed() || areDaysOpen(day.d)) return false;
         const { ret } = cue;
         if (ret === null || !goesWith(mood, ret)) return false;
-        toast(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
+        toastOfNow(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
         return true;
       },
+      // When the lock opens, the day may be another, or its change not known yet.
+      waits: () => Boolean(QZ.lock?.isLocked()) || cue.ret === null,
       changed: () => QZ.emit('weather'),
     },
     clock,
@@ -140,6 +157,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     recompute();
   }
   QZ.on('live', onLive);
+  QZ.on('lock:open', () => recompute());
 
   const face = {
     MODES,
@@ -150,6 +168,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     mode: (): Mood => cue.mood,
     active: act.isOn,
     badgeMode: (): Mood | null => (act.isOn() && showsMood() ? cue.mood : null),
+    tagMode: (): Mood => tagged,
     state: () => ({ on: act.isOn(), ...director.state, power: cue.power, src: cfg().src, ...act.state() }),
     apply,
     recompute,

@@ -69,7 +69,7 @@ function missedSplit(live: LiveView): Markup | false {
 /** The word that the living theme has for the market's mood; the style sheet writes it into the place. */
 function markMood(card: HTMLElement): void {
   const theme = app.mood();
-  const mood = theme?.badgeMode?.();
+  const mood = theme?.badgeMode?.() && theme.tagMode?.();
   const tag = mood ? theme?.tag?.() : null;
   if (!tag || !mood) {
     delete card.dataset['tag'];
