@@ -121,3 +121,30 @@ test.each([1440, 390])(
     await expect.poll(() => last.textContent()).toContain('82,00');
   },
 );
+
+test('the tour shows a pane taller than the page from its head, and its own card leaves that free', async () => {
+  const page = await withCoins({ height: 650 });
+  await page.evaluate(() => QZ.tour.start(true));
+  const card = page.locator('.tour.placed .tour-card');
+  while ((await card.locator('.title').innerText()) !== 'Активы') await card.locator('[data-tour="next"]').click();
+  const fromAbove = [
+    ['#view', 'top'],
+    ['.tour-spot', 'top'],
+    ['#ov-assets-card', 'top'],
+    ['#ov-assets thead', 'bottom'],
+    ['.tour-card', 'top'],
+    ['#view', 'bottom'],
+    ['#ov-assets-card', 'bottom'],
+    ['.tour-spot', 'bottom'],
+  ] as const;
+  const seen = (): Promise<unknown> =>
+    page.evaluate(
+      (edges) =>
+        edges
+          .map((edge) => ({ edge, y: document.querySelector(edge[0])?.getBoundingClientRect()[edge[1]] ?? 0 }))
+          .toSorted((a, b) => a.y - b.y)
+          .map(({ edge }) => edge),
+      fromAbove,
+    );
+  await expect.poll(seen).toEqual(fromAbove);
+});

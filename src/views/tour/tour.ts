@@ -15,6 +15,8 @@ import { renew } from '../../foundation/ui/renew';
 const WAIT = { menu: 320, layout: 60, fade: 260 };
 /** What the header and the tab bar take of the window. */
 const BARS = { top: 60, bottom: 90 };
+/** How far the frame reaches beyond what is lit, its line included. */
+const FRAME = 8;
 const UNMEASURED = 150;
 
 interface Showing {
@@ -40,10 +42,21 @@ function setPixels({ style }: HTMLElement, measures: object): void {
   for (const [name, px] of Object.entries(measures)) style.setProperty(name, `${px}px`);
 }
 
+/** What is taller than the page is read from its head, which the page's header would hide. */
+function uncoverHead(element: HTMLElement): void {
+  const page = element.closest('#view');
+  if (!page) return;
+  const hidden = page.getBoundingClientRect().top + FRAME - element.getBoundingClientRect().top;
+  if (hidden > 0) page.scrollBy(0, -hidden);
+}
+
 function place(): void {
   const step = showing?.steps[showing.at];
-  const lit = step && litBy(step)?.getBoundingClientRect();
-  if (!showing || !lit) return;
+  const element = step && litBy(step);
+  if (!showing || !element) return;
+  // The window may have been turned.
+  uncoverHead(element);
+  const lit = element.getBoundingClientRect();
   const { layer, spot, card } = showing;
   setPixels(spot, spotlight(lit));
   setPixels(card, { width: cardWidth(innerWidth) });
@@ -90,6 +103,7 @@ function show(now: Showing): void {
   if (!lit) return next(now);
   const { top, bottom } = lit.getBoundingClientRect();
   if (top < BARS.top || bottom > innerHeight - BARS.bottom) lit.scrollIntoView({ block: 'center' });
+  uncoverHead(lit);
   tell(now, step);
   after(now, WAIT.layout, place);
 }
