@@ -16,6 +16,8 @@ import { Connections } from './requests/connections';
 import { MOST_FIELDS, withFewFields } from './requests/fields';
 import { proxiesAt, tellOfStrangeProxy } from './requests/proxies';
 import { wantLengths } from './requests/lengths';
+import { keepOffProxyDisk } from './requests/long-answers';
+import { refuseUnreadable } from './requests/unreadable';
 import { knowWhoWaits } from './requests/work';
 import { heldToPace } from './requests/windows';
 import { limitWrites, writeByTurns } from './requests/writes';
@@ -54,8 +56,8 @@ import { holdAlone } from './database/alone';
 import { compressAnswers } from './requests/compress';
 import { Unusable } from './unusable';
 
-/** Longer than a proxy in front keeps one, which would else send a request into a line that is being closed. */
-const KEPT_ALIVE_MS = 72 * SECOND;
+/** Longer than a proxy in front keeps one, which would else send a request into a line that is being closed: Caddy for 2 minutes. */
+const KEPT_ALIVE_MS = 125 * SECOND;
 /** For a line on which nothing moves. A stream of events is heard more often. */
 const SILENT_MS = 2 * MINUTE;
 
@@ -117,6 +119,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   const server = Fastify({
     bodyLimit: USUAL_BODY,
     trustProxy: settings.trustProxy ? isProxy : false,
+    clientErrorHandler: refuseUnreadable,
     serverFactory(answer) {
       const http = connections.serve(withFewFields(answer));
       http.maxHeadersCount = MOST_FIELDS + 1;
@@ -145,6 +148,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   sendNoBodyToHead(server);
   connections.countAnswers(server);
   compressAnswers(server);
+  keepOffProxyDisk(server);
   wantLengths(server);
   readJsonWithCare(server);
   writeByTurns(server);

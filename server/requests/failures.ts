@@ -4,7 +4,7 @@ import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
 import type { RefusalCode } from '../../src/foundation/network/failure-codes';
 import { hasHungUp } from './work';
-import { Flood, Refusal, said } from './refusal';
+import { Flood, LAST_HERE, Refusal, said } from './refusal';
 
 /** Codes of refusals that any path may give; the client branches on them. */
 const CODES: Readonly<Record<number, RefusalCode>> = { 413: 'too_large', 429: 'too_many' };
@@ -29,7 +29,7 @@ export function answerFailures(server: FastifyInstance): void {
     reply.code(status);
     // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
     const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
-    if (error instanceof Flood) reply.raw.once('finish', () => request.raw.destroy());
+    if (error instanceof Flood) reply.headers(LAST_HERE);
     else if (!request.raw.complete && ends) await hearOut(request.raw);
     if (error instanceof Refusal) {
       return reply.send(said(error.code, error.message, error.details));

@@ -1,5 +1,5 @@
 import type { RequestListener } from 'node:http';
-import { said } from './refusal';
+import { LAST_HERE, said } from './refusal';
 
 /** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
 export const MOST_FIELDS = 100;
@@ -10,10 +10,9 @@ export function withFewFields(answer: RequestListener): RequestListener {
     const { url = '', rawHeaders } = request;
     if (rawHeaders.length <= 2 * MOST_FIELDS && url.split('&', MOST_FIELDS + 1).length <= MOST_FIELDS)
       return answer(request, response);
-    const headers = { 'Content-Type': 'application/json; charset=utf-8', Connection: 'close' };
+    const headers = { 'Content-Type': 'application/json; charset=utf-8', ...LAST_HERE };
     response
       .writeHead(400, headers)
       .end(JSON.stringify(said('bad_request', 'The request has more fields than any real one')));
-    response.once('finish', () => request.destroy());
   };
 }

@@ -21,6 +21,12 @@ export function said(code: RefusalCode, error: string, details: object = {}) {
   return { error, code, ...details };
 }
 
+/**
+ * The header of an answer that ends its connection. Nothing else ends one after an answer: Node closes it once this one has gone. A
+ * proxy that isn't told hands the connection to somebody else, whose entry is lost with it.
+ */
+export const LAST_HERE = { Connection: 'close' };
+
 export function gone(): Refusal {
   return new Refusal(404, 'not_found', 'It was deleted or hidden, or never was');
 }
