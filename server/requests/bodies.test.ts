@@ -1,8 +1,16 @@
-import { connect } from 'node:net';
+import { connect, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
+import Fastify, { type preHandlerHookHandler } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { testServer } from '../accounts/fixture';
+import type { Office } from '../accounts/office';
+import { letInByTurns } from './entrance';
+import { answerFailures } from './failures';
+import { judgeLargeBodies } from './large-bodies';
+import { Refusal } from './refusal';
+import { hasHungUp, knowWhoWaits } from './work';
+import { writeByTurns } from './writes';
 
 test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
@@ -95,4 +103,76 @@ test.each([
   await sleep(500);
   // A device that was refused tries again.
   await expect.poll(async () => (await upload()).status, { interval: 1500, timeout: 10_000 }).toBe(200);
+});
+
+const LARGE = 12 * 1024 * 1024;
+const WHOLE = Buffer.alloc(LARGE, ' ').fill('{}', 0, 2);
+
+const dropTheGone: preHandlerHookHandler = (_, { raw }, done) => void setTimeout(() => hasHungUp(raw) || done(), 100);
+
+/** Its paths do all that may become of an upload. Two of these are more than an address may have here at once. */
+async function uploadServer() {
+  const server = Fastify({ forceCloseConnections: true });
+  onTestFinished(() => server.close());
+  letInByTurns(server);
+  answerFailures(server);
+  writeByTurns(server);
+  knowWhoWaits(server);
+  judgeLargeBodies(server, { settings: {} } as Office);
+  const lines = new Set<Socket>();
+  server.server.on('connection', (line) => lines.add(line.once('close', () => lines.delete(line))));
+  const begun: (() => void)[] = [];
+  const large = { bodyLimit: LARGE, config: { largeFromAnybody: true } } as const;
+  server.post('/taken', large, async () => 'taken');
+  server.post('/works', large, () => new Promise((done) => begun.push(() => done('done'))));
+  server.post('/fails', large, async () => {
+    await sleep(100);
+    throw new Refusal(409, 'conflict', 'It has changed meanwhile');
+  });
+  server.post('/hijacked', large, async (_, reply) => void reply.hijack().raw.end('hijacked'));
+  server.post('/calls', large, (_, reply) => void setTimeout(() => reply.send('called'), 100));
+  server.post('/dropped', { ...large, preHandler: dropTheGone }, async () => 'kept');
+  const address = await server.listen({ port: 0, host: '127.0.0.1' });
+  const send = (path: string, sent = WHOLE) => begin(address, path, LARGE, '', sent);
+  const hangUp = async (upload: Socket): Promise<void> => {
+    upload.destroy();
+    await expect.poll(() => lines.size, { interval: 5 }).toBe(0);
+  };
+  return { begun, lines, send, hangUp };
+}
+
+test('what has come counts until the work with it ends, also when its sender has hung up', async () => {
+  const { begun, send } = await uploadServer();
+  const hasty = send('/works');
+  await expect.poll(() => begun.length).toBe(1);
+  hasty.destroy();
+  await sleep(50);
+  expect(await firstAnswer(send('/taken'))).toBe('403');
+  begun[0]?.();
+  await expect.poll(() => firstAnswer(send('/taken'))).toBe('200');
+});
+
+test.each<[string, string, { came?: number; hangsUpMs?: number }]>([
+  ['is answered', '/taken', {}],
+  ['fails', '/fails', {}],
+  ['is answered by other means', '/hijacked', {}],
+  ['is answered later', '/calls', {}],
+  ['breaks off half way', '/taken', { came: LARGE / 2, hangsUpMs: 50 }],
+  ['loses its sender with the last byte', '/taken', { hangsUpMs: 0 }],
+  ['fails when its sender has gone', '/fails', { hangsUpMs: 50 }],
+  ['is dropped, since its sender has gone', '/dropped', { hangsUpMs: 50 }],
+])('an upload that %s leaves its room to the next one', async (_, path, { came = LARGE, hangsUpMs }) => {
+  const { send, hangUp } = await uploadServer();
+  for (let turn = 0; turn < 3; turn++) {
+    const upload = send(path, WHOLE.subarray(0, came));
+    if (hangsUpMs === undefined) await firstAnswer(upload);
+    else {
+      await new Promise((sent) => upload.write('', sent));
+      await sleep(hangsUpMs);
+    }
+    await hangUp(upload);
+  }
+  const began = performance.now();
+  expect(await firstAnswer(send('/taken'))).toBe('200');
+  expect(performance.now() - began).toBeLessThan(10_000);
 });

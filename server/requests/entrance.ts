@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { siteOf } from './caller';
@@ -15,25 +16,34 @@ const COME_FIRST = 100;
 let taken = 0;
 export const connectionsTaken = (): number => taken;
 
+interface Place {
+  /** Whoever has gone leaves nothing but his address's turn, so that nobody else's comes sooner or later for it. */
+  begin: (() => void) | undefined;
+}
+
 /** What waits to be begun: the thousandth of one address stands behind the first of another, also of a later one. */
 class Entrance {
   /** Next is the first. */
-  private readonly waiting = new Map<string, (() => void)[]>();
+  private readonly waiting = new Map<string, Place[]>();
   /** For this turn of the event loop. */
   private closesAt: number | undefined;
 
-  enter(address: string, begin: () => void): void {
-    if (this.waiting.size === 0 && this.isOpen()) begin();
-    else this.stand(address, begin);
+  /** While new connections come few are begun, so thousands may stand here who have long hung up. */
+  enter(address: string, asker: ServerResponse, begin: () => void): void {
+    if (this.waiting.size === 0 && this.isOpen()) return begin();
+    const place = this.stand(address, begin);
+    asker.once('close', () => (place.begin = undefined));
   }
 
   /** For what goes on in the same moment as others: to each of them it would look as if it were alone. */
-  stand(address: string, begin: () => void): void {
+  stand(address: string, begin: () => void): Place {
+    const place: Place = { begin };
     const own = this.waiting.get(address);
-    if (own) own.push(begin);
-    else this.waiting.set(address, [begin]);
+    if (own) own.push(place);
+    else this.waiting.set(address, [place]);
     // Now somebody will open it.
     this.isOpen();
+    return place;
   }
 
   private isOpen(): boolean {
@@ -57,10 +67,10 @@ class Entrance {
   private async letIn(): Promise<void> {
     for (const [address, own] of this.waiting) {
       // Once the one before has done all that it can without a wait.
-      await new Promise<void>((goOn) => process.nextTick(goOn));
+      if (own[0]?.begin) await new Promise<void>((goOn) => process.nextTick(goOn));
       if (!this.isOpen()) return;
       this.waiting.delete(address);
-      own.shift()?.();
+      own.shift()?.begin?.();
       if (own.length > 0) this.waiting.set(address, own);
     }
   }
@@ -99,7 +109,7 @@ export function letInByTurns(server: FastifyInstance): void {
   server.server.on('connection', () => taken++);
   server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
     const site = siteOf(ip);
-    const enter = () => entrance.enter(site, () => hasHungUp(raw) || done());
+    const enter = () => hasHungUp(raw) || entrance.enter(site, raw, () => hasHungUp(raw) || done());
     if (known.has(socket)) return enter();
     known.add(socket);
     setImmediate(() => setImmediate(enter));

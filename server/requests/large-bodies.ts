@@ -38,8 +38,9 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     inAll: new Tally(most(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
-  /** What has arrived is held until it is answered. */
+  /** What has arrived is held until the work with it ends, also when its sender has hung up. */
   const arriving = new Set<Arrival>();
+  const works = new WeakMap<FastifyRequest, unknown>();
 
   /** What was merely announced, or stops half way, gives way to what a neighbour behind the same address sends. */
   const hasRoom = (sender: string, weight: number, atOnce: number): boolean => {
@@ -74,7 +75,19 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     arriving.add(arrival);
     reply.raw.once('close', () => {
       inAll.add(site, arrival.came);
-      arriving.delete(arrival);
+      const end = (): unknown => arriving.delete(arrival);
+      // What has broken off on its way was never begun.
+      Promise.resolve(works.get(request)).then(end, end);
     });
+  });
+
+  api.addHook('onRoute', (route) => {
+    if ((route.bodyLimit ?? 0) <= USUAL_BODY) return;
+    const { handler } = route;
+    route.handler = function work(request, reply) {
+      const result: unknown = handler.call(this, request, reply);
+      works.set(request, result);
+      return result;
+    };
   });
 }

@@ -1,7 +1,9 @@
 import { once } from 'node:events';
-import { Agent, request } from 'node:http';
+import { Agent, type IncomingMessage, request } from 'node:http';
 import { connect } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { pace } from '../database/pace';
@@ -17,6 +19,8 @@ const SOON = { interval: 5 };
 async function busyServer() {
   const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
   onTestFinished(() => server.close());
+  const read = new Map<string, WeakRef<IncomingMessage>>();
+  server.addHook('onRequest', async ({ raw }) => void read.set(raw.url?.split('/').at(-1) ?? '', new WeakRef(raw)));
   letInByTurns(server);
   knowWhoWaits(server);
   const steps = new Map<string, number>();
@@ -32,6 +36,11 @@ async function busyServer() {
   const recent = new Recent<string>(1000, 10);
   server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
   server.get<{ Params: { name: string } }>('/short/:name', async ({ params: { name } }) => steps.set(name, 1) && name);
+  server.get<{ Params: { name: string } }>('/busy/:name', async ({ params: { name } }) => {
+    steps.set(name, 1);
+    for (const began = performance.now(); performance.now() - began < 10;);
+    return name;
+  });
   server.post('/written', () => work('written'));
   server.get('/gathered', () => forEverybody(() => work('gathered')));
   server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
@@ -43,6 +52,7 @@ async function busyServer() {
   return {
     port: Number(port),
     steps,
+    read,
     ask(path: string, method = 'GET', from = '10.0.0.1') {
       const headers = { 'x-forwarded-for': from };
       const asking = request({ port, path, method, agent, headers, host: '127.0.0.1' });
@@ -123,4 +133,40 @@ test('a guest’s first question is answered before a stranger’s hundredth, th
     );
     expect([...steps.keys()].indexOf('99'), `on lines that are ${state}`).toBeLessThan(50);
   }
+});
+
+function question(path: string, from: string): string {
+  return `GET /${path} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.${from}\r\n\r\n`;
+}
+
+test('whoever hangs up while his question waits leaves nothing behind, and the others are begun in the order that they had', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc') as () => void;
+  const { port, steps, read } = await busyServer();
+  // Of three guests, each with a line for every question of his.
+  const names = Array.from({ length: 40 }, (_, place) => ['1', '2', '3'].map((from) => ({ from, place }))).flat();
+  const lines = await Promise.all(
+    names.map(async ({ from, place }) => {
+      const line = connect(port, '127.0.0.1');
+      onTestFinished(() => void line.destroy());
+      line.write(question(`short/known-${from}-${place}`, from));
+      await once(line, 'data');
+      return { line, from, place, name: `${from}-${place}` };
+    }),
+  );
+  steps.clear();
+  for (const { line, from, name } of lines) line.write(question(`busy/${name}`, from));
+  await expect.poll(() => steps.size, SOON).toBeGreaterThan(0);
+
+  const gone = lines.filter(({ from, place }) => from === '2' && place >= 10 && place % 10 > 0);
+  for (const { line } of gone) line.destroy();
+  const held = () => {
+    collect();
+    return gone.filter(({ name }) => read.get(name)?.deref()).length;
+  };
+  await expect.poll(held, SOON).toBe(0);
+  expect(steps.size).toBeLessThan(lines.length / 2);
+
+  const others = lines.filter((one) => !gone.includes(one)).map(({ name }) => name);
+  await expect.poll(() => [...steps.keys()]).toEqual(others);
 });
