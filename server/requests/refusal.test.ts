@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { Agent, type IncomingMessage, request, type RequestOptions } from 'node:http';
+import { Agent, type ClientRequest, type IncomingMessage, request, type RequestOptions } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
@@ -9,6 +9,31 @@ const LARGE = Buffer.alloc(300_000, ' ');
 const headers = { 'Content-Type': 'application/json', 'Content-Length': LARGE.length };
 const TICKET = { method: 'POST', path: '/v1/support/tickets', headers };
 const LENGTHLESS = { 'Transfer-Encoding': 'chunked' };
+
+/** Has as many large bodies on their way as one address may send at once. */
+async function fill(hostname: string, port: string): Promise<void> {
+  const piece = Buffer.alloc(5000, ' ');
+  const coming = new Set<ClientRequest>();
+  const timer = setInterval(() => coming.forEach((other) => void other.write(piece)), 50);
+  onTestFinished(() => {
+    clearInterval(timer);
+    for (const other of coming)
+      other
+        .removeAllListeners('error')
+        .on('error', () => {})
+        .destroy();
+  });
+  await new Promise((refused) => {
+    const send = (): void => {
+      const other = request({ hostname, port, ...TICKET, headers: { ...headers, 'Content-Length': 1e6 } });
+      coming.add(other);
+      // What seems to have stopped, as on a busy machine, gives way to the others.
+      other.on('response', refused).on('error', () => coming.delete(other) && send());
+    };
+    for (let one = 0; one < 17; one++) send();
+  });
+  await sleep(300);
+}
 
 test.each<[string, number, 'close' | 'keep-alive', RequestOptions, (string | Buffer)?]>([
   ['a body without its length', 411, 'close', { ...TICKET, headers: LENGTHLESS }, '{}'],
@@ -36,17 +61,7 @@ test.each<[string, number, 'close' | 'keep-alive', RequestOptions, (string | Buf
     await sleep(50);
     return { status: answer.statusCode, connection: answer.headers.connection, socket, isOpen: !socket.destroyed };
   };
-  if (status === 403) {
-    const others = Array.from({ length: 17 }, () => request({ hostname, port, ...TICKET }));
-    onTestFinished(() => others.forEach((other) => void other.destroy()));
-    // One of them is the first too many.
-    await Promise.race(
-      others.map((other) => {
-        other.write(LARGE.subarray(1));
-        return new Promise((told) => other.once('response', told).on('error', told));
-      }),
-    );
-  }
+  if (status === 403) await fill(hostname, port);
   const refused = await ask(question, body);
   expect(refused).toMatchObject({ status, connection, isOpen: connection !== 'close' });
   const next = await ask({ path: '/v1/health' });
