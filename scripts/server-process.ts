@@ -46,6 +46,9 @@ export function settingsOf(dataDir: string): Settings {
   return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1e6, unlimited: true };
 }
 
+/** With all its limits and behind a proxy, as somebody runs it for others. */
+export const FOR_OTHERS = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+
 interface Under {
   heapMegabytes?: number;
   /** Else the server's own process makes the market up. */

@@ -2,16 +2,15 @@
  * A hostile stranger asks each path that the server has for the dearest that it gives, and hangs up. Then he does at once
  * all that could hold the server up. Meanwhile a guest still gets quick answers.
  */
-import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
 import { makePage } from '../../scripts/page';
-import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
 import { report } from '../measure';
+import { apart } from './apart';
 import { fillServer } from './full-server';
 import { guestsAt } from './guests';
 import { type Dearest, dearest } from './questions';
@@ -35,7 +34,7 @@ const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
 const pageDir = join(settings.dataDir, 'page');
 await makePage(pageDir);
-const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+const own = { ...FOR_OTHERS, pageDir };
 const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
 const guests = guestsAt(server.address);
 const { waits, lasting, newcomer, leave } = guests;
@@ -51,10 +50,7 @@ async function rests(withinMs: number): Promise<boolean> {
   return false;
 }
 
-// In a process of its own: what its thousands of requests cost there must not count as the guest's wait.
-const stranger = fork(fileURLToPath(new URL('stranger.ts', import.meta.url)), [server.address, token], {
-  execArgv: ['--import', 'tsx'],
-});
+const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, token);
 
 async function askAndHangUp({ url, question, cost }: Dearest) {
   const count = (PER_SECOND * (cost > DEAR_FROM ? DEAR_MS : CHEAP_MS)) / 1000;

@@ -3,22 +3,18 @@
  * all the accounts that he could gather write at once, and another guest notices neither. An office behind one address, whose
  * devices all write in the same moment, is refused nothing.
  */
-import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
-import { serverProcess, settingsOf } from '../../scripts/server-process';
-import { openOffice } from '../../server/accounts/office';
-import { openDatabase } from '../../server/database';
-import { databaseFile } from '../../server/settings';
+import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
 import { HOSTS } from '../../src/foundation/network/hosts';
-import { randomKeys } from '../../tests/accounts';
 import { report } from '../measure';
+import { apart } from './apart';
 import { guestsAt } from './guests';
+import { membersOf } from './members';
 
 const HEAP_MEGABYTES = 512;
 const [SPAN_MS, LOOK_MS] = [12_000, 100];
@@ -33,30 +29,13 @@ const [USUAL_MS, MOST_MEGABYTES] = [20, 400];
 
 const settings = { ...settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
 
-function membersOf(count: number): string[] {
-  const db = openDatabase(databaseFile(settings));
-  const { accounts, sessions } = openOffice(db, settings);
-  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
-  const signIn = (_: unknown, place: number) => {
-    const keys = randomKeys();
-    const { id } = accounts.create(`${place}@mail.example`, keys, keys.dataKey);
-    return sessions.open(id, { device: 'one', deviceKey: null, via: 'code' }, caller);
-  };
-  const tokens = db.transaction(() => Array.from({ length: count }, signIn))();
-  db.close();
-  return tokens;
-}
-
-const members = membersOf(ACCOUNTS + PEOPLE);
-const own = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
-const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+const members = membersOf(settings, ACCOUNTS + PEOPLE);
+const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
 const guests = guestsAt(server.address);
 
 /** How a guest fares while the stranger does so. */
 async function during(name: string, order: object): Promise<void> {
-  const stranger = fork(fileURLToPath(new URL('stranger.ts', import.meta.url)), [server.address, members[0] ?? ''], {
-    execArgv: ['--import', 'tsx'],
-  });
+  const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
   try {
     await once(stranger, 'message');
     stranger.send(order);

@@ -8,8 +8,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
 import { openOffice } from '../../server/accounts/office';
 import { openDatabase } from '../../server/database';
-import { randomKeys } from '../../tests/accounts';
 import { report } from '../measure';
+import { newAccount, signIn } from './members';
 
 /** Each needs an open file here and one in the server: see `ulimit -Hn`. */
 const DEVICES = 10_000;
@@ -29,13 +29,12 @@ interface Device {
 }
 
 /** Two of each account side by side. */
-function signIn(): Device[] {
+function signAllIn(): Device[] {
   const db = openDatabase(join(dataDir, 'simulated.sqlite'));
-  const { accounts, sessions, copies } = openOffice(db, settingsOf(dataDir));
-  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
+  const office = openOffice(db, settingsOf(dataDir));
+  const { copies } = office;
   const devicesOf = (place: number) => {
-    const keys = randomKeys();
-    const { id } = accounts.create(`${place}@mail.example`, keys, keys.dataKey);
+    const id = newAccount(office, `${place}`);
     let rev = 0;
     for (let revision = 0; revision < 3; revision++) {
       const parts = copies.begin();
@@ -43,7 +42,7 @@ function signIn(): Device[] {
       rev = copies.swap(id, rev, parts, 4).rev;
     }
     return ['phone', 'desk'].map((device) => {
-      return { token: sessions.open(id, { device, deviceKey: null, via: 'code' }, caller), rev };
+      return { token: signIn(office, id, device), rev };
     });
   };
   const signedIn = db.transaction(() => Array.from({ length: DEVICES / 2 }, (_, place) => devicesOf(place)).flat())();
@@ -51,7 +50,7 @@ function signIn(): Device[] {
   return signedIn;
 }
 
-const devices = signIn();
+const devices = signAllIn();
 const server = await serverProcess(dataDir);
 // As a proxy in front would: few connections for all that isn't a stream.
 const [shared, own] = [new Agent({ keepAlive: true, maxSockets: 100 }), new Agent()];

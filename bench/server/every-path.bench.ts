@@ -2,16 +2,15 @@
  * Whatever path somebody asks, and in whichever of these ways, the server lives on and the others hardly notice. It tells its own
  * paths, so that a new one can't be forgotten. `npm run bench every-path unread` tries the ways with that word only.
  */
-import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
-import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
+import { apart } from './apart';
 import { swollen, wrong } from './bodies';
 import type { Order } from './crowd';
 import { fillServer } from './full-server';
@@ -41,7 +40,7 @@ copyFileSync('public/server.js', join(pageDir, 'server.js'));
 const ONLY_HERE = /^\/v1\/simulated\/|^\/host\.js$/;
 
 async function open() {
-  const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+  const own = { ...FOR_OTHERS, pageDir };
   const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
   return { server, guests: guestsAt(server.address) };
 }
@@ -86,9 +85,7 @@ async function allWays(): Promise<Record<string, Case[]>> {
 /** Tries a way at all paths, and tells how newcomers fare where they fare worst. */
 async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
   const { server, guests } = await open();
-  const stranger = fork(fileURLToPath(new URL('crowd.ts', import.meta.url)), [server.address], {
-    execArgv: ['--import', 'tsx'],
-  });
+  const stranger = apart(new URL('crowd.ts', import.meta.url), server.address);
 
   /** Each comes at his moment, whether or not those before were answered. */
   async function during({ name, order }: Case) {

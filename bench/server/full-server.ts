@@ -4,8 +4,8 @@ import { openSquare } from '../../server/community/square';
 import { openDatabase } from '../../server/database';
 import { LiquidationRecord } from '../../server/liquidations/record/record';
 import { databaseFile, type Settings } from '../../server/settings';
-import { randomKeys } from '../../tests/accounts';
 import { fill } from './busy-market';
+import { newAccount, signIn } from './members';
 
 const POSTS = 10_000;
 const LIQUIDATIONS = 1_000_000;
@@ -13,14 +13,13 @@ const VIDEO_BYTES = 10e6;
 const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 
 /** A member who has a copy here. */
-export function joinAsMember({ accounts, copies, sessions }: Office) {
-  const keys = randomKeys();
-  const { id: account } = accounts.create('stranger@mail.example', keys, keys.dataKey);
+export function joinAsMember(office: Office) {
+  const { copies } = office;
+  const account = newAccount(office, 'stranger');
   const parts = copies.begin();
   for (let at = 0; at < COPY_BYTES; at += PART_BYTES) copies.append(parts, at, Buffer.alloc(PART_BYTES, 'A'));
   copies.swap(account, 0, parts, COPY_BYTES);
-  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
-  return { account, token: sessions.open(account, { device: 'one', deviceKey: null, via: 'code' }, caller) };
+  return { account, token: signIn(office, account) };
 }
 
 /** Gives the token of a member who has a copy here, and has posted a video. */

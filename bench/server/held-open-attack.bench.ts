@@ -2,19 +2,18 @@
  * A hostile stranger leaves thousands of requests open, by every method and in every state. The server's memory has a bound,
  * and another guest still gets his answers.
  */
-import { fork } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
 import { makePage } from '../../scripts/page';
-import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
 import { openOffice } from '../../server/accounts/office';
 import { openDatabase } from '../../server/database';
 import { databaseFile } from '../../server/settings';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
+import { apart } from './apart';
 import { joinAsMember } from './full-server';
 import { guestsAt } from './guests';
 
@@ -35,16 +34,10 @@ db.close();
 const pageDir = join(settings.dataDir, 'page');
 await makePage(pageDir, { plain: true });
 const script = /src="\.?(\/assets\/[^"]+)/.exec(readFileSync(join(pageDir, 'index.html'), 'utf8'))?.[1] ?? '';
-const own = { pageDir, unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+const own = { ...FOR_OTHERS, pageDir };
 const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES });
 const guests = guestsAt(server.address, async () => (await server.load()).cpuMs);
-const hoarder = fork(
-  fileURLToPath(new URL('hoarder.ts', import.meta.url)),
-  [server.address, token, `${LINES}`, script],
-  {
-    execArgv: ['--import', 'tsx'],
-  },
-);
+const hoarder = apart(new URL('hoarder.ts', import.meta.url), server.address, token, `${LINES}`, script);
 
 try {
   const began = performance.now();

@@ -1,0 +1,142 @@
+/** Ordinary people, each with an address and an account of his own. They read, write and upload as their devices do. */
+import { setTimeout as sleep } from 'node:timers/promises';
+import { MINUTE } from '../../src/foundation/time/durations';
+
+/** Between two questions of a person, so that nobody comes near what `docs/server.md` lets him do. */
+const PAUSE_MS = 500;
+/** Whoever has no answer by then gives up. */
+const PATIENCE_MS = MINUTE;
+const [SMALLEST_COPY, LARGEST_COPY] = [20_000, 400_000];
+const RULE = { id: 'one', type: 'price', sym: 'BTCUSDT', cond: 'above', repeat: 'once' };
+
+/** What all of them have met with. */
+class Heard {
+  asked = 0;
+  failed = 0;
+  slowest = 0;
+  /** What was answered wrongly or not at all, and how often. */
+  readonly faults = new Map<string, number>();
+
+  /** `clock`: what their waits are measured by, in milliseconds. */
+  constructor(
+    private readonly address: string,
+    private readonly clock: () => number,
+  ) {}
+
+  /** Gives nothing when the answer isn't what it should be. */
+  async ask<T>(question: string, headers: HeadersInit, isRight: (answer: T) => boolean, sent?: object) {
+    const [method = '', path = ''] = question.split(' ');
+    const body = sent ? JSON.stringify(sent) : null;
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    const began = this.clock();
+    this.asked++;
+    try {
+      const told = await fetch(`${this.address}/v1${path}`, { method, headers, body, signal });
+      const text = await told.text();
+      this.slowest = Math.max(this.slowest, this.clock() - began);
+      if (!told.ok) throw new Error(`${told.status} ${text}`);
+      const answer = JSON.parse(text) as T;
+      if (isRight(answer)) return answer;
+      throw new Error('not what it should be');
+    } catch (error) {
+      const { message, cause = message } = error as Error;
+      const fault = `${question}: ${String(cause)}`;
+      this.failed++;
+      this.faults.set(fault, (this.faults.get(fault) ?? 0) + 1);
+      return undefined;
+    }
+  }
+}
+
+interface Copy {
+  rev: number;
+  data: string;
+}
+
+class Person {
+  private readonly headers: HeadersInit;
+  /** What he was told is stored. After an upload that failed he doesn't know, and looks. */
+  private copy: Copy | undefined;
+  private post = 0;
+  private turn = 0;
+
+  constructor(
+    private readonly heard: Heard,
+    token: string,
+    private readonly place: number,
+    private readonly copySize: number,
+  ) {
+    this.headers = {
+      authorization: `Bearer ${token}`,
+      'content-type': 'application/json',
+      'x-forwarded-for': `198.51.100.${place}`,
+    };
+  }
+
+  async live(isOver: () => boolean): Promise<void> {
+    const day = [
+      () => this.ask('GET /health'),
+      () => this.upload(),
+      () => this.findCopy(),
+      () =>
+        this.ask<{ candles: unknown[] }>('GET /candles?s=BTCUSDT&tf=1m&limit=5', ({ candles }) => candles.length > 0),
+      () => this.ask('PUT /alerts', () => true, { rules: [{ ...RULE, value: 1e6 + this.turn }] }),
+      () => this.readFeed(),
+      () => this.react(),
+    ];
+    for (; !isOver(); this.turn++) {
+      await day[(this.turn + this.place) % day.length]?.();
+      await sleep(PAUSE_MS);
+    }
+    await this.findCopy();
+  }
+
+  private ask<T>(question: string, isRight: (answer: T) => boolean = () => true, sent?: object) {
+    return this.heard.ask(question, this.headers, isRight, sent);
+  }
+
+  private async upload(): Promise<void> {
+    const { copy: known, place, turn } = this;
+    const isKnown = ({ backup }: { backup: Copy | null }) => !known || known.rev === backup?.rev;
+    const me = await this.ask('GET /me', isKnown);
+    if (!me) return;
+    const baseRev = me.backup?.rev ?? 0;
+    const data = `${place}A${turn}`.padEnd(this.copySize, 'A');
+    const stored = await this.ask<Copy>('PUT /sync/backup', ({ rev }) => rev > baseRev, { data, baseRev });
+    this.copy = stored && { rev: stored.rev, data };
+  }
+
+  private async findCopy(): Promise<void> {
+    const { copy } = this;
+    if (copy) await this.ask<Copy>('GET /sync/backup', ({ rev, data }) => rev === copy.rev && data === copy.data);
+  }
+
+  private async readFeed(): Promise<void> {
+    const feed = await this.ask<{ items: { id: number }[] }>('GET /voice/community', ({ items }) => items.length > 0);
+    this.post = feed?.items[0]?.id ?? this.post;
+  }
+
+  private async react(): Promise<void> {
+    const { post, turn } = this;
+    if (post) await this.ask(`POST /voice/community/${post}/react`, () => true, { kind: 'up', on: turn % 2 === 0 });
+  }
+}
+
+/** `tokens`: each person's. Ends when everybody has his last answer. */
+export async function ordinaryDay(
+  address: string,
+  tokens: readonly string[],
+  { spanMs, clock }: { spanMs: number; clock: () => number },
+): Promise<Heard> {
+  const heard = new Heard(address, clock);
+  const end = performance.now() + spanMs;
+  const live = async (token: string, place: number): Promise<void> => {
+    const part = place / tokens.length;
+    const copySize = Math.round(SMALLEST_COPY + part * (LARGEST_COPY - SMALLEST_COPY));
+    // Else all would ask in the same moments.
+    await sleep(part * PAUSE_MS);
+    await new Person(heard, token, place, copySize).live(() => performance.now() > end);
+  };
+  await Promise.all(tokens.map(live));
+  return heard;
+}

@@ -1,0 +1,80 @@
+/**
+ * A guest with many lines, who asks what the server refuses, and between that what everybody asks. One time he leaves the answer
+ * standing, another time he hangs up.
+ */
+import { once } from 'node:events';
+import { connect, type Socket } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { chance } from '../../server/simulated/random';
+
+const [, , address = '', lines = '0'] = process.argv;
+const { host, hostname, port } = new URL(address);
+/** He hangs up within the first, and closes after the second what he has left standing. After the third a line asks again. */
+const [SOON_MS, STANDING_MS, AGAIN_MS] = [10, 500, 20];
+/** Just above the usual size. */
+const LARGE = 270_000;
+/** Four of these take all the room that an address has for messages, and keep it as long as they come at this pace. */
+const [FILLING, PART, PART_MS] = [4 << 20, 15_000, 100];
+
+const luck = chance('refused');
+const who = `Host: ${host}\r\nX-Forwarded-For: 203.0.113.9\r\nContent-Type: application/json\r\n`;
+const message = `POST /v1/support/tickets HTTP/1.1\r\n${who}`;
+const long = (bytes: number) => `${message}Content-Length: ${bytes}\r\n\r\n`;
+
+const WAYS = [
+  {
+    name: 'a body without its length',
+    question: `${message}Transfer-Encoding: chunked\r\n\r\n2\r\n{}\r\n0\r\n\r\n`,
+    status: 411,
+  },
+  {
+    name: 'a head above 16 KB',
+    question: `GET /v1/health HTTP/1.1\r\n${who}Long: ${'a'.repeat(17_000)}\r\n\r\n`,
+    status: 431,
+  },
+  { name: 'a large body too many', question: long(LARGE) + ' '.repeat(LARGE), status: 403 },
+  { name: 'what everybody asks', question: `GET /v1/health HTTP/1.1\r\n${who}\r\n`, status: 200 },
+].map((way) => ({ ...way, asMeant: 0, otherwise: 0, hungUpOn: 0 }));
+export type Way = (typeof WAYS)[number];
+
+function send(question: string): Socket {
+  const socket = connect(Number(port), hostname).on('error', () => {});
+  socket.write(question);
+  return socket;
+}
+
+async function ask(way: Way): Promise<void> {
+  const socket = send(way.question);
+  if (luck() < 0.5) {
+    await pause(luck() * SOON_MS);
+    if (socket.bytesRead === 0) way.hungUpOn++;
+    socket.destroy();
+    return;
+  }
+  const [answer] = await Promise.race([once(socket, 'data'), once(socket, 'close')]).catch(() => []);
+  way[String(answer).startsWith(`HTTP/1.1 ${way.status}`) ? 'asMeant' : 'otherwise']++;
+  setTimeout(() => socket.destroy(), STANDING_MS);
+}
+
+function fillRoom(): void {
+  const socket = send(long(FILLING));
+  const timer = setInterval(() => socket.write(' '.repeat(PART)), PART_MS);
+  socket.once('data', () => socket.destroy());
+  socket.once('close', () => {
+    clearInterval(timer);
+    setTimeout(fillRoom, AGAIN_MS);
+  });
+}
+
+async function useLine(turn: number): Promise<void> {
+  for (; ; turn++) {
+    const way = WAYS[turn % WAYS.length];
+    if (way) await ask(way);
+    await pause(AGAIN_MS);
+  }
+}
+
+process.on('disconnect', () => process.exit());
+process.on('message', () => process.send?.(WAYS));
+for (let place = 0; place < 4; place++) fillRoom();
+for (let line = 0; line < Number(lines); line++) void useLine(line);
