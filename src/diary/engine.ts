@@ -22,6 +22,7 @@ import {
   catAlias,
   catColor,
   category,
+  categoryCalled,
   ensureCategory,
   FUND,
   fundCat,
@@ -35,6 +36,7 @@ import {
 import { dropOp, putOp, replaceOp } from './document/changes';
 import { newDb, SCHEMA } from './document/document';
 import { figures } from './engine-figures';
+import { stakesAfter } from './figures/ended-stake';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
   allocAt,
@@ -89,10 +91,12 @@ const journal = {
   updateOp(op: Op): void {
     // One that was edited in place can't be told from what it was.
     const inPlace = openDoc().ops.includes(op);
+    openDoc().stakes = stakesAfter(openBook(), op.id, op, dayNow());
     replaceOp(openBook(), op, prices(), dayNow());
     afterChange(inPlace ? rebuild : follow);
   },
   removeOp(id: string): void {
+    openDoc().stakes = stakesAfter(openBook(), id, null, dayNow());
     dropOp(openDoc(), id);
     afterChange(follow);
   },
@@ -155,6 +159,7 @@ export const engine = {
     ensureBuiltin,
     freeColor,
     category,
+    categoryCalled,
     catAlias,
     ensureCategory,
     catColor,

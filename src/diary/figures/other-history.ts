@@ -5,7 +5,8 @@ import { DocIndex } from '../document/doc-index';
 import { opEffects, walkLedger } from '../ledger/ledger';
 import { NO_MARKET } from '../rates/market-now';
 import { followJournal } from '../days/rebuild';
-import type { Allocation, Amounts, Day, LedgerWalk, Op } from '../types';
+import type { Allocation, Amounts, Day, Diary, LedgerWalk, Op } from '../types';
+import { isEndedWith, stakesAfter } from './ended-stake';
 import { newShortfalls, SAME, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
@@ -28,9 +29,22 @@ function unitsOf(amounts: Amounts, cat: string | null): Held[] {
 
 const keyOf = ({ cat, id }: Place): string => JSON.stringify([cat, id]);
 
+/** Where the holdings differ. */
+function changed(from: Allocation, to: Allocation): Removal['units'] {
+  const places = new Map([...placesOf(from), ...placesOf(to)].map((held) => [keyOf(held), held]));
+  return [...places.values()]
+    .map(({ cat, id }) => ({
+      cat: cat ?? '',
+      id,
+      now: from[cat ?? '']?.a[id] ?? 0,
+      after: to[cat ?? '']?.a[id] ?? 0,
+    }))
+    .filter(({ now, after }) => Math.abs(now - after) > SAME);
+}
+
 /** The book as it would be. What was derived before the difference is taken over. */
-function bookWith(book: Book, ops: Op[], today: Day): Book {
-  return followJournal({ ...book, doc: { ...book.doc, ops } }, NO_MARKET, today);
+function bookWith(book: Book, entries: Partial<Diary>, today: Day): Book {
+  return followJournal({ ...book, doc: { ...book.doc, ...entries } }, NO_MARKET, today);
 }
 
 /** What later operations would lack after an operation was added or changed. */
@@ -55,38 +69,34 @@ export interface Removal {
 
 const inflow = ({ steps }: LedgerWalk): number => sum(steps, ({ flow }) => flow);
 
+/** Whether nothing that came later depended on the operation. `book`: with the stakes that go on without it. */
+function isUndone(book: Book, op: Op, after: Allocation): boolean {
+  const effects = opEffects(book, op).list.filter(({ dq }) => Math.abs(dq) > SAME);
+  const units = changed(book.walk.final.alloc, after);
+  return (
+    !book.doc.stakes.some((stake) => isEndedWith(book, stake, op)) &&
+    effects.length === units.length &&
+    effects.every(({ cat, id, dq }) =>
+      units.some((row) => row.cat === cat && row.id === id && Math.abs(row.now - row.after - dq) <= SAME),
+    )
+  );
+}
+
 export function removal(book: Book, op: Op, byCategory: boolean, today: Day): Removal {
   const { doc, walk, index } = book;
-  const without = bookWith(
-    book,
-    doc.ops.filter(({ id }) => id !== op.id),
-    today,
-  );
+  const stakes = stakesAfter(book, op.id, null, today);
+  const without = bookWith(book, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
   const later = without.walk.final.alloc;
-  const places = new Map([...placesOf(walk.final.alloc), ...placesOf(later)].map((held) => [keyOf(held), held]));
-  const units = [...places.values()]
-    .map(({ cat, id }) => ({
-      cat: cat ?? '',
-      id,
-      now: walk.final.alloc[cat ?? '']?.a[id] ?? 0,
-      after: later[cat ?? '']?.a[id] ?? 0,
-    }))
-    .filter(({ now, after }) => Math.abs(now - after) > SAME);
-  const effects = opEffects(book, op).list.filter(({ dq }) => Math.abs(dq) > SAME);
   const averages = doc.assets.flatMap(({ id }) => {
     const [now, after] = [avgPrice(book, id), avgPrice(without, id)];
-    const changed = now && after && !index.isStable(id) && Math.abs(after / now - 1) > 1e-6;
-    return changed ? [{ id, now, after }] : [];
+    const differs = now && after && !index.isStable(id) && Math.abs(after / now - 1) > 1e-6;
+    return differs ? [{ id, now, after }] : [];
   });
   return {
-    units,
+    units: changed(walk.final.alloc, later),
     averages,
     flow: inflow(walk) - inflow(without.walk),
-    undone:
-      effects.length === units.length &&
-      effects.every(({ cat, id, dq }) =>
-        units.some((row) => row.cat === cat && row.id === id && Math.abs(row.now - row.after - dq) <= SAME),
-      ),
+    undone: isUndone(stakes === doc.stakes ? book : bookWith(book, { stakes }, today), op, later),
     short: newShortfalls(walk, without.walk, byCategory),
   };
 }

@@ -37,5 +37,7 @@ export function endStakes(standing: Standing, id: string, staying: number): Stak
     .filter(({ plan }) => plan.status !== 'ended');
   const needed = running.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (staying > DUST && staying >= needed - 1e-9) return [];
-  return running.map(({ stake }) => ({ ...stake, ended: today, endedAt: standing.now }));
+  // The moment of the operation that takes the units away: whoever takes that back has the stake back.
+  const { t: endedAt } = momentOfChange(standing);
+  return running.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
 }

@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { diary, op } from '../../diary/fixture';
+import { openDoc } from '../../diary/opening/open';
+import type { Diary, Op, Stake } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { applyChange, type Change, type Standing } from './change';
+import { assetDeletion } from './delete-asset';
+import { categoryDeletion } from './delete-category';
+import { dropFromCategory } from './moves';
+
+const STAKE: Stake = { id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'N', every: 7 };
+const ethers = (cat: string, qty: number): Op => op('2024-03-01', 'deposit', { asset: 'ETH', qty, cat, price: 9 });
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-13T15:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** The deed is done in the open diary; answers what it wrote. */
+function done(deed: Deed): Op[] {
+  const before = openDoc().ops.length;
+  applyChange(openDoc(), deed({ doc: openDoc(), now: Date.now(), price: () => 9 }));
+  engine.replay();
+  return openDoc().ops.slice(before);
+}
+
+function daysPass(days: number): void {
+  vi.setSystemTime(Date.now() + days * DAY);
+  engine.rebuild();
+}
+
+/** How it stands a month later. */
+function outcome(): unknown {
+  daysPass(30);
+  return [openDoc().stakes, engine.qtyNow()];
+}
+
+/** As if nothing had ever been. */
+function untouched(doc: Diary): unknown {
+  const now = Date.now();
+  engine.set(structuredClone(doc));
+  daysPass(3);
+  const left = outcome();
+  vi.setSystemTime(now);
+  return left;
+}
+
+type Deed = (standing: Standing) => Change;
+const deleteAsset: Deed = (standing) => assetDeletion(standing, 'ETH');
+const moveInTime = (one: Op): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
+
+it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof moveInTime]>([
+  ['an asset is deleted with its money, and that is taken back at once', deleteAsset, 0, true],
+  ['three days later', deleteAsset, 3, true],
+  ['after it was moved to another time', deleteAsset, 3, true, moveInTime],
+  ['a coin leaves its category', (standing) => dropFromCategory(standing, 'ETH', 'ETH'), 1, true],
+  // The coins come back to the heir.
+  ['a category is deleted', (standing) => categoryDeletion(standing, 'ETH', 'BTC', 'drop'), 1, false],
+])('a stake goes on as if nothing had been: %s', (_, deed, days, undone, edit) => {
+  const doc = diary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });
+  const expected = untouched(doc);
+  engine.set(structuredClone(doc));
+  const [written] = done(deed) as [Op];
+  expect(openDoc().stakes[0]?.ended).toBe('2024-03-13');
+  daysPass(days);
+  edit?.(written);
+  expect(engine.removal(written, true).undone).toBe(undone);
+  engine.removeOp(written.id);
+  daysPass(3 - days);
+  expect(outcome()).toEqual(expected);
+});
+
+it('a stake stays ended while a part of its coins is missing, and nobody says that all is as before', () => {
+  engine.set(diary({ ops: [ethers('ETH', 6), ethers('BTC', 4)], stakes: [STAKE] }));
+  const takenBack = done(deleteAsset).map((written) => {
+    const { undone } = engine.removal(written, true);
+    engine.removeOp(written.id);
+    return [undone, openDoc().stakes[0]?.ended];
+  });
+  expect(takenBack).toEqual([
+    [false, '2024-03-13'],
+    [true, undefined],
+  ]);
+});
