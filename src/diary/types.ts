@@ -338,6 +338,8 @@ export interface Stake {
   log?: StakeChange[];
   /** Only in a sum: the portfolio that it is of. */
   pf?: string;
+  /** Only in a sum: the category that takes its rewards, where the sum has the asset in another one. */
+  cat?: string;
   /** Only in a sum: by day, the category that took a reward and has been deleted since. */
   paidInto?: Record<Day, string>;
 }

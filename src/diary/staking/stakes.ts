@@ -14,6 +14,12 @@ export function stake({ doc, units }: Journal, id: string): Stake | null {
   return stored ? asCountedNow(stored, units) : null;
 }
 
+/** In a sum a reward lies where the stake's own portfolio has it; elsewhere nothing is said, and it joins its asset. */
+function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Op, 'cat'> {
+  const into = paidInto?.[day] ?? cat;
+  return into ? { cat: into } : {};
+}
+
 /**
  * The rewards of every stake up to a day as income operations, stake by stake, each in payout order.
  * They stand right after midnight, before anything that was typed for that day.
@@ -30,7 +36,7 @@ export function stakeOps({ doc, units }: Journal, until: Day): Op[] {
         asset: one.asset,
         // A split of that very day comes after them.
         qty: pay.q / units.inStakeSince(one, addDays(pay.d, -1)),
-        ...(one.paidInto?.[pay.d] && { cat: one.paidInto[pay.d] }),
+        ...payee(one, pay.d),
         stake: one.id,
         ...(one.pf && { pf: one.pf }),
         ex: one.ex || null,

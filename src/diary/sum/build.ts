@@ -37,7 +37,7 @@ export function build(sum: Diary, load?: Loader): Diary {
     catAlias,
     subPlans: joinSubPlans(members),
     ops: members.flatMap((member) => opsOf(member, start)),
-    stakes: members.flatMap(stakesOf),
+    stakes: members.flatMap((member) => stakesOf(member, assets)),
     inflowEdits: joinInflowEdits(members),
     baseline: start ? joinBaselines(members, start) : null,
     days: [...(start ? summedDays(members, start) : []), ...closed],

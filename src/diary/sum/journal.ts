@@ -1,8 +1,9 @@
 /** The members' operations, stakes and corrections, under names of the sum. The members were read for it alone. */
 import { amounts } from '../document/book';
+import { DocIndex } from '../document/doc-index';
 import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../document/op-fields';
 import type { NamedMember, Names } from './member';
-import type { Amounts, Day, Diary, InflowEdits, Move, Op, OpResult, Stake } from '../types';
+import type { Amounts, Asset, Day, Diary, InflowEdits, Move, Op, OpResult, Stake } from '../types';
 
 /** Two assets that became one: their units add up. */
 export function addedUp(units: Readonly<Amounts>, nameOf: (name: string) => string, into = amounts()): Amounts {
@@ -78,15 +79,22 @@ function formerPayees({ doc, walk, names }: NamedMember, stake: string): Stake['
   return payees;
 }
 
-export function stakesOf(named: NamedMember): Stake[] {
+/** `assets`: those of the sum. Each of them lies in one category there, whatever the other members call theirs. */
+export function stakesOf(named: NamedMember, assets: readonly Asset[]): Stake[] {
   const { id: member, doc, names } = named;
-  return doc.stakes.map((stake) => ({
-    ...stake,
-    ...(doc.formerCats && { paidInto: formerPayees(named, stake.id) }),
-    id: `${member}~${stake.id}`,
-    asset: names.asset(stake.asset),
-    pf: member,
-  }));
+  const index = new DocIndex(doc);
+  return doc.stakes.map((stake) => {
+    const asset = names.asset(stake.asset);
+    const cat = names.cat(index.home(stake.asset));
+    return {
+      ...stake,
+      ...(assets.some((one) => one.id === asset && one.cat !== cat) && { cat }),
+      ...(doc.formerCats && { paidInto: formerPayees(named, stake.id) }),
+      id: `${member}~${stake.id}`,
+      asset,
+      pf: member,
+    };
+  });
 }
 
 /** Shares inside categories: those of the first member that has them. */

@@ -312,6 +312,18 @@ describe('a sum of portfolios', () => {
     expect(alloc['ETH']?.a['BTC']).toBeCloseTo(109);
   });
 
+  it('has the rewards where each portfolio has its stake, also those that come while it is open', () => {
+    const members = ['BTC', 'ETH', 'ETH'].map((cat) =>
+      diary({
+        assets: [coin('BTC', { cat })],
+        ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1, cat })],
+        stakes: [{ id: 's', asset: 'BTC', qty: 100, apr: 365, term: 0, start: '2024-03-01', payout: 'D' }],
+      }),
+    );
+    const { alloc } = bookOf(sumOf(members), '2024-03-21').walk.final;
+    expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([120, 240].map((units) => expect.closeTo(units)));
+  });
+
   it('has its stakes in the units in which each portfolio counts, also when only one knows of a split', () => {
     const terms = { id: 's', asset: 'BTC', qty: 5, apr: 365, term: 0, start: '2024-03-01', payout: 'D' };
     const split = op('2024-03-05', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
