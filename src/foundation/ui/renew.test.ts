@@ -63,7 +63,20 @@ const { part } = fc.letrec<{ part: Markup }>((tie) => ({
   ),
 }));
 
-test('whatever comes after whatever, the page shows the latest', () => {
+/** As a browser translates a page: an element of its own in the place of each text, which it takes away. */
+function translate(place: Element): void {
+  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (texts.nextNode()) found.push(texts.currentNode as Text);
+  for (const text of found) {
+    if (text.parentElement?.nodeName === 'FONT' || !text.data.trim()) continue;
+    const font = document.createElement('font');
+    font.textContent = text.data;
+    text.replaceWith(font);
+  }
+}
+
+test.each([false, true])('whatever comes after whatever, the page shows the latest; translated: %s', (translated) => {
   fc.assert(
     fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
       const place = document.createElement('div');
@@ -71,8 +84,9 @@ test('whatever comes after whatever, the page shows the latest', () => {
       for (const state of states) {
         renew(place, state);
         put(expected, state);
-        expect(place.innerHTML).toBe(expected.innerHTML);
+        expect(place.innerHTML.replaceAll(/<\/?font>/g, '')).toBe(expected.innerHTML);
         expect(renew(place, state)).toBe(false);
+        if (translated) translate(place);
       }
     }),
     { numRuns: 2000 },

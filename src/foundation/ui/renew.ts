@@ -12,6 +12,8 @@ interface Written {
 const written = new WeakMap<Element, Written>();
 /** From a node of a shape to the one that the page shows for it. */
 const shown = new WeakMap<Node, ChildNode>();
+/** What a browser that translates the page puts in the place of each text. */
+const TRANSLATED = 'FONT';
 
 function parse(markup: Markup): Node {
   const template = document.createElement('template');
@@ -55,6 +57,21 @@ function fresh(shape: Node): ChildNode {
   return live;
 }
 
+/** Where something changes the element's own texts come back, and the browser translates them anew. */
+function untranslate(shape: Node, live: Element): void {
+  const foreign = [...live.children].filter(({ nodeName }) => nodeName === TRANSLATED);
+  if (foreign.length === 0) return;
+  const own = [...shape.childNodes].map((one) => shown.get(one));
+  // The page may have taken elements away itself.
+  const stay = own.filter((one) => one && (one.nodeType === Node.TEXT_NODE || live.contains(one))) as ChildNode[];
+  for (const one of foreign) one.remove();
+  let next: ChildNode | null = null;
+  for (const one of stay.toReversed()) {
+    if (one.parentNode !== live) live.insertBefore(one, next);
+    next = one;
+  }
+}
+
 /** Brings a node of the shape, and what the page shows for it, to the new markup. False for a node that can't become it. */
 function renewNode(before: Node, after: Node, live: Node): boolean {
   if (before.nodeType !== after.nodeType) return false;
@@ -83,7 +100,8 @@ function placeNow(list: readonly Node[], from: number, next: Node): number {
   return list.findIndex((one, i) => i >= from && one instanceof Element && attributeChanges(one, next) !== null);
 }
 
-function renewChildren(before: Node, after: Node, live: Node): void {
+function renewChildren(before: Node, after: Node, live: Element): void {
+  untranslate(before, live);
   const old = [...before.childNodes];
   const next = [...after.childNodes];
   next.forEach((child, i) => {
@@ -141,7 +159,10 @@ function rewrite(before: Written, text: string): boolean {
     changed.push([node, changes]);
   }
   for (const [node, changes] of changed) {
-    for (const one of [node, shown.get(node)]) {
+    const live = shown.get(node);
+    const parent = live?.parentNode ? null : node.parentNode;
+    if (parent) untranslate(parent, shown.get(parent) as Element);
+    for (const one of [node, live]) {
       if (typeof changes !== 'string') apply(changes, one as Element);
       else if (one) one.nodeValue = changes;
     }
@@ -167,6 +188,7 @@ export function renew(element: Element | null | undefined, markup: Markup): bool
   } else {
     const shape = parse(markup);
     element.replaceChildren(...[...shape.childNodes].map(fresh));
+    shown.set(shape, element);
     written.set(element, { text, shape, cut: null });
   }
   return true;

@@ -9,7 +9,11 @@ export class Figure {
   }
 
   write(text: string, classes: string): void {
-    if (text !== this.text) this.node.data = this.text = text;
+    if (text !== this.text) {
+      this.node.data = this.text = text;
+      // A browser that translates the page has put an element of its own there.
+      if (!this.node.parentNode) this.element.replaceChildren(this.node);
+    }
     if (classes !== this.classes) this.element.className = this.classes = classes;
   }
 }
