@@ -1,4 +1,4 @@
-import { assert, boolean, constantFrom, integer, property, record } from 'fast-check';
+import { array, assert, boolean, constantFrom, integer, property, record } from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { stakePlan } from '../../diary/staking/plan';
@@ -55,6 +55,34 @@ test('of two changes on one day the later one holds', () => {
   const { rates, vers } = saved(saved(OLD, { qty: 1500, apr: 24 }), { qty: 1200, apr: 6 });
   expect(rates?.map(({ d, apr }) => `${d} ${apr}`)).toEqual([`${START} 12`, `${TODAY} 6`]);
   expect(vers?.map(({ d, qty }) => `${d} ${qty}`)).toEqual([`${START} 1000`, `${TODAY} 1200`]);
+});
+
+test('what is mistyped and put right on the same day, at once or step by step, is as if nothing had been', () => {
+  const terms = record({
+    qty: constantFrom(1000, 10_000),
+    apr: constantFrom(1.2, 12),
+    payout: constantFrom('D', 'M', 'N'),
+    every: constantFrom(3, 5),
+    term: constantFrom(0, 3, 90),
+    compound: boolean(),
+    autoRenew: boolean(),
+  });
+  assert(
+    property(
+      terms,
+      terms,
+      array(terms, { minLength: 1, maxLength: 3 }),
+      boolean(),
+      (first, then, mistyped, changed) => {
+        const begun = build({ ...OLD, ...first }, null);
+        const edit = editOf(begun, '2024-02-10');
+        const before = changed && edit.working ? build({ ...begun, ...then }, edit) : begun;
+        if (!editOf(before, TODAY).working) return;
+        const right = [...mistyped, changed ? then : first].reduce<Stake>((old, typed) => saved(old, typed), before);
+        for (const day of [TODAY, '2024-12-15']) expect(stakePlan(right, day)).toEqual(stakePlan(before, day));
+      },
+    ),
+  );
 });
 
 test('a stake that is ended on the day of a larger deposit comes to that deposit and its rewards', () => {

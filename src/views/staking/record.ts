@@ -19,8 +19,17 @@ const SAME_RATE = 1e-9;
 const SAME_UNITS = 1e-8;
 const LOGGED = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;
 
+/** The versions of the terms without what was changed today. */
+function versionsBefore(stake: Stake, today: Day): NonNullable<Stake['vers']> {
+  const versions = stake.vers?.length ? stake.vers : [stakeSnap(stake, stake.start)];
+  return versions.filter(({ d }, place) => place === 0 || d < today);
+}
+
+/** A term that was mistyped today may have ended it: then it still works, and is put right from today. */
 export function editOf(old: Stake, today: Day): Edit {
-  const { status } = stakePlan(old, today);
+  const vers = versionsBefore(old, today);
+  const { d: _, ...terms } = vers.at(-1) ?? stakeSnap(old, old.start);
+  const { status } = stakePlan(Object.assign({ ...old, vers }, terms), today);
   const working = old.start < today && status !== 'ended' && status !== 'future';
   return { old, working, fromToday: working, today };
 }
@@ -31,15 +40,18 @@ function norm(value: Stake[(typeof LOGGED)[number]]): string {
   return String(Number.isFinite(Number(value)) ? Number(value) : value);
 }
 
-/** The history of the rate with a new step in place of all from that day on. */
+/** The history of the rate with a new step in place of all from that day on; none when it is back where it was. */
 export function ratesWith(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
-  return [...steps.filter(({ d }) => d < from), { d: from, apr }];
+  const before = steps.filter(({ d }) => d < from);
+  return before.at(-1)?.apr === apr ? before : [...before, { d: from, apr }];
 }
 
+/** Each version pays on days of its own: terms that are put back on the same day go on as they were. */
 function versionsWith(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
-  const versions = old.vers?.length ? old.vers : [stakeSnap(old, old.start)];
-  return [...versions.filter(({ d }, place) => place === 0 || d < today), stakeSnap(changed, today)];
+  const before = versionsBefore(old, today);
+  const isBack = STAKE_VKEYS.every((key) => norm(before.at(-1)?.[key]) === norm(changed[key]));
+  return isBack ? before : [...before, stakeSnap(changed, today)];
 }
 
 function tidy(draft: Stake): Stake {
