@@ -21,6 +21,17 @@ function lines(rows: (number | null)[][], data: ChartData<Value> = {}): Plotted 
   return { shape: 'lines', data, series, points: series[0]?.points ?? [] };
 }
 
+/** Fifty came to a hundred, and 99 went again. */
+const portfolio: Plotted = {
+  shape: 'line',
+  data: {},
+  points: [flat(0, 100), { ...flat(1, 165), flow: 50 }, { ...flat(2, 33), flow: -99 }],
+};
+
+function bars(values: number[], data: ChartData<Value>): Plotted {
+  return { shape: 'bars', data, points: values.map((v, t) => ({ t, v })) };
+}
+
 afterEach(() => i18n.set('ru'));
 
 it('a candle tells its prices and its change from the close before', () => {
@@ -31,8 +42,7 @@ it('a candle tells its prices and its change from the close before', () => {
   expect(read(barLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
   expect(read(barLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
   // Money that came or went is no change; what went was at work until then.
-  const money = [flat(0, 100), { ...flat(1, 165), flow: 50 }, { ...flat(2, 33), flow: -99 }];
-  const told = [1, 2].map((index) => read(barLegend({ ...plotted, shape: 'line', points: money }, index)));
+  const told = [1, 2].map((index) => read(barLegend(portfolio, index)));
   expect(told).toEqual(['165.00 +15.00 (+10.00%)', '33.00 −33.00 (−20.00%)']);
 });
 
@@ -93,4 +103,8 @@ it.each<[string, Plotted, [number, number], RegExp]>([
   ],
   ['in per cent', lines([[0.1, 0.25]], { mode: 'pct' }), [0, 1], / \+15,00% 0,10 → 0,25 1 св\.$/],
   ['a bar with itself', lines([[3]]), [0, 0], / 3,00 → 3,00$/],
+  ['of a portfolio, without the money that came', portfolio, [0, 1], / \+15,00 \(\+10,00%\) 100,00 → 165,00 1 св\.$/],
+  ['of a portfolio, as one candle of that length', portfolio, [0, 2], / −18,00 \(−18,00%\) 100,00 → 33,00 2 св\.$/],
+  ['of incomes, which add up', bars([5, -9, 1], { signed: true }), [2, 0], /\d −3,00 3 св\.$/],
+  ['of shares, which do not', bars([0.1, -0.1, 0.3], { signed: true, mode: 'pct' }), [0, 2], / \+20,00% .* 2 св\.$/],
 ])('a measurement %s', (_, plotted, ends, text) => expect(read(measurement(plotted, ...ends)?.html)).toMatch(text));

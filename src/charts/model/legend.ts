@@ -2,6 +2,7 @@
 import { i18n } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
+import { earned } from './earned';
 import { markIndex, SIDES } from './marks';
 import { isKnown, type Plotted } from './points';
 import type { Candle, Format, MarkSide, Series } from './types';
@@ -32,9 +33,7 @@ function priceLegend(
   fmt: Format,
   candles: boolean,
 ): Markup {
-  const change = c - (prev ? prev.c + flow : o);
-  // Money taken out was at work until then.
-  const before = prev ? prev.c + Math.max(0, flow) : o;
+  const { change, atWork } = prev ? earned(prev.c, flow, c) : earned(o, 0, c);
   const tone = change >= 0 ? 'pos' : 'neg';
   const written = fmt(change, c);
   const amount = change === 0 ? '0' : `${shownSign(written) > 0 ? '+' : ''}${written}`;
@@ -42,7 +41,7 @@ function priceLegend(
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)
     : html`<span><b>${fmt(c)}</b></span>`;
-  return html`${prices}<span><b class="${tone}">${amount} (${pct(before ? change / before : 0)})</b></span>`;
+  return html`${prices}<span><b class="${tone}">${amount} (${pct(atWork ? change / atWork : 0)})</b></span>`;
 }
 
 /** The colour in which the look draws a lone line. */

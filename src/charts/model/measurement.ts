@@ -1,10 +1,12 @@
-/** What changed between two bars. */
+/** What changed between two bars, or what those from one to the other come to together. */
 import { html, type Markup } from '../../foundation/text/markup';
+import { earned } from './earned';
 import { formatOf } from './legend';
 import { isKnown, type Plotted } from './points';
 import { fmtCrossTime } from './time-texts';
 import { i18n } from '../../foundation/i18n';
 import { signClass, clamp } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
 import { pct } from '../../foundation/text/numbers';
 
 export interface Measurement {
@@ -27,6 +29,18 @@ function valuesAt(plotted: Plotted, a: number, b: number): (number | null | unde
   return plotted.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isKnown)) ?? [];
 }
 
+/** Of incomes and flows: no bar begins where the last one ended, so they add up. Nothing else does. */
+function totalOf(plotted: Plotted, a: number, b: number): number | null {
+  if (plotted.shape !== 'bars' || !plotted.data.signed || plotted.data.mode === 'pct') return null;
+  return sum(plotted.points.slice(a, b + 1), ({ v }) => v);
+}
+
+/** Only a portfolio's candles know of money that came. */
+function flowAfter(plotted: Plotted, a: number, b: number): number {
+  if (plotted.shape === 'bars' || plotted.shape === 'lines') return 0;
+  return sum(plotted.points.slice(a + 1, b + 1), ({ flow }) => flow);
+}
+
 export function measurement(plotted: Plotted, i1: number, i2: number): Measurement | null {
   const { data, points } = plotted;
   const held = (index: number): number => clamp(index, 0, points.length - 1);
@@ -34,15 +48,21 @@ export function measurement(plotted: Plotted, i1: number, i2: number): Measureme
   const [va, vb] = valuesAt(plotted, a, b);
   if (!isKnown(va) || !isKnown(vb)) return null;
   const fmt = formatOf(plotted);
-  const dv = vb - va;
-  const relative = va === 0 ? '' : ` (${pct(dv / Math.abs(va))})`;
-  const change = data.mode === 'pct' ? pct(dv) : `${dv > 0 ? '+' : ''}${fmt(dv, vb)}${relative}`;
+  const total = totalOf(plotted, a, b);
+  // As one candle of that length would tell it.
+  const { change, atWork } = earned(va, flowAfter(plotted, a, b), vb);
+  const dv = total ?? change;
+  const relative = total !== null || atWork === 0 ? '' : ` (${pct(dv / Math.abs(atWork))})`;
+  const amount = fmt(dv, vb);
+  // The amounts of flows bring their own sign.
+  const sign = dv > 0 && !amount.startsWith('+') ? '+' : '';
+  const written = data.mode === 'pct' ? pct(dv) : `${sign}${amount}${relative}`;
   const timeOf = (index: number): string => fmtCrossTime(points[index]?.t ?? 0, data.intraday);
   const segments = [
     html`<span>${timeOf(a)} → ${timeOf(b)}</span>`,
-    html`<b class="${dv === 0 ? '' : signClass(dv)}">${change}</b>`,
-    html`<span>${fmt(va)} → ${fmt(vb)}</span>`,
-    b > a && html`<span class="muted">${b - a} ${BARS_WORD[i18n.lang] ?? 'bars'}</span>`,
+    html`<b class="${dv === 0 ? '' : signClass(dv)}">${written}</b>`,
+    total === null && html`<span>${fmt(va)} → ${fmt(vb)}</span>`,
+    b > a && html`<span class="muted">${b - a + Number(total !== null)} ${BARS_WORD[i18n.lang] ?? 'bars'}</span>`,
   ];
   return { a, b, va, vb, dv, html: html`${segments}` };
 }
