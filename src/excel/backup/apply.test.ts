@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary } from '../../diary/fixture';
+import type { Rule } from '../../diary/document/alert-records';
+import { setRegistry } from '../../diary/registry/registry';
 import { i18n, T } from '../../foundation/i18n';
 import { pause } from '../../foundation/time/waiting';
 import { applyBackup } from './apply';
@@ -37,6 +39,59 @@ it('a page of an earlier version may bring a day back, and the two don’t corre
   expect(await lookedThrough()).toEqual([2, undefined]);
   await applyBackup({ closes: 'graded', db: db() });
   expect(await lookedThrough()).toEqual([3, ['AAPL']]);
+});
+
+const alert = (id: string, fields = {}) => ({ id, enabled: true, type: 'value', cond: 'above', value: 5, ...fields });
+
+describe('a file of one portfolio', () => {
+  const file = () => {
+    const db = diary({ pfId: 'pfile', alerts: [alert('own', { pf: 'pfile' }), alert('btc', { type: 'price' })] });
+    const heard = { '2024-03-04': { RUB: { rate: 90 } } };
+    Object.assign(db.settings, { portfolioName: 'Из файла', kpiCat: 'BTC', displayCur: 'EUR', heard });
+    Object.assign(db.settings, { paper: { balance: 1 } });
+    return db;
+  };
+  const restored = async (...ids: string[]) => {
+    const open = diary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
+    Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
+    engine.set(open);
+    setRegistry({ v: 1, current: 'main', list: ids.map((id) => ({ id, name: `Мой ${id}`, created: 0 })) });
+    await applyBackup(file());
+    await applyBackup(file());
+    const { alerts, settings } = engine.get() ?? diary();
+    const { portfolioName, kpiCat, displayCur, heard, paper } = settings;
+    const about = (alerts as Rule[]).map(({ id, pf }) => [id, pf]);
+    return { about, portfolioName, kpiCat, displayCur, paper, heard: Object.keys(heard ?? {}) };
+  };
+
+  it('replaces one of several and nothing of the app; an alert on its value comes along', async () => {
+    expect(await restored('main', 'pother')).toEqual({
+      about: [
+        ['eth', undefined],
+        ['own', 'pother'],
+        ['own-main', 'main'],
+      ],
+      portfolioName: 'Мой main',
+      kpiCat: 'BTC',
+      displayCur: 'KZT',
+      paper: undefined,
+      heard: ['2024-03-04'],
+    });
+  });
+
+  it('is the whole diary where there is one portfolio, whose value its alert watches', async () => {
+    expect(await restored('main')).toEqual({
+      about: [
+        ['own', 'main'],
+        ['btc', undefined],
+      ],
+      portfolioName: 'Из файла',
+      kpiCat: 'BTC',
+      displayCur: 'EUR',
+      paper: { balance: 1 },
+      heard: ['2024-03-04'],
+    });
+  });
 });
 
 it('is done when the copy’s own language has come, in which that is told', async () => {

@@ -15,6 +15,7 @@ import { atOnce, inSlices } from '../../foundation/time/slices';
 import { atMost } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
+import { intoOpen } from './into-open';
 
 export interface ApplyOptions {
   /** Whether the copy is still wanted. */
@@ -36,14 +37,8 @@ function shellSettings(): string {
   return JSON.stringify(SHELL_SETTINGS.map((key) => engine.get()?.settings[key]));
 }
 
-/** A file of one portfolio goes into the open one, which keeps its name where names tell portfolios apart. */
-function intoOpen(db: Diary): Diary {
-  const name = pf.count() > 1 && pf.entry(pf.current())?.name;
-  return { ...db, pfId: pf.current(), settings: { ...db.settings, ...(name && { portfolioName: name }) } };
-}
-
 function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
-  if (!cloud && others.length === 0) return { db: intoOpen(db) };
+  if (!cloud && others.length === 0) return { db: intoOpen(db, engine.get()) };
   // A damaged one stays listed, without its data: it wasn't deleted, so this device keeps its own.
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
