@@ -10,7 +10,7 @@ import { QZ } from '../foundation/qz';
 import { move, sample } from './check/move';
 import { flush } from './check/samples';
 import { addDrawAlert, drawAlertOf, linesAt, pruneDraw, removeDrawAlerts, watchDraw } from './edits/drawings';
-import { remove, saveRule, switchRule, removeOfPortfolio } from './edits/edits';
+import { followAsset, remove, saveRule, switchRule, removeOfPortfolio } from './edits/edits';
 import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
 import { fire } from './firing/fire';
 import { clearLog, isVol, log, markRead, unread } from './firing/history';
@@ -23,7 +23,7 @@ import { heartbeat, watchAvailable, watchOn } from './host-job/watch';
 import { chartOf } from './rules/chart-of';
 import { activeRules, list, rules, ofPortfolio } from './rules/list';
 import { active, expand, myMoves } from './rules/my-moves';
-import { indexList, watchedAssets, watchedShares } from './rules/subjects';
+import { idInOpen, indexList, watchedAssets, watchedShares } from './rules/subjects';
 import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
 import { alertForms } from './sheets/alerts-sheet';
 import { drawForm } from './sheets/draw-form';
@@ -42,10 +42,11 @@ const reading = {
   watchedAssets,
   watchedShares,
   indexList,
+  idInOpen,
   chartOf,
 };
 const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
-const changing = { saveRule, switchRule, remove, setMyMoves, stormPreset, hasStorm, addStorm };
+const changing = { saveRule, switchRule, remove, followAsset, setMyMoves, stormPreset, hasStorm, addStorm };
 const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt: linesAt, drawForm };
 const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };
 const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: marketMark.forget };

@@ -4,7 +4,7 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { usdText, moneyText } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
-import { isOfAnother, tickerOf } from '../rules/subjects';
+import { idInOpen, isOfAnother, tickerOf } from '../rules/subjects';
 import { describe, fmtJump, jumpName, SUMMARY_TIME, windowLabel } from '../rules/texts';
 import type { Facts, Move, PlanRow } from './types';
 
@@ -47,7 +47,7 @@ const price: Condition = (rule, facts) => {
 };
 
 const assetDay: Condition = (rule, facts) => {
-  const held = facts.live?.a[rule.asset ?? ''];
+  const held = facts.live?.a[idInOpen(rule) ?? ''];
   const price = facts.price(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // Of what wasn't held at the last close the market alone says how far it has come, as the screens do.

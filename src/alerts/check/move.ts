@@ -5,7 +5,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { list } from '../rules/list';
 import { active } from '../rules/my-moves';
-import { windowOf } from '../rules/subjects';
+import { idInOpen, windowOf } from '../rules/subjects';
 import { addSample, flushWhenDue, forgetSamples, minuteOf, readSamples, samplesRead, seriesOf } from './samples';
 import { keptThisMinute } from './this-minute';
 import type { Move } from './types';
@@ -27,7 +27,7 @@ export function sample(live: LiveView | null): void {
   if (rules.length === 0) return;
   if (!samplesRead()) return void readSamples();
   const now = Date.now();
-  const subjects = new Map(rules.map((rule) => [`${rule.target}:${rule.asset}:${rule.quote}`, rule]));
+  const subjects = new Map(rules.map((rule) => [`${rule.target}:${idInOpen(rule)}:${rule.quote}`, rule]));
   for (const rule of subjects.values()) {
     const seen = watched(rule, live);
     if (seen) addSample(seen.key, seen.source, seen.value, now);

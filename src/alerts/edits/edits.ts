@@ -10,8 +10,8 @@ import { askIfNotAllowed } from '../firing/permission';
 import { forgetUnwatched } from '../host-job/marks';
 import { sync } from '../host-job/sync';
 import { list, ofPortfolio, ruleOf, takeOut } from '../rules/list';
-import { assetOf, keptOf, openPortfolio, shareOf } from '../rules/subjects';
-import type { Ms } from '../../diary/types';
+import { assetOf, isAbout, keptOf, openPortfolio, shareOf } from '../rules/subjects';
+import type { Asset, Ms } from '../../diary/types';
 
 export interface Saving {
   /** The toast once it is on disk: "Оповещение сохранено" unless another is given; null for none. */
@@ -89,6 +89,14 @@ export function switchRule(id: string, on: boolean): void {
   if (on) switchOn(rule);
   else rule.enabled = false;
   void handOn();
+}
+
+/** The person has put another instrument under an asset: its rules go along. The caller saves. */
+export function followAsset(before: Asset, now: Asset): void {
+  for (const rule of list().filter((one) => one.asset === now.id && isAbout(one, before))) {
+    write(rule, keptOf(now));
+    write(rule, priceSet(rule));
+  }
 }
 
 export function removeOfPortfolio(id: string): void {

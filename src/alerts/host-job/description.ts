@@ -11,7 +11,7 @@ import { RUBLE, seriesOf } from '../check/samples';
 import { ruble } from '../check/watched';
 import { withSplits } from '../check/with-splits';
 import { active } from '../rules/my-moves';
-import { assetOf, indexOf, inOwnCurrency, isOfAnother, watchedAssets } from '../rules/subjects';
+import { idInOpen, assetOf, indexOf, inOwnCurrency, isOfAnother, watchedAssets } from '../rules/subjects';
 import { describe, jumpName, windowLabel } from '../rules/texts';
 import { polledSymbol } from './default-exchange';
 import { templates, watchTexts } from './job-texts';
@@ -27,6 +27,12 @@ const RUBLE_SAMPLES = 400;
 /** The job knows no categories and no drawings, and is told the holdings of the open portfolio only. */
 function isForJob(rule: Rule): boolean {
   return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isOfAnother(rule);
+}
+
+/** The job finds a rule's asset among `syms`. */
+function asInOpen(rule: Rule): Rule {
+  const asset = idInOpen(rule);
+  return asset ? { ...rule, asset } : rule;
 }
 
 function jumpOf(rule: Rule) {
@@ -99,7 +105,7 @@ export function description() {
   return {
     v: 2,
     lang: i18n.lang,
-    alerts: rules.filter(isForJob),
+    alerts: rules.filter(isForJob).map(asInOpen),
     jump: Object.fromEntries(rules.filter(({ type }) => type === 'jump').map((rule) => [rule.id, jumpOf(rule)])),
     fxMode: rubleSource(),
     fxMin: engine.get()?.settings.fxBestMin ?? 5000,

@@ -3,7 +3,7 @@ import type { LogEntry, Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { ruleOf } from './list';
 import { expand } from './my-moves';
-import { assetIdOf, splitKey } from './subjects';
+import { idInOpen, splitKey } from './subjects';
 import { jumpName } from './texts';
 
 type Source = Pick<LogEntry, 'alert' | 'asset' | 'key' | 'level'>;
@@ -22,7 +22,8 @@ function lineOf({ level }: Source, rule: Rule | null): AlertChart['level'] {
 /** What a rule (`{ alert: id }`) or an entry of the history opens on a chart. */
 export function chartOf(source: Source): AlertChart | null {
   const rule = ruleOf(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
-  const asset = source.asset || (rule && assetIdOf(rule));
+  const isRules = !source.asset || source.asset === rule?.asset;
+  const asset = isRules ? rule && idInOpen(rule) : source.asset;
   if (asset && engine.asset(asset)) {
     const level = lineOf(source, rule);
     return level ? { a: asset, level } : { a: asset };

@@ -1,5 +1,6 @@
 /** What a rule is about: an asset, an index, a portfolio, a drawing. */
 import { quoteList } from '../../app/quotes/quote-list';
+import { pf } from '../../app/pf';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
@@ -24,14 +25,26 @@ export function keptOf(asset: Asset | null): Pick<Rule, 'ticker' | 'sym' | 'sour
   return { ticker: asset?.ticker, sym: asset?.sym, source: asset?.source, tv: asset?.tv, cur: asset?.cur };
 }
 
-/** The open diary's asset, else the one that the rule was made for. */
+/** "T" may be a share in one portfolio and a coin in another. A rule's own record tells them apart, where there are several. */
+export function isAbout({ sym, tv }: Rule, asset: Asset): boolean {
+  if (pf.count() < 2 || !(tv || sym)) return true;
+  return engine.isTv(asset) ? tv === asset.tv : !tv;
+}
+
+/** The open diary's asset, else the one that the rule was made for: under an id that nothing else has there. */
 export function assetOf(rule: Rule): Asset | null {
   const id = assetIdOf(rule);
   const own = id ? engine.asset(id) : null;
   const { ticker, sym = null, source, tv, cur } = rule;
-  if (own || !id || !ticker) return own;
+  if (!id || !ticker || (own && isAbout(rule, own))) return own;
   const quoted = { ticker, sym, source, tv, cur };
-  return { id, ...quoted, name: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false };
+  const free = own ? `${id} ${tv ?? sym}` : id;
+  return { id: free, ...quoted, name: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false };
+}
+
+/** The id of the rule's asset among those of the open portfolio. */
+export function idInOpen(rule: Rule): string | null {
+  return assetOf(rule)?.id ?? assetIdOf(rule);
 }
 
 export function tickerOf(rule: Rule): string {
@@ -40,9 +53,12 @@ export function tickerOf(rule: Rule): string {
 
 /** The assets of the rules that are on: the price loop asks for them too. */
 export function watchedAssets(): Asset[] {
-  const assets = new Map<string | undefined, Asset | null>();
-  for (const rule of list()) if (rule.enabled && !assets.get(rule.asset)) assets.set(rule.asset, assetOf(rule));
-  return [...assets.values()].filter((asset) => asset !== null);
+  const assets = new Map<string, Asset>();
+  for (const rule of list()) {
+    const asset = rule.enabled ? assetOf(rule) : null;
+    if (asset && !assets.has(asset.id)) assets.set(asset.id, asset);
+  }
+  return [...assets.values()];
 }
 
 /** Its history at TradingView is in another money than its price here. */

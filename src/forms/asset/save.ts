@@ -40,9 +40,12 @@ export function changeAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
   const instrument = (): string => String([engine.mk(stored), stored.tv]);
-  const before = instrument();
+  const [before, former] = [instrument(), { ...stored }];
   Object.assign(stored, written(asset));
-  if (instrument() !== before) engine.doubtCloses((id) => id === asset.id);
+  if (instrument() !== before) {
+    engine.doubtCloses((id) => id === asset.id);
+    QZ.alerts?.followAsset(former, stored);
+  }
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
   stored.cat = engine.ensureCategory(asset.cat).name;

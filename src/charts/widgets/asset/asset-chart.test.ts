@@ -119,7 +119,7 @@ describe('loading', () => {
     engine.set(diary({ assets: [share], ops, days: [closed('2026-03-08', { SAP: 250 })] }));
     engine.setFxLive('EUR', 'cb', { value: 0.8, date: '2026-03-09' });
     const rules = [{ id: 'a', type: 'price', enabled: true, asset: 'SAP', cond: 'below', value: 225 }];
-    Object.assign(QZ, { alerts: { list: () => rules } });
+    Object.assign(QZ, { alerts: { list: () => rules, idInOpen: () => 'SAP' } });
     open({ inst: SAP, assetId: 'SAP' });
     await answer(new Error('no line'));
     expect([last()?.c, widget.tradePrice()]).toEqual([200, null]);

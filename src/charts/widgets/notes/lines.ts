@@ -77,10 +77,12 @@ export function averageLine(average: number, fmt: Format): RefLine {
 }
 
 function alertLevels(assetId: string): Level[] {
-  return (QZ.alerts?.list() ?? []).flatMap(({ type, enabled, asset, value, cond }) =>
-    type === 'price' && enabled && asset === assetId && typeof value === 'number' && value > 0
-      ? [{ v: value, cond }]
-      : [],
+  const { alerts } = QZ;
+  const levels = alerts
+    ?.list()
+    .filter((rule) => rule.type === 'price' && rule.enabled && alerts.idInOpen(rule) === assetId);
+  return (levels ?? []).flatMap(({ value, cond }) =>
+    typeof value === 'number' && value > 0 ? [{ v: value, cond }] : [],
   );
 }
 
