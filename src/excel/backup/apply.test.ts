@@ -43,14 +43,15 @@ it('a page of an earlier version may bring a day back, and the two don’t corre
 
 const alert = (id: string, fields = {}) => ({ id, enabled: true, type: 'value', cond: 'above', value: 5, ...fields });
 
+const file = () => {
+  const db = diary({ pfId: 'pfile', alerts: [alert('own', { pf: 'pfile' }), alert('btc', { type: 'price' })] });
+  const heard = { '2024-03-04': { RUB: { rate: 90 } } };
+  Object.assign(db.settings, { portfolioName: 'Из файла', kpiCat: 'BTC', displayCur: 'EUR', heard });
+  Object.assign(db.settings, { paper: { balance: 1 } });
+  return db;
+};
+
 describe('a file of one portfolio', () => {
-  const file = () => {
-    const db = diary({ pfId: 'pfile', alerts: [alert('own', { pf: 'pfile' }), alert('btc', { type: 'price' })] });
-    const heard = { '2024-03-04': { RUB: { rate: 90 } } };
-    Object.assign(db.settings, { portfolioName: 'Из файла', kpiCat: 'BTC', displayCur: 'EUR', heard });
-    Object.assign(db.settings, { paper: { balance: 1 } });
-    return db;
-  };
   const restored = async (...ids: string[]) => {
     const open = diary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
     Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
