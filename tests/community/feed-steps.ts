@@ -9,6 +9,7 @@ declare const QZ: Required<Namespace>;
 export interface Member extends SignedIn {
   /** A request of this member's, past the page. */
   ask(path: string, body: object, method?: string): Promise<{ id: string }>;
+  list(path: string): Promise<{ id: string; text: string }[]>;
 }
 
 export async function member(place: Place, nick: string, mail?: string): Promise<Member> {
@@ -19,13 +20,15 @@ export async function member(place: Place, nick: string, mail?: string): Promise
     if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
     return (await answer.json()) as { id: string };
   };
+  const list: Member['list'] = async (path) =>
+    (await (await fetch(`${place.address}/v1${path}`, { headers })).json()).items;
   await ask('/profile', { nick }, 'PUT');
-  return { ...account, user: { ...account.user, nick }, ask };
+  return { ...account, user: { ...account.user, nick }, ask, list };
 }
 
 export function deviceOf({ address }: Place, who: Member | null): Look {
   const storage = who ? { 'qz-aux-qz-account': { token: who.token, user: who.user, key: who.key } } : {};
-  return { address, storage, reducedMotion: true, expected: /status of (40[134]|500)|ERR_/ };
+  return { address, storage, reducedMotion: true, expected: /status of (40[1349]|500)|ERR_/ };
 }
 
 /** On the members' feed. Starting there, and in a phone's window, spares most of the painting. */

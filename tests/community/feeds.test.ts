@@ -205,6 +205,8 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await sheet(page).locator('[data-vmenu]').click();
   await press(page, 'Ответить');
 
+  const nothingIsKnown = async () => (await holdBack(page, 'GET', /voice\/sent/))('lost');
+  await nothingIsKnown();
   let end = await holdBack(page, 'POST', /comments$/);
   await page.keyboard.type('раз');
   await press(page, 'Отправить');
@@ -237,18 +239,20 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await said(page, 'Ответ удалён');
   await expect.poll(() => replies(page)).toEqual(['три']);
 
-  // A reply that arrived though its answer was lost has come with the others, and is sent once more in other words.
+  // One that arrived though its answer was lost has come with the others, and leaves the field to the next one.
+  await nothingIsKnown();
   end = await holdBack(page, 'POST', /comments$/);
   await press(page, 'Отправить');
   end('lost');
-  await page.waitForFunction(() => !document.querySelector<HTMLButtonElement>('[data-vrsend]')?.disabled);
+  await said(page, 'Нет связи с сервером приложения');
   await page.evaluate(() => QZ.server.signOut());
   await page.waitForSelector('[data-vracc]');
   await signInAgain(page, anna);
   await expect.poll(() => replies(page)).toEqual(['три', 'два']);
-  await field.fill('два слова');
+  await expect.poll(() => field.inputValue()).toBe('');
+  await field.fill('четыре');
   await press(page, 'Отправить');
-  await expect.poll(() => replies(page)).toEqual(['три', 'два слова']);
+  await expect.poll(() => replies(page)).toEqual(['три', 'два', 'четыре']);
 });
 
 test('a post outlasts the session in which it was begun', async () => {

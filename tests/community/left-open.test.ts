@@ -7,13 +7,10 @@ test('a feed that stays open shows what is new and how old the rest is, and the 
   const place = await ownServer();
   const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
   for (let n = 0; n < 12; n++) await anna.ask('/voice/community', { text: `Старый ${n} ${'слово '.repeat(60)}` });
-  const sentAgain = { draft: 'a', text: 'Отправлен дважды' };
-  await anna.ask('/voice/community', { ...sentAgain, title: 'Первый заголовок' });
   const page = await visit(place, boris);
   const read = card(page, 'Старый 6');
   await read.scrollIntoViewIfNeeded();
   const before = await read.boundingBox();
-  await anna.ask('/voice/community', { ...sentAgain, title: 'Второй заголовок' });
   await anna.ask('/voice/community', { text: 'Новый пост' });
 
   // Fourteen hours of sleep: the page's clock jumps, and its next look finds that it's time.
@@ -22,7 +19,6 @@ test('a feed that stays open shows what is new and how old the rest is, and the 
     Date.now = () => now() + 14 * 3_600_000;
   });
   await card(page, 'Новый пост').waitFor({ state: 'attached' });
-  expect(await card(page, sentAgain.text).locator('.v-title').textContent()).toBe('Второй заголовок');
   expect(await read.locator('.v-head .v-time').textContent()).toBe('14 ч назад');
   expect(Math.abs(((await read.boundingBox())?.y ?? 0) - (before?.y ?? 0))).toBeLessThan(2);
 });

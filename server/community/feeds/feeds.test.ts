@@ -173,30 +173,49 @@ test('a repeat makes nothing twice, and a later copy is a duplicate', async () =
   expect((await send()).status).toBe(200);
 });
 
-test('one draft is one record, however often and in whichever words it is sent; another may say the same', async () => {
+test('a draft is one record, however late it is sent again; another text of its field waits until the writer has heard of it', async () => {
   const server = await testSquare({ unlimited: false });
-  const anna = await server.member('Anna');
-  const first = await anna.write('Buy low', { draft: 'a', symbols: ['PEPE'], images: [{ data: jpeg() }] });
-  const mended = await anna.write('Sell high', { draft: 'a', symbols: ['FLOKI'] });
-  expect(mended).toMatchObject({ id: first.id, text: 'Sell high', symbols: ['FLOKI'] });
-  expect((await server.file(first.images[0].url)).statusCode).toBe(404);
-  const about = async (coin: string) => (await server.get(`/voice/community?about=${coin}`)).items.length;
-  expect([await about('PEPE'), await about('FLOKI')]).toEqual([0, 1]);
-  expect((await anna.write('Sell high', { draft: 'b', symbols: ['FLOKI'] })).code).toBe('duplicate');
+  const [anna, boris] = [await server.member('Anna'), await server.member('Boris')];
+  const first = await anna.write('Buy low', { draft: 'a.1', symbols: ['PEPE'] });
+  await boris.post(`${first.path}/comments`, { text: 'Right' });
+  const refused = await anna.write('Sell high', { draft: 'a.2' });
+  expect(refused).toMatchObject({
+    code: 'conflict',
+    first: { id: first.id, text: 'Buy low', comments: 1, mine: true },
+  });
+  const next = await anna.write('Sell high', { draft: 'b.1' });
+  expect((await anna.write('Sell high', { draft: 'c.1' })).code).toBe('duplicate');
 
   const reply = (draft: string, text: string) => anna.post(`${first.path}/comments`, { text, draft });
-  const yes = await reply('c', 'Yes');
-  expect((await reply('c', 'Yes')).id).toBe(yes.id);
-  expect((await reply('d', 'Yes')).id).not.toBe(yes.id);
-  await reply('c', 'No');
-  const { items } = await server.get(`${first.path}/comments`);
-  expect(items.map(({ text }: { text: string }) => text)).toEqual(['No', 'Yes']);
+  const yes = await reply('d.1', 'Yes');
+  expect((await reply('d.1', 'Yes')).id).toBe(yes.id);
+  expect((await reply('e.1', 'Yes')).id).not.toBe(yes.id);
+  expect(await reply('d.2', 'No')).toMatchObject({ code: 'conflict', first: { id: yes.id, text: 'Yes' } });
+
+  const sent = async (who: typeof anna, draft: string) => (await who.get(`/voice/sent/${draft}`)).id;
+  expect(await Promise.all(['a.1', 'a.2', 'b.1', 'd.1'].map((draft) => sent(anna, draft)))).toEqual([
+    first.id,
+    undefined,
+    next.id,
+    yes.id,
+  ]);
+  expect(await sent(boris, 'a.1')).toBeUndefined();
 
   later(3 * DAY);
-  expect((await reply('c', 'No')).id).toBe(yes.id);
-  expect((await anna.write('Sell high', { draft: 'a', symbols: ['FLOKI'] })).id).toBe(first.id);
-  // Others have read it so for days.
-  expect((await reply('c', 'Never')).id).not.toBe(yes.id);
+  expect((await reply('d.1', 'Yes')).id).toBe(yes.id);
+  expect((await anna.write('Buy low', { draft: 'a.1', symbols: ['PEPE'] })).id).toBe(first.id);
+});
+
+test('a device that names only the field, as older ones do, loses no post to the next one', async () => {
+  const server = await testSquare();
+  const anna = await server.member('Anna');
+  const ids = [];
+  for (const text of ['One', 'One', 'Two', 'Two']) ids.push((await anna.write(text, { draft: 'a' })).id);
+  const [one, , two] = ids;
+  expect(ids).toEqual([one, one, two, two]);
+  expect((await server.get(`/voice/community/${one}`)).text).toBe('One');
+  // It has become a newer one meanwhile.
+  expect((await anna.write('Two', { draft: 'a.1' })).id).toBe(two);
 });
 
 test('what may not be written is refused by its code', async () => {

@@ -2,14 +2,16 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
 import type { Feed } from '../../../src/account/client/community-kinds';
+import { isOneOfField } from '../../../src/community/rules/drafts';
 import { LONGEST, MOST_PICTURES, SHORTEST } from '../../../src/community/rules/limits';
 import { parseTickers } from '../../../src/community/rules/tickers';
+import type { FeedItem, FeedReply } from '../../../src/community/rules/records';
 import { DAY } from '../../../src/foundation/time/durations';
 import { isRecord } from '../../../src/foundation/untrusted';
 import type { Account } from '../../accounts/records';
 import { checker, Maybe, refusedAs, sent } from '../../requests/body';
 import { readJpeg, SentPicture } from '../../media/jpeg';
-import { Refusal } from '../../requests/refusal';
+import { gone, Refusal } from '../../requests/refusal';
 import { printOf, REPEAT_MS } from '../../requests/repeats';
 import type { Tickets } from '../../support/tickets';
 import { oneLine, textWithin } from '../../requests/typed-text';
@@ -22,7 +24,7 @@ import { feedAt, placeOf, POST, recordAt } from './places';
 const LARGEST = 6 * 1024 * 1024;
 
 const Text = Maybe(Type.String());
-/** The client's name for what is being written: however often it is sent, it is one record. */
+/** The device's name for what it sends: however often that comes, it is one record. */
 const Draft = Maybe(Type.String({ maxLength: 64 }));
 const SentPost = Type.Object({
   title: Text,
@@ -45,16 +47,24 @@ function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: stri
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
+function shown(desk: Desk, record: StoredRecord, account: Account): FeedItem | FeedReply {
+  return record.parent === null ? itemOf(desk, record, account) : replyOf(desk, record, account);
+}
+
 /** What a repeated request made the first time. A text that was hidden, or is younger than `onceInMs`, is refused. */
 function earlier(
-  { records }: Desk,
-  { id }: Account,
+  desk: Desk,
+  account: Account,
   { print, draft }: Pick<NewRecord, 'print' | 'draft'>,
   onceInMs: number,
 ): StoredRecord | null {
-  const own = records.byDraft(id, draft);
+  const { records } = desk;
+  const own = records.ofField(account.id, draft);
   if (own?.print === print && !own.hidden) return own;
-  const record = records.byPrint(id, print);
+  // Others read the first text already, and its writer may not know: it stays, and he hears of it before the next one goes out.
+  if (own && !own.hidden && isOneOfField(draft))
+    throw new Refusal(409, 'conflict', 'Another text of this field has arrived', { first: shown(desk, own, account) });
+  const record = records.byPrint(account.id, print);
   if (!record) return null;
   const age = Date.now() - record.at;
   // The same words, written once more.
@@ -62,16 +72,6 @@ function earlier(
   if (!record.hidden && !another && age < REPEAT_MS) return record;
   if (record.hidden || age < onceInMs) throw new Refusal(409, 'duplicate', 'This was published already');
   return null;
-}
-
-/**
- * A text whose answer was lost may have been changed before it was sent again: it takes the first one's place. What has
- * stood for a day stays as others have read it.
- */
-function store({ records }: Desk, content: NewRecord): StoredRecord {
-  const first = records.byDraft(content.account, content.draft);
-  const same = first && !first.hidden && first.feed === content.feed && first.parent === (content.parent ?? null);
-  return same && Date.now() - first.at < DAY ? records.rewrite(first.id, content) : records.add(content);
 }
 
 function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof SentPost>): StoredRecord {
@@ -94,7 +94,7 @@ function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof S
   desk.manners.refuseLinks(account, `${content.title} ${content.text}`);
   const pictures = images.map((image) => readJpeg(image));
   desk.manners.count(account, 'post');
-  return store(desk, { ...content, account: account.id, print, draft, pictures });
+  return desk.records.add({ ...content, account: account.id, print, draft, pictures });
 }
 
 export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox {
@@ -107,6 +107,15 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
       const { account } = feed === 'news' ? people.admin(request) : people.signedIn(request);
       return itemOf(desk, publish(desk, account, feed, checked(body)), account);
+    });
+
+    // For a device that has sent it and heard no answer.
+    api.get('/voice/sent/:draft', async (request) => {
+      const { account } = people.signedIn(request);
+      const { draft } = request.params as { draft: string };
+      const record = records.ofField(account.id, draft);
+      if (!record || record.draft !== draft || record.hidden) throw gone();
+      return shown(desk, record, account);
     });
 
     api.post(`${POST}/comments`, sent({ text: Text, replyTo: Text, draft: Draft }), async (request) => {
@@ -125,8 +134,8 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       const replyTo = cid ? recordAt(records, { ...place, cid }).id : undefined;
       manners.refuseLinks(account, text);
       manners.count(account, 'reply');
-      const reply = { account: account.id, feed, parent, replyTo, text, print, draft };
-      return replyOf(desk, store(desk, reply), account);
+      const reply = records.add({ account: account.id, feed, parent, replyTo, text, print, draft });
+      return replyOf(desk, reply, account);
     });
   };
 }

@@ -1,5 +1,6 @@
 /** Posts and replies as they are stored. Ids rise in the order of writing, and none is used twice. */
 import type { Feed } from '../../../src/account/client/community-kinds';
+import { draftsOfField } from '../../../src/community/rules/drafts';
 import { atOnce, type Store } from '../../database/store';
 import type { Files } from '../../media/files';
 import type { Jpeg } from '../../media/jpeg';
@@ -71,12 +72,12 @@ export class Records {
       .get(account, print);
   }
 
-  /** The last one that was made of this draft, in whichever words. */
-  byDraft(account: string, draft: string | null | undefined): StoredRecord | undefined {
+  /** The last one that came from the field of this draft, in whichever words. */
+  ofField(account: string, draft: string | null | undefined): StoredRecord | undefined {
     if (!draft) return undefined;
     return this.store
-      .sql<StoredRecord>('SELECT * FROM records WHERE account = ? AND draft = ? ORDER BY id DESC LIMIT 1')
-      .get(account, draft);
+      .sql<StoredRecord>('SELECT * FROM records WHERE account = ? AND draft >= ? AND draft <= ? ORDER BY id DESC LIMIT 1')
+      .get(account, ...draftsOfField(draft));
   }
 
   /** Newest first. */
@@ -139,23 +140,6 @@ export class Records {
       const record = insert.get({ ...given, ...lists, title, parent, replyTo, draft, at, points }) as StoredRecord;
       if (!parent) this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, spokenIn(record));
       for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
-      return record;
-    });
-  }
-
-  /** Another text, in the same place and at the same moment. */
-  rewrite(id: number, { pictures = [], symbols = [], source, ...given }: NewRecord): StoredRecord {
-    const { print, text, title = '', replyTo = null } = given;
-    const lists = { symbols: JSON.stringify(symbols), source: source ? JSON.stringify(source) : null };
-    const update = this.store.sql(
-      `UPDATE records SET print = @print, source = @source, symbols = @symbols, title = @title, text = @text,
-       reply_to = @replyTo WHERE id = @id RETURNING *`,
-    );
-    return atOnce(this.store, () => {
-      const record = update.get({ id, print, text, title, replyTo, ...lists }) as StoredRecord;
-      if (!record.parent) this.store.sql('UPDATE spoken SET words = ? WHERE rowid = ?').run(spokenIn(record), id);
-      for (const picture of this.files.of({ record: id })) this.files.remove(picture.id);
-      for (const picture of pictures) this.files.addPicture({ record: id }, picture);
       return record;
     });
   }

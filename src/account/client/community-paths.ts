@@ -37,6 +37,9 @@ export const communityPaths = {
     request('GET', withQuery(`${itemPath(kind, id)}/comments`, { cursor })),
   post: <A>(kind: Feed, post: { text: string; images?: readonly unknown[]; [field: string]: unknown }): Promise<A> =>
     authed('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
+  /** One's own post or reply, by the name under which it was sent. */
+  sent: <A>(draft: string): Promise<A> =>
+    authed('GET', `/voice/sent/${encodeURIComponent(draft)}`, null, { timeout: 5000 }),
   article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
   removePost: (kind: Feed, id: string): Promise<unknown> => authed('POST', `${itemPath(kind, id)}/delete`, {}),
   comment: <A>(kind: Feed, id: string, text: string, replyTo?: Text, draft?: string): Promise<A> =>

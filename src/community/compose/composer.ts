@@ -10,16 +10,16 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { recordOr, textOr } from '../../foundation/untrusted';
 import { html } from '../../foundation/text/markup';
 import { offerFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Unsent } from '../../foundation/unsent';
 import { needAccount } from '../kit/need-account';
+import { deliver, isSame, startSending } from '../kit/sending';
 import { MOST_PICTURES } from '../rules/limits';
 import type { Feed, FeedItem } from '../rules/records';
+import { learn, tellFormer, unsent, type Written } from './begun';
 import { check, formFor, type Typed } from './form';
 import { composerHtml } from './markup';
 import { $, setText } from '../../foundation/ui/elements';
@@ -39,20 +39,6 @@ const LARGEST_KB = 850;
 
 const accountReason = (): string => T('Чтобы писать посты, нужен аккаунт');
 const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
-
-interface Written {
-  typed: Typed;
-  /** However often it is sent, it is one post. Its pictures are kept under it. */
-  draft: string;
-}
-
-const unsent = new Unsent<Written>('post', (stored) => {
-  const { typed, draft } = recordOr(stored);
-  const text = (name: keyof Typed): string => textOr(recordOr(typed)[name]);
-  const [title, source, sourceName] = [text('title'), text('source'), text('sourceName')];
-  const fields = { title, text: text('text'), tickers: text('tickers'), source, sourceName };
-  return typeof draft === 'string' ? { typed: fields, draft } : null;
-});
 
 function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
   return $<HTMLInputElement>(`[name="${name}"]`, body);
@@ -108,9 +94,20 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
   return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
 }
 
-export function compose(feed: Feed, { published, article }: ComposeOptions): void {
+export function compose(feed: Feed, options: ComposeOptions): void {
+  const writer = server.user()?.id;
+  const place = [writer, feed, options.article?.sym].join(' ');
+  const unheard = unsent.in(place)?.sending.unheard;
+  const open = (): void => {
+    if (server.user()?.id === writer) openComposer(feed, place, options);
+  };
+  if (unheard) void learn(place, unheard.draft, options.published).then(open);
+  else open();
+}
+
+function openComposer(feed: Feed, place: string, { published, article }: ComposeOptions): void {
+  const writer = server.user()?.id;
   const form = formFor(feed, server.featuresNow());
-  const place = [server.user()?.id, feed, article?.sym].join(' ');
   const before = unsent.in(place);
   const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
@@ -118,11 +115,17 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
     onOpen: () => offerFocus(field(sheet, feed === 'ideas' ? 'title' : 'text')),
     onClose: () => {
+      unlisten();
       keep();
       if (!written()) keepPictures(draft, []);
     },
   });
+  // Another person neither reads nor publishes it: it waits for its writer.
+  const unlisten = QZ.on('server:account', () => {
+    if (server.user() && server.user()?.id !== writer) sheet.close();
+  });
   const draft = before?.draft ?? uid();
+  const sending = before?.sending ?? startSending(draft);
   const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
   /** There may be pictures from before. */
   let awaited = before !== null;
@@ -141,7 +144,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
   function written(): Written | null {
     const typed = allTyped();
     const isPictured = awaited || pictures.length > (article?.shot ? 1 : 0);
-    return typed.title.trim() || typed.text.trim() || isPictured ? { typed, draft } : null;
+    return typed.title.trim() || typed.text.trim() || isPictured ? { typed, draft, sending } : null;
   }
   const keep = unsent.follow(sheet.body, () => place, written);
 
@@ -155,16 +158,21 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     }
     // The session may have ended meanwhile: the sign-in opens over what was written.
     if (needAccount(accountReason())) return;
+    const post = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
     if (checked.body.images) loading(true);
     try {
-      const item = await whileBusy(button, server.post<FeedItem>(feed, { ...checked.body, draft })).finally(() =>
-        loading(false),
-      );
-      sheet.close();
-      unsent.leave(place, null);
-      keepPictures(draft, []);
-      toast(T('Опубликовано'), 'ok');
-      published(item);
+      const { row, isFormer } = await whileBusy(button, deliver(sending, typed, post)).finally(() => loading(false));
+      // What was written while it was on its way is the next one.
+      if (isFormer || !isSame(allTyped(), typed)) {
+        keep();
+        tellFormer(row);
+      } else {
+        sheet.close();
+        unsent.leave(place, null);
+        keepPictures(draft, []);
+        toast(T('Опубликовано'), 'ok');
+      }
+      published(row);
     } catch (error) {
       if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
       else tellFailure(error, 3600);

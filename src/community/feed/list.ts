@@ -49,11 +49,6 @@ function sign(post: Post): boolean {
   return String(authorHtml(Object.assign(post, { author: nick, avatar, badge, glow }))) !== before;
 }
 
-/** What another sending of the same post may have changed. */
-function contentOf({ title, text, symbols, images = [] }: Partial<FeedItem> = {}): string {
-  return JSON.stringify([title, text, symbols, images]);
-}
-
 const waiting = (): Markup => html`<div class="v-note">${skeleton(3)}</div>`;
 
 export class FeedList implements Holder {
@@ -118,8 +113,6 @@ export class FeedList implements Holder {
   add(...items: FeedItem[]): void {
     const held = items.map((item) => hold(item, this.feed));
     const fresh = held.filter(({ id }) => !this.pager.get(id));
-    // One that was sent again may have other words now.
-    for (const post of held) if (!fresh.includes(post)) this.reel.redraw(post);
     for (const post of fresh.toReversed()) this.pager.add(post, 'first');
     this.reel.add(fresh, 'first');
     this.settle();
@@ -175,11 +168,7 @@ export class FeedList implements Holder {
       const rows = rowsOf<FeedItem>(page.items);
       const known = rows.filter(({ id }) => this.pager.get(id));
       for (const { id } of rows) seen.add(id);
-      for (const row of known) {
-        const shown = contentOf(this.pager.get(row.id));
-        const post = hold(row, this.feed);
-        if (contentOf(post) !== shown) this.reel.redraw(post);
-      }
+      for (const row of known) hold(row, this.feed);
       fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
       cursor = page.next ?? null;
       if (known.length === 0 && cursor !== null) continue;

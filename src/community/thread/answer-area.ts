@@ -2,13 +2,13 @@
 import { tellFailure } from '../../account/client/tell-failure';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
-import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
+import { arrived, deliver, type Sending, startSending } from '../kit/sending';
 import { LONGEST } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
 import { setHtml, el } from '../../foundation/ui/elements';
@@ -24,10 +24,17 @@ function targetLine({ author }: FeedReply): Markup {
     <button type="button" class="icon-btn sm" data-vrcancel aria-label="${T('Отмена')}">${icon('close')}</button></p>`;
 }
 
-/** A reply that was begun. However often it is sent, it is one. */
+/** What is sent of a reply. */
+export interface Reply {
+  text: string;
+  /** Null answers the post itself. */
+  replyTo: string | null;
+}
+
+/** A reply that was begun. */
 export interface Begun {
   text: string;
-  draft: string;
+  sending: Sending<Reply>;
   /** Null answers the post itself. */
   replyTo: FeedReply | null;
 }
@@ -43,13 +50,15 @@ export class AnswerArea {
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: FeedReply | null = null;
-  private draft = uid();
+  private sending = startSending<Reply>();
   /** The field had the focus when the session was lost. */
   private interrupted = false;
 
   constructor(
     private readonly find: (id: string) => FeedReply | undefined,
-    private readonly post: (text: string, replyTo: string | null, draft: string) => Promise<void>,
+    private readonly post: (reply: Reply, draft: string) => Promise<FeedReply>,
+    /** Others can read it. */
+    private readonly published: (reply: FeedReply) => void,
   ) {
     this.row.firstElementChild?.append(this.field);
     this.row.append(this.sendButton);
@@ -67,14 +76,33 @@ export class AnswerArea {
   }
 
   get begun(): Begun | null {
-    return this.field.value.trim() ? { text: this.field.value, draft: this.draft, replyTo: this.replyTo } : null;
+    return this.field.value.trim() ? { text: this.field.value, sending: this.sending, replyTo: this.replyTo } : null;
   }
 
   /** Null: nothing was begun. */
   goOn(begun: Begun | null): void {
     this.field.value = begun?.text ?? '';
-    this.draft = begun?.draft ?? uid();
+    this.sending = begun?.sending ?? startSending();
     this.replyTo = begun?.replyTo ?? null;
+  }
+
+  /** The last reply from here may have arrived without an answer. */
+  async learn(): Promise<void> {
+    const { sending } = this;
+    const { unheard } = sending;
+    const reply = unheard && (await arrived<FeedReply>(unheard.draft));
+    if (!reply || this.sending !== sending || sending.unheard !== unheard) return;
+    this.sending = startSending();
+    this.takeOut(unheard.typed);
+    this.published(reply);
+  }
+
+  /** What was typed while the reply was on its way begins the next one. */
+  private takeOut({ text, replyTo }: Reply): void {
+    const { field } = this;
+    const from = field.value.indexOf(text);
+    if (from >= 0) field.setRangeText('', from, from + text.length, 'preserve');
+    if (replyTo) this.forget(replyTo);
   }
 
   draw(): void {
@@ -114,16 +142,14 @@ export class AnswerArea {
   }
 
   private async send(): Promise<void> {
-    const { replyTo, field, sendButton } = this;
-    const typed = field.value;
-    if (!typed.trim() || sendButton.disabled) return;
+    const { field, sendButton } = this;
+    if (!field.value.trim() || sendButton.disabled) return;
+    const typed = { text: field.value, replyTo: this.replyTo?.id ?? null };
     try {
-      await whileBusy(sendButton, this.post(typed.trim(), replyTo?.id ?? null, this.draft));
-      this.draft = uid();
-      // What was typed while the reply was on its way begins the next one.
-      const from = field.value.indexOf(typed);
-      if (from >= 0) field.setRangeText('', from, from + typed.length, 'preserve');
-      if (replyTo) this.forget(replyTo.id);
+      const asked = deliver(this.sending, typed, (draft) => this.post(typed, draft));
+      const { row, isFormer } = await whileBusy(sendButton, asked);
+      if (!isFormer) this.takeOut(typed);
+      this.published(row);
     } catch (error) {
       if (codeOf(error) === 'profile_required') this.chooseName();
       else tellFailure(error, 3600);

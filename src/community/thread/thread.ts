@@ -1,10 +1,11 @@
 /** A post with its replies, in a sheet. One is open at a time. */
 import { tellFailure } from '../../account/client/tell-failure';
+import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
-import { isRecord, recordOr } from '../../foundation/untrusted';
+import { isRecord, recordOr, textOr } from '../../foundation/untrusted';
 import { type Presses, pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { Unsent } from '../../foundation/unsent';
@@ -15,21 +16,28 @@ import { cardPresses, reactablePost } from '../cards/presses';
 import { needAccount } from '../kit/need-account';
 import { openUrl } from '../kit/outside';
 import { type Outcome, Pager } from '../kit/pager';
+import { storedSending } from '../kit/sending';
 import { type Reactable, reactionPresses } from '../reactions/react';
 import type { FeedReply } from '../rules/records';
-import { accountReason, AnswerArea, type Begun } from './answer-area';
+import { accountReason, AnswerArea, type Begun, type Reply } from './answer-area';
 import { answeredHtml, quoteHtml, REPLY_KEY, replyHtml } from './reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 let openThread: Thread | null = null;
+
+function replyOf(stored: unknown): Reply {
+  const { text, replyTo } = recordOr(stored);
+  return { text: textOr(text), replyTo: textOr(replyTo) || null };
+}
+
 const unsent = new Unsent<Begun>('reply', (stored) => {
-  const { text, draft, replyTo } = recordOr(stored);
-  if (typeof text !== 'string' || typeof draft !== 'string') return null;
+  const { text, draft, sending = draft, replyTo } = recordOr(stored);
+  if (typeof text !== 'string') return null;
   return {
     text,
-    draft,
+    sending: storedSending(sending, replyOf),
     replyTo: isRecord(replyTo) && typeof replyTo['id'] === 'string' ? (replyTo as unknown as FeedReply) : null,
   };
 });
@@ -37,7 +45,12 @@ const unsent = new Unsent<Begun>('reply', (stored) => {
 class Thread implements Holder {
   private readonly replies = new Pager<FeedReply>();
   private readonly reply = (id: string): FeedReply | undefined => this.replies.get(id);
-  private readonly area = new AnswerArea(this.reply, (...written) => this.send(...written));
+  private readonly area = new AnswerArea(
+    this.reply,
+    (...written) => this.send(...written),
+    // The thread may have been closed and opened again meanwhile.
+    (reply) => (openThread?.post.id === this.post.id ? openThread : this).published(reply),
+  );
   private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
   private readonly list = el(html`<div></div>`);
   private readonly more = el(
@@ -139,6 +152,7 @@ class Thread implements Holder {
   }
 
   private async reload(): Promise<void> {
+    void this.area.learn();
     const outcome = await this.replies.start((cursor) => server.comments(this.post.feed, this.post.id, cursor));
     if (outcome?.ok) {
       this.farDown = false;
@@ -149,8 +163,11 @@ class Thread implements Holder {
 
   private show(outcome: Outcome<FeedReply, unknown>): void {
     if (!outcome || this.sheet.closed) return;
-    if (outcome.ok) this.append(outcome.added);
-    else if (this.loaded) tellFailure(outcome.error);
+    if (outcome.ok) {
+      this.append(outcome.added);
+      // Some have come or gone since the card was drawn.
+      if (this.replies.next === null) countReplies(this.post.id, this.replies.size - (this.post.comments ?? 0));
+    } else if (this.loaded) tellFailure(outcome.error);
     else put(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
   }
 
@@ -201,21 +218,20 @@ class Thread implements Holder {
     row.classList.add('lit');
   }
 
-  /** It was sent before, and the answer was lost: it may have other words now. */
-  private reword(reply: FeedReply, { text }: FeedReply): void {
-    reply.text = text;
-    this.rowOf(reply.id)?.replaceWith(el(replyHtml(reply, this.reply)));
-    for (const quote of this.quotesOf(reply.id)) quote.replaceWith(el(quoteHtml(reply)));
+  private async send({ text, replyTo }: Reply, draft: string): Promise<FeedReply> {
+    const { feed, id } = this.post;
+    return server.comment<FeedReply>(feed, id, text.trim(), replyTo, draft).catch((error: unknown) => {
+      // What it answers is gone: the next press answers the post.
+      if (replyTo && codeOf(error) === 'not_found') this.lose(replyTo);
+      throw error;
+    });
   }
 
   /** It counts also when the sheet has closed meanwhile. */
-  private async send(text: string, replyTo: string | null, draft: string): Promise<void> {
-    const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo, draft);
-    unsent.leave(this.place, null);
+  published(reply: FeedReply): void {
+    unsent.leave(this.place, this.area.begun);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
-    const before = this.reply(reply.id);
-    if (before) this.reword(before, reply);
-    else if (this.replies.add(reply, 'last')) {
+    if (this.replies.add(reply, 'last')) {
       countReplies(this.post.id, 1);
       this.append([reply]);
     }
