@@ -76,7 +76,9 @@ export class Records {
   ofField(account: string, draft: string | null | undefined): StoredRecord | undefined {
     if (!draft) return undefined;
     return this.store
-      .sql<StoredRecord>('SELECT * FROM records WHERE account = ? AND draft >= ? AND draft <= ? ORDER BY id DESC LIMIT 1')
+      .sql<StoredRecord>(
+        'SELECT * FROM records WHERE account = ? AND draft >= ? AND draft <= ? ORDER BY id DESC LIMIT 1',
+      )
       .get(account, ...draftsOfField(draft));
   }
 
