@@ -51,6 +51,21 @@ it('closes an open list first, and knows of a page that a finger went to', async
   await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('overview');
 });
 
+it('lays an entry for each step of the set-up at its press: browsers pass over those that came without any', async () => {
+  const page = await open({ width: 390, height: 844, firstStart: true, globals: { QZ_NO_START: true } });
+  const setup = page.locator('.setup');
+  const stands = () => page.evaluate(() => [(history.state as { 'qz-back': [number] })['qz-back'][0]]);
+  // Not by a pointer, whose quick presses might count as double ones.
+  for (const name of ['Начать с нуля', /^Крипто/, 'Далее', 'Далее'])
+    await setup.getByRole('button', { name, exact: true }).first().dispatchEvent('click');
+  await setup.locator('[data-step=assets]').waitFor();
+  await expect.poll(stands).toEqual([4]);
+  for (const step of ['plan', 'cats', 'hello']) {
+    await page.goBack();
+    await setup.locator(`[data-step=${step}]`).waitFor();
+  }
+});
+
 it('a form with typed text asks before a reload loses it', async () => {
   const page = await open({ width: 390, height: 844 });
   const asked: string[] = [];
@@ -79,4 +94,14 @@ it('a form with typed text asks before a reload loses it', async () => {
   await page.reload();
   await page.waitForSelector('#view[data-view]');
   expect(asked).toHaveLength(2);
+
+  // A lock that has come meanwhile takes nothing from what lies under it.
+  await page.evaluate(() => QZ.forms.opForm?.());
+  await quantity.fill('12');
+  await page.evaluate(() => {
+    QZ.store.saveAux('qz-lock', { v: 1, hash: '00', salt: '00' });
+    QZ.lock.lockNow();
+  });
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => asked).toHaveLength(3);
 });

@@ -40,8 +40,8 @@ function chartsBack(): boolean {
 
 /** How many steps back there are before the app would be left. */
 export function stepsBack(): number {
-  const layers = [listOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.setup?.isOpen(), QZ.term?.back()];
-  let steps = layers.filter(Boolean).length + openSheets().length;
+  const layers = [listOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.term?.back()];
+  let steps = layers.filter(Boolean).length + openSheets().length + (QZ.setup?.stepsBack() ?? 0);
   for (let view = pageBefore(state.view); view !== null; view = pageBefore(view)) steps++;
   return steps;
 }

@@ -1,5 +1,5 @@
 /** The categories as the set-up edits them, and their way into the diary. */
-import { category, fundCat } from '../../diary/document/categories';
+import { categoryCalled, fundCat } from '../../diary/document/categories';
 import type { Allocation, Category, Diary } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { nameOfLabel, type Rename, renameAll } from '../../forms/category/rename-all';
@@ -106,7 +106,7 @@ export function applyRows(doc: Diary, rows: readonly Row[], kept: ReadonlySet<st
   }
   const ordered = rows.map((row) => {
     const name = storedName(row);
-    const one: Category = Object.assign(category(doc, name) ?? { name }, { plan: row.plan || 0, color: row.color });
+    const one: Category = Object.assign(categoryCalled(doc, name), { plan: row.plan || 0, color: row.color });
     if (row.fund) one.fund = true;
     else delete one.fund;
     row.phrase = row.orig = name;

@@ -72,6 +72,8 @@ export const setup = {
   open,
   close,
   back,
+  /** With the layer itself, which stays at its first step. */
+  stepsBack: (): number => (layer ? 1 + layer.wizard.behind.length : 0),
   redraw,
   isOpen: (): boolean => layer !== null,
 };

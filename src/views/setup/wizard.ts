@@ -39,6 +39,11 @@ export function placeOf(step: StepId): number {
   return STEPS.findIndex((one) => one === step);
 }
 
+/** Without categories there is no plan. */
+function isTaken(step: StepId): boolean {
+  return step !== 'plan' || app.categoriesOn();
+}
+
 export class Wizard {
   template: string | null = null;
   /** The app's server didn't answer. */
@@ -110,8 +115,7 @@ export class Wizard {
   }
 
   go(step: StepId): void {
-    const withoutPlan = this.step === 'cats' ? 'assets' : 'cats';
-    this.step = step === 'plan' && !app.categoriesOn() ? withoutPlan : step;
+    this.step = step;
     if (this.step === 'assets') {
       // A new asset may bring a category of its own.
       this.forgetRows();
@@ -127,7 +131,7 @@ export class Wizard {
       ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: perCent(this.planned) })
       : this.write();
     if (problem) toast(problem, 'err');
-    else this.go(STEPS[placeOf(this.step) + 1] ?? 'done');
+    else this.go(STEPS.slice(placeOf(this.step) + 1).find(isTaken) ?? 'done');
   }
 
   /** What can't be written yet stays as it was entered. */
@@ -136,9 +140,15 @@ export class Wizard {
     this.back();
   }
 
+  /** The steps that lie behind this one. From the last there is no way back. */
+  get behind(): readonly StepId[] {
+    if (this.step === 'import') return ['start'];
+    return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, placeOf(this.step))).filter(isTaken);
+  }
+
   back(): void {
-    const before = this.step === 'import' ? 'start' : STEPS[placeOf(this.step) - 1];
-    if (before && this.step !== 'done') this.go(before);
+    const before = this.behind.at(-1);
+    if (before) this.go(before);
   }
 
   private write(): string | null {
