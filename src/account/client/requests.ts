@@ -30,7 +30,7 @@ const NO_SIGNOUT = new Set([
 
 export interface RequestOptions {
   timeout?: number;
-  /** Another session than this device's. Its refusal signs nobody out. */
+  /** Another session than this device's, or none when it is empty. Its refusal signs nobody out. */
   token?: string;
   /** The session ends with this request. Others may be refused before its answer comes, which is no news then. */
   ends?: boolean;
@@ -106,7 +106,8 @@ async function ask<Answer>(
     }
     if (error.status) setConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);
-    if (session && !isOver && !token && (ends || session !== ending) && endsSession(error, path)) sessionLost();
+    if (session && !isOver && token === undefined && (ends || session !== ending) && endsSession(error, path))
+      sessionLost();
     throw error;
   }
   throw Object.assign(new Error(T('Сервер приложения пока не подключён')), { offline: true });

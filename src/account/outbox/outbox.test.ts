@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { setSession, signOut } from '../client/record';
 import { request } from '../client/requests';
 import { idea, support } from './messages';
 import { delivered, flush, outbox, type Payload } from './outbox';
@@ -68,4 +70,30 @@ test('a message that finds no room is sent at once, or fails', async () => {
 test('a tab that doesn’t lead only collects', async () => {
   vi.spyOn(store, 'leads').mockReturnValue(false);
   expect([await delivered(await idea('title', 'text')), sent()]).toEqual([false, []]);
+});
+
+test('what waits is read by its writer alone, and goes in her name as soon as the server answers', async () => {
+  const signIn = (id: string): void =>
+    setSession({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
+  const names = (): unknown[] => asked.mock.calls.map(([, , body, options]) => [(body as Payload).contact, options]);
+  const send = async (contact = ''): Promise<boolean> => delivered(await support('bug', 'text', contact));
+  asked.mockRejectedValue(new Error('down'));
+  signIn('ida');
+  expect([await send(), await send('@ida'), outbox().length]).toEqual([false, false, 2]);
+  signIn('max');
+  expect([await send(), outbox().length]).toEqual([false, 1]);
+  signOut();
+  expect([await send(), outbox().length]).toEqual([false, 1]);
+
+  signIn('max');
+  asked.mockReset().mockResolvedValue({});
+  QZ.emit('server:conn', true);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(4));
+  const nobody = { token: '' };
+  expect(names()).toEqual([
+    ['ida@mail.example', nobody],
+    ['@ida', nobody],
+    [null, undefined],
+    [undefined, nobody],
+  ]);
 });

@@ -5,6 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isRecord } from '../../foundation/untrusted';
 import { enabled } from '../client/addresses';
+import { type User, user } from '../client/record';
 import { request } from '../client/requests';
 import type { ServerError } from '../failure';
 
@@ -28,6 +29,8 @@ export interface Message {
   /** The server knows a message by it when it comes twice. */
   id: string;
   kind: string;
+  /** The account that wrote it; null when nobody was signed in. Older versions didn't say. */
+  by?: Pick<User, 'id' | 'mail'> | null;
   payload: Payload;
   /** Its pictures lie among the big records: in the list they would take the diary's room. */
   pictured?: boolean;
@@ -43,14 +46,18 @@ const picturesOf = (id: string): string => `${FILE}-${id}`;
 let flushing: Promise<number> | null = null;
 
 /** The oldest first. Read anew each time: another tab may have written or sent one. */
-export function outbox(kind?: string): Message[] {
+function everybodys(): Message[] {
   const stored = store.loadAux(FILE);
-  const all: Message[] = Array.isArray(stored) ? stored.filter((one) => isRecord(one) && isRecord(one['payload'])) : [];
-  return kind ? all.filter((one) => one.kind === kind) : all;
+  return Array.isArray(stored) ? stored.filter((one) => isRecord(one) && isRecord(one['payload'])) : [];
+}
+
+/** Those that whoever is here now may read: none of another account. */
+export function outbox(kind?: string): Message[] {
+  return everybodys().filter((one) => (!one.by || one.by.id === user()?.id) && (!kind || one.kind === kind));
 }
 
 export function drop(id: string): void {
-  const left = outbox().filter((one) => one.id !== id);
+  const left = everybodys().filter((one) => one.id !== id);
   if (store.saveAux(FILE, left)) void store.clearBig(picturesOf(id));
 }
 
@@ -66,9 +73,14 @@ async function withPictures(message: Message): Promise<Message> {
 }
 
 async function post(message: Message): Promise<void> {
-  const { id, kind, createdAt, payload } = message;
+  const { id, kind, createdAt, payload, by } = message;
   const body = { clientId: id, createdAt: new Date(createdAt).toISOString(), ...payload };
-  const answer = await request('POST', kind === 'idea' ? '/voice/ideas' : '/support/tickets', body);
+  const path = kind === 'idea' ? '/voice/ideas' : '/support/tickets';
+  // It goes in the name of whoever wrote it. A session that has ended can't tell that, so her address does.
+  const isOwn = by === undefined || by?.id === user()?.id;
+  const answer = isOwn
+    ? await request('POST', path, body)
+    : await request('POST', path, { ...body, contact: payload.contact || by?.mail }, { token: '' });
   drop(id);
   QZ.emit('server:sent', { message, answer });
 }
@@ -78,14 +90,14 @@ function noteFailure(message: Message, error: ServerError): void {
   const refused = error.status === 413 || error.status === 429 || error.code?.includes('image');
   const kept = refused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
   const failed: Message = { ...kept, tries: message.tries + 1, status: 'error', error: reasonOf(error) };
-  const list = outbox().map((one) => (one.id === message.id ? failed : one));
+  const list = everybodys().map((one) => (one.id === message.id ? failed : one));
   if (store.saveAux(FILE, list) && kept !== message) void store.clearBig(picturesOf(message.id));
 }
 
 /** Each message is tried once, also one that was written meanwhile. */
 async function sendAll(): Promise<number> {
   const tried = new Set<string>();
-  const next = (): Message | undefined => (store.leads() ? outbox().find(({ id }) => !tried.has(id)) : undefined);
+  const next = (): Message | undefined => (store.leads() ? everybodys().find(({ id }) => !tried.has(id)) : undefined);
   let sent = 0;
   for (let message = next(); message; message = next()) {
     tried.add(message.id);
@@ -101,27 +113,33 @@ async function sendAll(): Promise<number> {
 
 /** Answers how many this flush sent: 0 when another one is at work. */
 export async function flush(): Promise<number> {
-  if (flushing || !enabled() || outbox().length === 0) return 0;
+  if (flushing || !enabled() || everybodys().length === 0) return 0;
   return (flushing = sendAll().finally(() => (flushing = null)));
 }
 
 /** Whether a message has left, once the flush that is at work has ended. */
 export async function delivered({ id }: Message): Promise<boolean> {
   await flushing;
-  return !outbox().some((one) => one.id === id);
+  return !everybodys().some((one) => one.id === id);
 }
 
 /** Completes when the message is kept. One that finds no room is sent at once, and fails when that does. */
 export async function queue(kind: string, given: Payload): Promise<Message> {
   const { images = [], ...payload } = given;
   const pictured = images.length > 0;
-  const message: Message = { id: uid(), kind, payload, pictured, createdAt: Date.now(), tries: 0, status: 'waiting' };
+  const who = user();
+  const by = who && { id: who.id, mail: who.mail };
+  const first = { createdAt: Date.now(), tries: 0, status: 'waiting' } as const;
+  const message: Message = { id: uid(), kind, by, payload, pictured, ...first };
   const roomForPictures = !pictured || (await store.saveBig(picturesOf(message.id), images));
-  if (roomForPictures && store.saveAux(FILE, [...outbox(), message])) void flush();
+  if (roomForPictures && store.saveAux(FILE, [...everybodys(), message])) void flush();
   else await post({ ...message, payload: given }).finally(() => store.clearBig(picturesOf(message.id)));
   return message;
 }
 
+QZ.on('server:conn', (answers) => {
+  if (answers) void flush();
+});
 QZ.on('aux:changed', (name) => {
-  if (name === FILE && outbox().some(({ tries }) => tries === 0)) void flush();
+  if (name === FILE && everybodys().some(({ tries }) => tries === 0)) void flush();
 });

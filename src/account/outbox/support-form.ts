@@ -14,6 +14,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
 import { user } from '../client/record';
 import { tellFailure } from '../client/tell-failure';
+import { leaveToWriter } from '../sheets/for-writer';
 import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
 import { delivered, drop, type Message, queue } from './outbox';
@@ -94,6 +95,7 @@ export function supportForm(topic = 'question'): void {
       if (!isBegun()) keepPictures(draft.id, []);
     },
   });
+  leaveToWriter(sheet);
   const keep = unsent.follow(
     sheet.body,
     () => place,

@@ -5,6 +5,7 @@ import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
 import { keepPictures, keptPictures } from '../../account/outbox/unsent-pictures';
 import { server } from '../../account/server';
+import { leaveToWriter } from '../../account/sheets/for-writer';
 import { reasonOf, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -106,7 +107,6 @@ export function compose(feed: Feed, options: ComposeOptions): void {
 }
 
 function openComposer(feed: Feed, place: string, { published, article }: ComposeOptions): void {
-  const writer = server.user()?.id;
   const form = formFor(feed, server.featuresNow());
   const before = unsent.in(place);
   const sheet = openSheet({
@@ -115,15 +115,11 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
     onOpen: () => offerFocus(field(sheet, feed === 'ideas' ? 'title' : 'text')),
     onClose: () => {
-      unlisten();
       keep();
       if (!written()) keepPictures(draft, []);
     },
   });
-  // Another person neither reads nor publishes it: it waits for its writer.
-  const unlisten = QZ.on('server:account', () => {
-    if (server.user() && server.user()?.id !== writer) sheet.close();
-  });
+  leaveToWriter(sheet);
   const draft = before?.draft ?? uid();
   const sending = before?.sending ?? startSending(draft);
   const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);

@@ -1,6 +1,7 @@
 /** An admin tells the team that an article wants updating or deleting. */
 import { user } from '../../account/client/record';
 import { tellFailure } from '../../account/client/tell-failure';
+import { leaveToWriter } from '../../account/sheets/for-writer';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { pressesOf } from '../../foundation/ui/presses';
@@ -53,6 +54,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     onClose: () => keep(),
   });
 
+  leaveToWriter(sheet);
   const keep = unsent.follow(
     sheet.body,
     () => place,

@@ -1,6 +1,7 @@
 /** A banned account's one appeal against its ban, and the staff's answer to it. */
 import type { ServerError } from '../../account/failure';
 import { server } from '../../account/server';
+import { leaveToWriter } from '../../account/sheets/for-writer';
 import { aside, errorLine, lead, remark, waiting, warning } from '../../account/sheets/pieces';
 import { T, withReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -65,6 +66,7 @@ export function appealSheet(): Sheet | undefined {
     body: waiting(T('Загрузка…')),
     onClose: () => keep(),
   });
+  leaveToWriter(sheet);
   const typed = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
   const keep = unsent.follow(
     sheet.body,
