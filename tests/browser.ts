@@ -1,6 +1,7 @@
 /** Opens the app in a browser as a person would. A page with an error on its console fails the test. */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
+import type { SkinId } from '../src/app/look/skins';
 import type { Namespace } from '../src/foundation/qz';
 import { holdUp } from './hold-up';
 import { PATIENCE } from './patience';
@@ -10,7 +11,7 @@ import { hearToasts } from './toasts';
 
 declare const QZ: Required<Namespace>;
 
-export type Skin = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
+export type Skin = SkinId;
 
 export interface Look {
   /** A new person's start, with the set-up. */

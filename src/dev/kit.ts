@@ -4,6 +4,7 @@
  */
 import '../charts/charts';
 import '../lang';
+import { SKINS } from '../app/look/skins';
 import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { i18n } from '../foundation/i18n';
@@ -26,16 +27,6 @@ import '../app/frame/shell.css';
 import '../forms/forms.css';
 import '../views/overview/overview.css';
 
-const SKINS = [
-  ['spb', 'Петербург'],
-  ['autumn', 'Осень'],
-  ['winter', 'Зима'],
-  ['spring', 'Весна'],
-  ['summer', 'Лето'],
-  ['standard', 'Стандартная'],
-  ['football', 'Футбол'],
-  ['wallst', 'Уолл-стрит 1930'],
-] as const;
 const THEMES = [
   ['dark', 'Тёмная', 'moon'],
   ['light', 'Светлая', 'sun'],
@@ -50,7 +41,11 @@ function draw(): void {
   put(
     view,
     html`<header class="k-head"><h1 class="title">Набор деталей</h1>
-    ${chips(SKINS, skin, 'to-skin')}${seg(THEMES, theme, 'to-theme')}</header>${pieces()}`,
+    ${chips(
+      SKINS.map(({ id, name }) => [id, name]),
+      skin,
+      'to-skin',
+    )}${seg(THEMES, theme, 'to-theme')}</header>${pieces()}`,
   );
   fitAll(view);
   const assets = $('#k-assets');

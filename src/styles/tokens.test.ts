@@ -1,17 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
+import { SKINS } from '../app/look/skins';
 
 type Color = [red: number, green: number, blue: number, alpha: number];
 type Palette = (name: string) => string;
 
-const SKINS = ['spb', 'autumn', 'winter', 'spring', 'summer', 'standard', 'football', 'wallst'];
-const PALETTES = SKINS.flatMap(
-  (skin) =>
-    [
-      [skin, 'dark'],
-      [skin, 'light'],
-    ] as const,
-);
+const PALETTES = SKINS.flatMap(({ id }) => [[id, 'dark'] as const, [id, 'light'] as const]);
 
 /** Scripts draw with these and understand #rrggbb and rgba() with commas only. */
 const FOR_SCRIPTS = [
@@ -36,8 +30,9 @@ const FOR_SCRIPTS = [
 ];
 const FOR_THE_NEWSPAPER = ['chart-ink', 'chart-ink-gold', 'candle-edge'];
 
-const sheets = ['tokens', ...SKINS.map((skin) => `palettes/${skin}`)]
-  .map((name) => readFileSync(`src/styles/${name}.css`, 'utf8'))
+/** What the page loads, so that a palette which nobody imports is none. */
+const sheets = [...readFileSync('src/styles/index.css', 'utf8').matchAll(/'(.+)' layer\(tokens\)/g)]
+  .map(([, path]) => readFileSync(`src/styles/${path}`, 'utf8'))
   .join('')
   .replace(/\/\*[\s\S]*?\*\//g, '');
 

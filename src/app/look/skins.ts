@@ -5,8 +5,11 @@ import { QZ } from '../../foundation/qz';
 import { autumnPicture } from './autumn-picture';
 import type { LivingTheme } from './living-theme';
 
+/** Every table by look is a `Record` of these, so that none forgets a new one. */
+export type SkinId = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
+
 export interface Skin {
-  id: string;
+  id: SkinId;
   /** Phrases to translate. */
   name: string;
   desc: string;
@@ -109,23 +112,19 @@ export function skinsShown(): Skin[] {
   return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !offSeason(id));
 }
 
-/** The living theme of the skin on screen; spring and summer have a quiet layer without a mood. */
+/** Spring and summer have a quiet layer without a mood. */
+const LIVING: Readonly<Record<SkinId, () => LivingTheme | null | undefined>> = {
+  spb: () => QZ.spb,
+  autumn: () => QZ.wx,
+  winter: () => QZ.snow,
+  spring: () => null,
+  summer: () => null,
+  standard: () => QZ.bull,
+  football: () => QZ.fb,
+  wallst: () => QZ.ws,
+};
+
+/** The living theme of the skin on screen. */
 export function mood(): LivingTheme | null {
-  switch (skin().id) {
-    case 'autumn':
-      return QZ.wx ?? null;
-    case 'winter':
-      return QZ.snow ?? null;
-    case 'spb':
-      return QZ.spb ?? null;
-    case 'football':
-      return QZ.fb ?? null;
-    case 'wallst':
-      return QZ.ws ?? null;
-    case 'spring':
-    case 'summer':
-      return null;
-    default:
-      return QZ.bull ?? null;
-  }
+  return LIVING[skin().id]() ?? null;
 }

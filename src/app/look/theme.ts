@@ -6,24 +6,24 @@ import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
 import { state } from '../state';
 import { views } from '../views';
-import { skin } from './skins';
+import { skin, type SkinId } from './skins';
 
 export type Look = 'dark' | 'light';
 
 /** The colour of the browser's, the host's and the window's bars: [light, dark]. */
-const BARS = new Map<string, readonly [light: string, dark: string]>([
-  ['wallst', ['#EDE3CC', '#16120D']],
-  ['winter', ['#EAF2FA', '#0A1426']],
-  ['spring', ['#FBF3F6', '#15111A']],
-  ['summer', ['#F1FAFC', '#061A22']],
-  ['autumn', ['#F2ECE5', '#161514']],
-  ['spb', ['#EFE8D8', '#0C121D']],
-  ['football', ['#E9F2EA', '#06120D']],
-]);
-const STANDARD_BAR = ['#EEF2F8', '#060D1D'] as const;
+const BARS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
+  spb: ['#EFE8D8', '#0C121D'],
+  autumn: ['#F2ECE5', '#161514'],
+  winter: ['#EAF2FA', '#0A1426'],
+  spring: ['#FBF3F6', '#15111A'],
+  summer: ['#F1FAFC', '#061A22'],
+  standard: ['#EEF2F8', '#060D1D'],
+  football: ['#E9F2EA', '#06120D'],
+  wallst: ['#EDE3CC', '#16120D'],
+};
 
-function barColor(skinId: string, look: Look): string {
-  const [light, dark] = BARS.get(skinId) ?? STANDARD_BAR;
+function barColor(skinId: SkinId, look: Look): string {
+  const [light, dark] = BARS[skinId];
   return look === 'light' ? light : dark;
 }
 

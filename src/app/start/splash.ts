@@ -3,8 +3,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
-import type { LivingTheme } from '../look/living-theme';
-import { skin } from '../look/skins';
+import { mood, skin } from '../look/skins';
 import { state } from '../state';
 import { quotationOfNow, type Shown } from './quotation';
 import './splash.css';
@@ -37,17 +36,9 @@ function markup(shown: Shown | null): Markup {
     </div>${quotation(shown)}`;
 }
 
-/** The theme that plays over the splash; spring and summer have only the glow of their style sheet. */
-function layer(): LivingTheme | undefined {
-  const { id } = skin();
-  if (id === 'spring' || id === 'summer') return undefined;
-  const own = { autumn: QZ.wx, winter: QZ.snow, spb: QZ.spb, football: QZ.fb, wallst: QZ.ws }[id];
-  return own ?? QZ.bull;
-}
-
 function run(host: HTMLElement): void {
   const bar = $('.splash-bar i', host);
-  const theme = layer();
+  const theme = mood();
   // In these two the scene itself shows how far the start has come.
   const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
   const start = performance.now();

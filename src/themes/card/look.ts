@@ -1,6 +1,6 @@
 /** What a card takes from the skin on screen. */
 import { face, SANS } from '../../foundation/text/faces';
-import { skin as skinShown } from '../../app/look/skins';
+import { skin as skinShown, type SkinId } from '../../app/look/skins';
 
 interface CardLook {
   /** Of the frame and the ring. */
@@ -11,7 +11,8 @@ interface CardLook {
   display?: 'prata' | 'gazette';
 }
 
-export type CardSkin = 'spb' | 'football' | 'autumn' | 'winter' | 'standard' | 'wallst';
+/** Spring and summer have no card of their own. */
+export type CardSkin = Exclude<SkinId, 'spring' | 'summer'>;
 
 export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
   spb: { metal: '#E6C77E', display: 'prata', pictures: ['img/spb3d/neva-day.webp', 'img/spb3d/neva-day.webp'] },
@@ -22,7 +23,6 @@ export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
   wallst: { metal: '#8E6A1C', display: 'gazette', pictures: ['img/wallst/tower.webp', 'img/wallst/exch-crowd.webp'] },
 };
 
-/** Spring and summer have no card of their own. */
 export function skin(): CardSkin {
   const { id } = skinShown();
   return Object.hasOwn(LOOKS, id) ? (id as CardSkin) : 'standard';

@@ -1,4 +1,5 @@
 /** The colours of the logo and of the community's mark, by skin. */
+import type { SkinId } from '../../app/look/skins';
 
 export interface LogoTheme {
   /** The tile's top and bottom. */
@@ -116,7 +117,7 @@ export const LOGO_THEMES: Readonly<Record<string, LogoTheme>> = Object.assign(Ob
     line: '#1E1812',
     dot: '#C9A13B',
   },
-} satisfies Record<string, LogoTheme>);
+} satisfies Record<SkinId, LogoTheme>);
 
 export function logoTheme(skin: string): LogoTheme {
   return LOGO_THEMES[skin] ?? STANDARD;

@@ -1,4 +1,5 @@
 /** What each skin adds to the themes page. A new theme is a new row. Texts are phrases to translate. */
+import type { SkinId } from '../../app/look/skins';
 import { effectiveTheme } from '../../app/look/theme';
 import { T } from '../../foundation/i18n';
 import { type Control, themeSwitch, timeOfDay } from './controls';
@@ -12,7 +13,7 @@ export interface Section {
   still?: true;
 }
 
-const SECTIONS: Record<string, Section> = {
+const SECTIONS: Readonly<Record<SkinId, Section>> = {
   spb: {
     sheet: 'Петербург и рынок',
     controls: [
@@ -85,6 +86,6 @@ const SECTIONS: Record<string, Section> = {
   },
 };
 
-export function sectionOf(skin: string): Section {
-  return SECTIONS[skin] ?? { controls: [] };
+export function sectionOf(skin: SkinId): Section {
+  return SECTIONS[skin];
 }
