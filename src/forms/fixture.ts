@@ -2,6 +2,7 @@
 import { bookOf, coin, diary, op, USDT } from '../diary/fixture';
 import { stateBefore } from '../diary/ledger/ledger';
 import { momentOf } from '../diary/document/moments';
+import { categoriesAt } from '../diary/document/roles';
 import type { Diary, Op } from '../diary/types';
 import type { Draft, Ground } from './draft/draft';
 import { fillIn } from './draft/fill-in';
@@ -51,6 +52,8 @@ export function groundFor(typed: Draft, { doc = holdings(), catsOn = true, edite
     now,
     at,
     fund: FUND,
+    cats: categoriesAt(doc, { d, t: at }),
+    fresh: [],
     builtins: [],
     before: stateBefore(bookOf(doc, TODAY), { id: edited?.id, d, t: at }),
     price: (id) => (id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null)),

@@ -2,7 +2,7 @@
  * A category's new name is written into every record that names it. Told apart from what the person did to those records,
  * it neither outdoes the other side's edits nor brings back what that side deleted.
  */
-import { category, followName, renameCategory, renameInHistory } from '../../diary/document/categories';
+import { category, renameCategory, takeOver } from '../../diary/document/categories';
 import { bare } from '../../diary/opening/form';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
@@ -41,10 +41,8 @@ function copyOf(doc: Loose): Loose {
 }
 
 function rename(doc: Diary, from: string, to: string): void {
-  if (renameCategory(doc, from, to)) return;
   // Deleted here: only the past still names it, and devices that haven't heard of the new name yet.
-  renameInHistory(doc, from, to);
-  followName(doc, from, to);
+  if (!renameCategory(doc, from, to)) takeOver(doc, from, to);
 }
 
 /** The three documents with one name for each category. */

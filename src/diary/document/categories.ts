@@ -71,13 +71,24 @@ export function catAlias(doc: Diary, name: string): string {
   return current;
 }
 
-export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
-  const current = catAlias(doc, name || OTHER);
-  const known = category(doc, current);
-  if (known) return known;
-  const made: Category = { name: current, plan: 0, color: colorBeside(doc.categories) };
+function makeCategory(doc: Diary, name: string): Category {
+  const made: Category = { name, plan: 0, color: colorBeside(doc.categories) };
   doc.categories.push(made);
   return made;
+}
+
+/** For old reports, the account of a link and the defaults of assets: they may say a former name. */
+export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
+  const current = catAlias(doc, name || OTHER);
+  return category(doc, current) ?? makeCategory(doc, current);
+}
+
+/** For a person's word, which means the category that is called so now, or a new one: never one that was called so once. */
+export function categoryCalled(doc: Diary, name: string): Category {
+  const known = category(doc, name);
+  if (known) return known;
+  freeName(doc, name);
+  return makeCategory(doc, name);
 }
 
 export function catColor(doc: Diary, name: string): string {
@@ -135,7 +146,7 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
 }
 
 /** In all that names it but the category itself. */
-export function renameInHistory(doc: Diary, from: string, to: string): void {
+function renameInHistory(doc: Diary, from: string, to: string): void {
   changeDays(doc.days, (day) => {
     const cats = day.cats && renameKey(day.cats, from, to, add);
     return cats === day.cats ? day : { ...day, cats };
@@ -165,10 +176,16 @@ function freeName(doc: Diary, name: string): void {
 }
 
 /** Whoever still says `from`, or a name before it, means `to`. */
-export function followName({ catAlias }: Diary, from: string, to: string): void {
+function followName({ catAlias }: Diary, from: string, to: string): void {
   delete catAlias[to];
   for (const [former, name] of Object.entries(catAlias)) if (name === from) catAlias[former] = to;
   catAlias[from] = to;
+}
+
+/** Of a category that is in no list: all that was ever told of it is told of another one. */
+export function takeOver(doc: Diary, from: string, to: string): void {
+  renameInHistory(doc, from, to);
+  followName(doc, from, to);
 }
 
 /**
@@ -184,14 +201,12 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   freeName(doc, to);
   renamed.name = to;
   for (const asset of doc.assets) if (asset.cat === from) asset.cat = to;
-  renameInHistory(doc, from, to);
+  takeOver(doc, from, to);
   doc.subPlans = renameKey(doc.subPlans, from, to, (there, renamed) => ({ ...there, ...renamed }));
   const { settings } = doc;
   if (Array.isArray(settings.catsShown)) {
     settings.catsShown = settings.catsShown.map((key) => (key === `c:${from}` ? `c:${to}` : key));
   }
   if (settings.kpiCat === from) settings.kpiCat = to;
-
-  followName(doc, from, to);
   return true;
 }

@@ -2,7 +2,7 @@ import { BITCOIN, isBitcoin, isStable } from './assets';
 import { fundName, isManualCat } from './categories';
 import { type DayPrice, onTheWay } from './on-the-way';
 import { heldMoney, rateIn } from './quote-money';
-import { type Roles, rolesBefore } from './roles';
+import { type Roles, rolesBefore, wasThere } from './roles';
 import { Units } from './units';
 import type { Asset, Day, DayRecord, Diary, Op } from '../types';
 import { areSame } from '../../foundation/lists';
@@ -62,8 +62,8 @@ export class DocIndex implements Roles {
   }
 
   /** As they were at an operation's moment. */
-  rolesAt({ d, t }: Pick<Op, 'd' | 't'>): Roles {
-    for (const gone of this.former) if (d === gone.d ? (t || 0) <= gone.t : d < gone.d) return gone.roles;
+  rolesAt(moment: Pick<Op, 'd' | 't'>): Roles {
+    for (const gone of this.former) if (wasThere(gone, moment)) return gone.roles;
     return this;
   }
 

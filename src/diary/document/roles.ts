@@ -1,4 +1,4 @@
-import type { Day, FormerCategory, Ms, Op } from '../types';
+import type { Day, Diary, FormerCategory, Ms, Op } from '../types';
 
 /** What an operation leaves unsaid about categories. Deleting one changes it from that moment on, never for the past. */
 export interface Roles {
@@ -7,6 +7,19 @@ export interface Roles {
   /** The category that an asset belongs to by itself. */
   home(id: string): string;
   isManual(cat: string): boolean;
+}
+
+type Moment = Pick<Op, 'd' | 't'>;
+
+/** Whether a category was still there. */
+export function wasThere(gone: Moment, { d, t }: Moment): boolean {
+  return d === gone.d ? (t || 0) <= gone.t : d < gone.d;
+}
+
+/** The categories that there were at a moment: those of now, then those that were deleted since. */
+export function categoriesAt({ categories, formerCats = [] }: Diary, moment: Moment): string[] {
+  const since = formerCats.filter((gone) => wasThere(gone, moment));
+  return [...new Set([...categories, ...since].map(({ name }) => name))];
 }
 
 function withCategory({ name, fund, assets, manual }: FormerCategory, after: Roles): Roles {

@@ -20,7 +20,7 @@ function write(editor: AssetEditor, field: HTMLInputElement): void {
 
 async function nameCategory(editor: AssetEditor): Promise<void> {
   const name = await askCategory();
-  if (name) editor.asset.cat = engine.ensureCategory(name).name;
+  if (name) editor.asset.cat = engine.categoryCalled(name).name;
   editor.draw();
 }
 

@@ -225,7 +225,7 @@ export class AssetEditor {
 
   /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */
   private ground(asset: Asset): Ground {
-    const ground = this.grounds.at(this.entry.typed);
+    const ground = this.grounds.at(this.entry.typed, [asset.cat]);
     const own = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
     const price = (id: string): number | null => (id === asset.id ? own : ground.price(id));
     return { ...ground, price, mayOwe: true, doc: { ...ground.doc, assets: [asset, ...ground.doc.assets] } };
@@ -243,7 +243,7 @@ export class AssetEditor {
     const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
     // What the coins can't pay for was paid from outside, until the person says otherwise.
     if (!typed.fund && shortage(ground, draft)) Object.assign(draft, { fund: OUTSIDE, payCat: undefined });
-    return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
+    return { ground, draft, order: this.entry.order, pays: payChoices(ground, draft), fields: this.fields };
   }
 
   /** Of an earlier day the person knows what was paid, but for money. */

@@ -35,6 +35,11 @@ function written(asset: Asset): Asset {
   return { ...asset, sym: onTv ? null : symbolOf(asset), tv: onTv ? asset.tv?.toUpperCase() : undefined };
 }
 
+/** A new one, or one of the list, which may have got another name while the form was open. */
+function homeOf(cat: string): string {
+  return engine.categoryCalled(engine.catAlias(cat)).name;
+}
+
 /** Everything but the id may change: operations name an asset by it. */
 export function changeAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
@@ -48,21 +53,21 @@ export function changeAsset(asset: Asset): void {
   }
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
-  stored.cat = engine.ensureCategory(asset.cat).name;
+  stored.cat = homeOf(asset.cat);
   QZ.api?.recat();
   engine.rebuild();
 }
 
 function make(asset: Asset, builtin?: string): Asset {
   const known = builtin ? engine.ensureBuiltin(builtin) : sameInstrument(asset);
-  if (!known) return engine.addAsset(written(asset));
+  if (!known) return engine.addAsset({ ...written(asset), cat: homeOf(asset.cat) });
   const { name, color, cat } = asset;
   // What is held stays in its category; only the purchase goes into the one that was chosen.
   const moves = builtin !== undefined || known.archived;
   return Object.assign(known, {
     name: name || known.name,
     color: color || known.color,
-    ...(moves && { cat: engine.ensureCategory(cat).name }),
+    ...(moves && { cat: homeOf(cat) }),
     archived: false,
   });
 }
@@ -70,7 +75,7 @@ function make(asset: Asset, builtin?: string): Asset {
 /** Adds the asset and, when there is one, its first purchase. */
 export function storeAsset(asset: Asset, builtin: string | undefined, purchase: NewOp | undefined): Asset {
   const made = make(asset, builtin);
-  const cat = purchase?.cat && engine.ensureCategory(purchase.cat).name;
+  const cat = purchase?.cat && homeOf(purchase.cat);
   if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(cat && { cat }) });
   else engine.rebuild();
   if (engine.isTv(made)) {

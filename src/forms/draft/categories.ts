@@ -1,3 +1,4 @@
+import { catAlias } from '../../diary/document/categories';
 import { takesOut } from '../../diary/ledger/operations';
 import type { Op } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
@@ -10,8 +11,8 @@ function homeCat(ground: Ground, id: string | null | undefined): string {
 }
 
 /** The categories that held an asset before the operation. */
-export function holders({ doc, before }: Ground, id: string | null | undefined): string[] {
-  return doc.categories.map(({ name }) => name).filter((name) => heldIn(before, id, name) > DUST);
+export function holders({ cats, before }: Ground, id: string | null | undefined): string[] {
+  return cats.filter((name) => heldIn(before, id, name) > DUST);
 }
 
 export function richestCat(ground: Ground, id: string | null | undefined): string | null {
@@ -27,15 +28,19 @@ function isLater(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): boolean {
 }
 
 /**
- * What an edit dates past the deletion of its category happens in that of the heir: else it would lie in none. Where a new
- * category has the name by now, it happens there.
+ * What became of a category that isn't there at the operation's moment: else the units would lie in none. It has got another
+ * name since the form was opened, or the operation was dated past its deletion, and happens in that of the heir.
  */
-export function inheritedCat(ground: Ground, draft: Draft, cat: string): string {
-  const { doc, at, edited } = ground;
-  if (!edited || hasCategory(ground, cat)) return cat;
-  const moment = { d: draft.d, t: at };
-  const gone = doc.formerCats?.find((one) => one.name === cat && isLater(moment, one) && !isLater(edited.stored, one));
-  return gone ? inheritedCat(ground, draft, gone.heir) : cat;
+export function standingCat(ground: Ground, cat: string): string {
+  const { doc, fresh, edited } = ground;
+  const isThere = (name: string): boolean => hasCategory(ground, name) || fresh.includes(name);
+  if (isThere(cat)) return cat;
+  let name = catAlias(doc, cat);
+  for (const gone of doc.formerCats ?? []) {
+    const isMeant = gone.name === name && !isThere(name);
+    if (isMeant && (!edited || !isLater(edited.stored, gone))) name = gone.heir;
+  }
+  return name;
 }
 
 /** Where the same asset was moved last before the operation. */

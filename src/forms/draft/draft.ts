@@ -22,6 +22,10 @@ export interface Ground {
   doc: Diary;
   /** The category that pays for purchases. */
   fund: string;
+  /** The categories of that moment. */
+  cats: readonly string[];
+  /** Named in the form, and made with the operation. */
+  fresh: readonly string[];
   catsOn: boolean;
   /** The built-in stablecoins that aren't held yet, as they stand in the lists. */
   builtins: readonly string[];
@@ -54,8 +58,8 @@ export function assetOf({ doc }: Pick<Ground, 'doc'>, id: string | null | undefi
   return doc.assets.find((asset) => asset.id === id) ?? null;
 }
 
-export function hasCategory({ doc }: Pick<Ground, 'doc'>, name: string | null | undefined): boolean {
-  return doc.categories.some((category) => category.name === name);
+export function hasCategory({ cats }: Pick<Ground, 'cats'>, name: string | null | undefined): boolean {
+  return name != null && cats.includes(name);
 }
 
 /** Units before the operation in a category; in the whole portfolio while categories are off. */

@@ -5,7 +5,7 @@ import { bringsIn } from '../../diary/ledger/operations';
 import type { Asset, OpType } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
-import { autoCat, inheritedCat, sellingCat } from './categories';
+import { autoCat, sellingCat, standingCat } from './categories';
 import { assetOf, type Draft, type Ground, heldIn, isTrade } from './draft';
 import { isPaidInItself } from './national-money';
 import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
@@ -169,9 +169,9 @@ const FILL: Record<OpType, (ground: Ground, draft: Draft) => Draft> = {
   note: asItIs,
 };
 
-function inherited(ground: Ground, typed: Draft): Draft {
+function standing(ground: Ground, typed: Draft): Draft {
   const draft = { ...typed };
-  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = inheritedCat(ground, draft, draft[field]);
+  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = standingCat(ground, draft[field]);
   return draft;
 }
 
@@ -179,6 +179,6 @@ function inherited(ground: Ground, typed: Draft): Draft {
 export function fillIn(ground: Ground, typed: Draft): Draft {
   // While categories are off a new operation happens in none.
   const draft =
-    ground.catsOn || ground.edited ? inherited(ground, typed) : { ...typed, cat: undefined, payCat: undefined };
+    ground.catsOn || ground.edited ? standing(ground, typed) : { ...typed, cat: undefined, payCat: undefined };
   return FILL[draft.type](ground, draft);
 }

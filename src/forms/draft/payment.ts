@@ -83,9 +83,7 @@ export interface PayChoice {
 type Place = Omit<PayChoice, 'units'>;
 
 function payers(ground: Ground, draft: Draft): Place[] {
-  const cats = [draft.cat, ground.fund, ...ground.doc.categories.map(({ name }) => name)].filter((cat) =>
-    hasCategory(ground, cat),
-  );
+  const cats = [draft.cat, ground.fund, ...ground.cats].filter((cat) => hasCategory(ground, cat));
   const full = cats.flatMap((cat) =>
     moneyFor(ground, draft, cat)
       .filter((coin) => heldIn(ground.before, coin, cat) > DUST)
@@ -100,7 +98,7 @@ function receivers(ground: Ground, draft: Draft): Place[] {
   const stables = moneyFor(ground, draft);
   return [
     ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
-    ...ground.doc.categories.flatMap(({ name }) => stables.map((coin) => ({ cat: name, coin }))),
+    ...ground.cats.flatMap((cat) => stables.map((coin) => ({ cat, coin }))),
   ];
 }
 

@@ -9,8 +9,6 @@ export interface FormView {
   /** Its choices are filled in, and what one amount makes of the others. */
   draft: Draft;
   order: Order;
-  /** Categories named in this form. */
-  fresh: readonly string[];
   pays: readonly PayChoice[];
   fields: Fields;
 }

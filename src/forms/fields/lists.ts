@@ -1,5 +1,4 @@
 /** What the lists of the operation form offer. */
-import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -42,26 +41,23 @@ export interface CategoryList {
   holding?: string;
   /** The asset whose units stand beside each name. */
   units?: string;
-  /** Named in this form, made when it is saved. */
-  fresh?: readonly string[];
   withNew?: boolean;
 }
 
 export function categoryOptions(
   ground: Ground,
   value: string | undefined,
-  { holding, units, fresh = [], withNew }: CategoryList = {},
+  { holding, units, withNew }: CategoryList = {},
 ): Markup {
   const where = holding ? holders(ground, holding) : [];
   const text = (name: string): string => {
     const amount = assetOf(ground, units) ? heldIn(ground.before, units, name) : 0;
     return Math.abs(amount) > DUST ? `${T(name)} · ${fmtQtyShort(amount)} ${tickerOf(units)}` : T(name);
   };
-  const choices: Choice[] = ground.doc.categories
-    .filter(({ name }) => where.length === 0 || where.includes(name) || name === value)
-    .map(({ name }) => ({ value: name, text: text(name) }));
-  const made = fresh.filter((name) => !engine.category(name));
-  choices.push(...made.map((name) => ({ value: name, text: `${name} · ${T('новая')}` })));
+  const choices: Choice[] = ground.cats
+    .filter((name) => where.length === 0 || where.includes(name) || name === value)
+    .map((name) => ({ value: name, text: text(name) }));
+  choices.push(...ground.fresh.map((name) => ({ value: name, text: `${name} · ${T('новая')}` })));
   if (withNew) choices.push({ value: NEW_CATEGORY, text: PLUS + T('Новая категория…') });
   return options(choices, value, value && T(value));
 }

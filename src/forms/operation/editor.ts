@@ -68,7 +68,7 @@ export class OperationEditor {
   }
 
   ground(): Ground {
-    return this.grounds.at(this.entry.typed);
+    return this.grounds.at(this.entry.typed, this.fresh);
   }
 
   /** The operation as the form shows it. */
@@ -78,7 +78,7 @@ export class OperationEditor {
 
   draw(): void {
     const ground = this.ground();
-    const { entry, fresh, fields } = this;
+    const { entry, fields } = this;
     const { asset, toAsset, fund, d } = this.shown(ground);
     this.watched.show([asset, toAsset, fund]);
     // A coin that isn't held gets its price a moment later.
@@ -87,7 +87,7 @@ export class OperationEditor {
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     for (const id of [draft.asset, draft.toAsset]) void this.findPastPrice(id, draft.d);
-    const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
+    const view = { ground, draft, order: entry.order, pays: this.pays, fields };
     renew(
       this.element,
       html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,

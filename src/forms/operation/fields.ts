@@ -65,11 +65,8 @@ function assetField(view: FormView, label: string, withNew = false): Markup {
   return fields.select('asset', label, list, draft.asset, badge(view, draft.asset));
 }
 
-function categoryField({ fields, ground, draft, fresh }: FormView, list: CategoryList = {}): Part {
-  return (
-    ground.catsOn &&
-    fields.select('cat', T('Категория'), categoryOptions(ground, draft.cat, { ...list, fresh }), draft.cat)
-  );
+function categoryField({ fields, ground, draft }: FormView, list?: CategoryList): Part {
+  return ground.catsOn && fields.select('cat', T('Категория'), categoryOptions(ground, draft.cat, list), draft.cat);
 }
 
 /** Only where the asset lies, with its units there. */
@@ -177,20 +174,22 @@ function transfer(view: FormView): Markup {
     ${hint(T('Продажа и покупка одной операцией: например, BTC → USDT или USDT → ETH. «Зачислить» считается по текущим ценам — впишите, сколько пришло на самом деле, если иначе.'))}`;
 }
 
-function realloc({ fields, ground, draft }: FormView): Markup {
-  const { doc, before } = ground;
-  const full = doc.categories.filter(
-    ({ name }) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST),
+function namesOf(cats: readonly string[], value: string | undefined): Markup {
+  return options(
+    cats.map((name) => ({ value: name, text: T(name) })),
+    value,
+    value && T(value),
   );
-  const list = (cats: typeof full, value: string | undefined): Markup =>
-    options(
-      cats.map(({ name }) => ({ value: name, text: T(name) })),
-      value,
-      value && T(value),
-    );
+}
+
+function realloc({ fields, ground, draft }: FormView): Markup {
+  const { cats, before } = ground;
+  const full = cats.filter(
+    (name) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST),
+  );
   const fromAndTo = two(
-    fields.select('fromCat', T('Из категории'), list(full, draft.fromCat), draft.fromCat),
-    fields.select('toCat', T('В категорию'), list(doc.categories, draft.toCat), draft.toCat),
+    fields.select('fromCat', T('Из категории'), namesOf(full, draft.fromCat), draft.fromCat),
+    fields.select('toCat', T('В категорию'), namesOf(cats, draft.toCat), draft.toCat),
   );
   return html`${fromAndTo}
     ${fields.amount('value', T('Сумма, $'), draft.value, { format: decimals(2) })}

@@ -13,7 +13,7 @@ import { toast } from '../../foundation/ui/toasts';
 export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op): Op {
   for (const field of ASSET_FIELDS) if (op[field]) op[field] = realize(op[field]);
   for (const name of CATEGORY_FIELDS.map((field) => op[field])) {
-    if (name && fresh.includes(name)) engine.ensureCategory(name);
+    if (name && fresh.includes(name)) engine.categoryCalled(name);
   }
   // One that another tab has deleted meanwhile is written anew.
   const there = engine.get()?.ops.find(({ id }) => id === op.id);

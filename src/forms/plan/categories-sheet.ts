@@ -53,9 +53,8 @@ function write(rows: readonly Row[]): string | null {
   for (const row of rows) {
     const name = nameOf(row);
     const plan = (row.plan.value ?? 0) / 100;
-    const stored = engine.category(name);
-    if (stored) Object.assign(stored, { color: row.color }, row.plan.touched && { plan });
-    else doc.categories.push({ name, plan, color: row.color });
+    const isNew = !engine.category(name);
+    Object.assign(engine.categoryCalled(name), { color: row.color }, (isNew || row.plan.touched) && { plan });
   }
   engine.rebuild();
   return null;

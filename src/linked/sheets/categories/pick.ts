@@ -60,7 +60,13 @@ export function pickCat(id: string, done?: () => void): void {
     stack: true,
     body: html`<div class="form"><div class="rows api-ticks" role="radiogroup">${rows}</div>
       <p class="hint">${T('Монета переходит в категорию вместе со своей историей; доллары и стейблкоины счёта остаются в фонде.')}</p></div>`,
-    buttons: [{ text: T('Новая категория'), icon: 'plus', onClick: () => void askCategory().then(pick) }],
+    buttons: [
+      {
+        text: T('Новая категория'),
+        icon: 'plus',
+        onClick: () => void askCategory().then((name) => pick(name && engine.categoryCalled(name).name)),
+      },
+    ],
   });
   sheet.body.addEventListener('click', (event) => {
     const row = tickedRow(event);

@@ -1,0 +1,88 @@
+/** Categories that are renamed, deleted and made again under few names, while entries are dated back before all of that. */
+import { array, assert, constantFrom, integer, nat, property, record } from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { diary, op } from '../../diary/fixture';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
+import type { Draft } from '../draft/draft';
+import { Grounds } from '../draft/holdings-before';
+import { makeOperation } from '../draft/make-operation';
+import { applyChange } from '../holdings/change';
+import { categoryDeletion } from '../holdings/delete-category';
+import { standingNow } from '../holdings/write';
+import { storeOperation } from '../operation/store';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-20T12:00:00') });
+  vi.spyOn(app, 'categoriesOn').mockReturnValue(true);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const unitsIn = (cat: string): number => engine.allocNow()[cat]?.a['BTC'] ?? 0;
+const names = (): string[] => engine.get()?.categories.map(({ name }) => name) ?? [];
+
+/** As the form does it; a category that isn't there is made with the operation. */
+function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?: string): void {
+  const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
+  const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
+  const draft: Draft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
+  const { op: made, problem } = makeOperation(draft, new Grounds(when).at(draft, fresh));
+  expect(problem).toBeUndefined();
+  if (made) storeOperation(made, fresh);
+}
+
+interface Step {
+  cat: string;
+  other: string;
+  daysAgo: number;
+  qty: number;
+}
+
+const STEPS: Record<string, (step: Step) => void> = {
+  rename({ cat, other }) {
+    if (!names().includes(other)) engine.renameCategory(cat, other);
+  },
+  delete({ cat, other }) {
+    const doc = engine.get();
+    if (!doc || cat === other || !names().includes(cat) || !names().includes(other)) return;
+    applyChange(doc, categoryDeletion(standingNow(), cat, other, 'move'));
+    engine.replay();
+  },
+  buy({ cat, daysAgo, qty }) {
+    const before = unitsIn(cat);
+    enter('deposit', daysAgo, qty, cat);
+    expect(unitsIn(cat)).toBeCloseTo(before + qty);
+  },
+  sell({ daysAgo, qty }) {
+    enter('withdraw', daysAgo, qty);
+  },
+};
+
+test('what a person enters lies where he put it, and what he has can be sold, whatever had the name before', () => {
+  const name = constantFrom('BTC', 'ETH', 'Gold');
+  const step = record({
+    what: constantFrom(...Object.keys(STEPS)),
+    cat: name,
+    other: name,
+    daysAgo: nat(12),
+    qty: integer({ min: 1, max: 3 }),
+  });
+  const life = property(array(step, { maxLength: 8 }), (steps) => {
+    vi.setSystemTime(new Date('2026-03-20T12:00:00'));
+    engine.set(diary({ ops: [op('2026-03-01', 'deposit', { asset: 'BTC', qty: 50, price: 10, cat: 'BTC' })] }));
+    let held = 50;
+    for (const { what, ...more } of steps) {
+      vi.advanceTimersByTime(DAY / 10);
+      STEPS[what]?.(more);
+      held += { buy: more.qty, sell: -more.qty }[what] ?? 0;
+      const listed = names().reduce((sum, cat) => sum + unitsIn(cat), 0);
+      expect([engine.qtyNow()['BTC'], listed]).toEqual([expect.closeTo(held), expect.closeTo(held)]);
+    }
+  });
+  assert(life, { numRuns: Number(process.env['RUNS'] ?? 200) });
+});
