@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { renameCategory } from '../../diary/document/categories';
+import { category, categoryCalled, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
 import { categoryDeletion } from '../../forms/holdings/delete-category';
@@ -15,14 +15,18 @@ const start = doc('main', {
   assets: ['SOL', 'BTC'].map((id) => ({ id, cat: 'X', kind: 'market' })),
   ops: ['X', 'Y'].flatMap((cat) => ['SOL', 'BTC'].map((asset) => op(`${cat} ${asset}`, { asset, price: 1, cat }))),
 });
+/** Few names, so that one gets what another one had. */
+const NAMES = ['X', 'Y', 'Z'];
+const nameAt = (pick: number): string => NAMES[pick % NAMES.length] ?? '';
 
 /** What a person does; `n` is never the same twice, and grows with time. */
 const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: number) => unknown> = {
   add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
   edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
   remove: ({ ops }, _, pick) => ops.splice(pick, 1),
-  found: ({ categories }, _, __, n) => categories.push({ name: `New ${n}`, plan: 0, color: '' }),
-  rename: (diary, cat, _, n) => renameCategory(diary, cat, `Name ${n}`),
+  found: (diary, _, pick) => categoryCalled(diary, nameAt(pick)),
+  rename: (diary, cat, pick, n) =>
+    renameCategory(diary, cat, category(diary, nameAt(pick)) ? `Name ${n}` : nameAt(pick)),
   close(diary, cat, pick, n) {
     const heir = diary.categories.find(({ name }) => name !== cat);
     const standing = { doc: diary, now: moment(n), price: () => 1 };
@@ -32,6 +36,10 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
     const id = diary.assets[pick]?.id;
     diary.assets = diary.assets.filter((asset) => asset.id !== id);
     diary.ops = diary.ops.filter(({ asset }) => asset !== id);
+  },
+  restore(diary) {
+    delete diary.formerCats;
+    Object.assign(diary, deepCopy(start));
   },
 };
 const changes = fc.array(fc.tuple(fc.constantFrom(...Object.values(CHANGES)), fc.nat(9)), { maxLength: 8 });

@@ -1,8 +1,11 @@
 /** A category's deletion is a record in `formerCats`, and the operations of that very moment, which emptied it. */
+import { colorBeside } from '../../diary/document/categories';
 import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
+import type { Category } from '../../diary/types';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
 import { type Loose, without } from './copy';
+import { currentNames } from './references';
 
 const listed = (doc: Loose, key: string): Loose[] => listOr(doc[key]).map(recordOr);
 const named = (doc: Loose, key: string, name: unknown): Loose[] =>
@@ -38,20 +41,54 @@ export function deletedOnce(merged: Loose, base: Loose, local: Loose, remote: Lo
   return result;
 }
 
-/** A category stays when the other side went on using it: what came in after its deletion would lie in none. */
+/** The last moment at which anything may have been put into each category, as far as the diary names it. */
+function lastUses(doc: Loose, nameOf: (name: string) => string): Map<string, Loose> {
+  const last = new Map<string, Loose>();
+  const note = (given: unknown, moment: Loose): void => {
+    const name = nameOf(String(given ?? ''));
+    const known = last.get(name);
+    if (!known || byMoment(moment, known) > 0) last.set(name, moment);
+  };
+  for (const op of listed(doc, 'ops')) {
+    // Units that are moved away leave nothing behind; a sum may leave a debt.
+    for (const key of CATEGORY_FIELDS) if (key !== 'fromCat' || !op['asset']) note(op[key], op);
+  }
+  for (const gone of listed(doc, 'formerCats')) note(gone['heir'], gone);
+  const baseline = recordOr(doc['baseline']);
+  for (const name of Object.keys(recordOr(baseline['alloc']))) note(name, baseline);
+  // What an asset earns goes there at any time.
+  for (const { cat } of listed(doc, 'assets')) note(cat, { d: '9999-12-31' });
+  return last;
+}
+
+/** The categories that a side has, or has deleted, and the merged diary doesn't list, by the names that they would have there. */
+function lostCategories(merged: Loose, sides: readonly Loose[]): Map<string, Loose> {
+  const nameNow = currentNames(merged);
+  const lost = new Map<string, Loose>();
+  const color = colorBeside(listed(merged, 'categories') as unknown as Category[]);
+  const deleted = sides.flatMap((side) => listed(side, 'formerCats')).map(({ name }) => ({ name, plan: 0, color }));
+  for (const one of [...deleted, ...sides.flatMap((side) => listed(side, 'categories'))]) {
+    const name = nameNow(String(one['name'])) ?? String(one['name']);
+    if (named(merged, 'categories', name).length === 0) lost.set(name, { ...one, name });
+  }
+  return lost;
+}
+
+/**
+ * Each category that something lies in is in the list. One side may have deleted it while the other went on using it, or have
+ * restored an older file, which lacks the category or its deletion.
+ */
 export function withUsedCategories(merged: Loose, local: Loose, remote: Loose): Loose {
-  const lastDeletions = new Map(listed(merged, 'formerCats').map((gone) => [gone['name'], gone]));
-  const used = [...lastDeletions].flatMap(([name, gone]) => {
-    const [held] = [local, remote].flatMap((side) => named(side, 'categories', name));
-    if (!held || named(merged, 'categories', name).length > 0) return [];
-    const names = (record: Loose): boolean => CATEGORY_FIELDS.some((key) => record[key] === name);
-    const inherits = ({ heir }: Loose): boolean => heir === name;
-    const isUsed =
-      listed(merged, 'assets').some(names) ||
-      listed(merged, 'ops').some((op) => names(op) && byMoment(op, gone) > 0) ||
-      listed(merged, 'formerCats').some((other) => inherits(other) && byMoment(other, gone) > 0);
-    // The role of the fund has gone to its heir.
-    return isUsed ? [without(held, ['fund'])] : [];
+  const lost = lostCategories(merged, [remote, local]);
+  if (lost.size === 0) return merged;
+  const [nameNow, nameThen] = [merged, { ...merged, categories: [...lost.values()] }].map(currentNames);
+  const uses = lastUses(merged, (name) => nameNow?.(name) ?? nameThen?.(name) ?? name);
+  const deletions = new Map(listed(merged, 'formerCats').map((gone) => [gone['name'], gone]));
+  const used = [...lost].filter(([name]) => {
+    const [use, gone] = [uses.get(name), deletions.get(name)];
+    return use && (!gone || byMoment(use, gone) > 0);
   });
-  return used.length > 0 ? { ...merged, categories: [...listOr(merged['categories']), ...used] } : merged;
+  // The role of the fund has gone to its heir.
+  const back = used.map(([, one]) => without(one, ['fund']));
+  return back.length > 0 ? { ...merged, categories: [...listOr(merged['categories']), ...back] } : merged;
 }

@@ -68,5 +68,15 @@ export function underNewNames(merged: Loose): Loose {
       ? { ...record, ...Object.fromEntries(stale.map((key) => [key, renamed.get(record[key])])) }
       : given;
   };
-  return { ...merged, ops: listOr(merged['ops']).map(follow), assets: listOr(merged['assets']).map(follow) };
+  const inherit = (given: unknown): unknown => {
+    const gone = recordOr(given);
+    const heir = renamed.get(gone['heir']);
+    return heir === undefined ? given : { ...gone, heir };
+  };
+  return {
+    ...merged,
+    ops: listOr(merged['ops']).map(follow),
+    assets: listOr(merged['assets']).map(follow),
+    ...(merged['formerCats'] !== undefined && { formerCats: listOr(merged['formerCats']).map(inherit) }),
+  };
 }

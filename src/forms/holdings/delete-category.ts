@@ -1,4 +1,4 @@
-import { category, fundName, manualCats } from '../../diary/document/categories';
+import { category, fundName, manualCats, takeOver } from '../../diary/document/categories';
 import type { Diary, FormerCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
@@ -8,7 +8,7 @@ import { writeOff } from './write-off';
 /** What the category holds goes to the heir, or out of the portfolio. */
 export type DeletionMode = 'move' | 'drop';
 
-/** An account's operations are sorted into the categories anew, with all their past. */
+/** An account's operations are sorted into the categories with all their past, so the heir has always been in the deleted one's place. */
 function isAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
@@ -36,7 +36,10 @@ function handOver(doc: Diary, gone: FormerCategory): void {
   doc.categories = doc.categories.filter(({ name }) => name !== gone.name);
   if (doc.settings.kpiCat === gone.name) doc.settings.kpiCat = null;
   delete doc.subPlans[gone.name];
-  if (!isAccount(doc)) (doc.formerCats ??= []).push(gone);
+  // Old reports that say its name mean this one, and none that was called so before.
+  delete doc.catAlias[gone.name];
+  if (isAccount(doc)) takeOver(doc, gone.name, gone.heir);
+  else (doc.formerCats ??= []).push(gone);
 }
 
 /** The heir takes the category's assets as its own, and its role as the fund, in either mode. */
@@ -48,6 +51,6 @@ export function categoryDeletion(standing: Standing, name: string, heir: string,
     const { parts, stakes } = leaving(standing, name);
     return { ops: writeOff(standing, parts, T('Удалено вместе с категорией «{c}»', { c })), stakes, records };
   }
-  const parts = partsIn(holdingsOf(standing), name).filter(({ q }) => q > 0 || !isAccount(standing.doc));
+  const parts = isAccount(standing.doc) ? [] : partsIn(holdingsOf(standing), name);
   return { ops: moveParts(standing, parts, heir, T('Категория «{c}» удалена', { c })), records };
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { copyOf } from '../../account/merge/fixture';
 import { merge } from '../../account/merge/merge';
+import { ensureCategory } from '../../diary/document/categories';
 import { avgPrice } from '../../diary/figures/costs';
 import { bookOf, op } from '../../diary/fixture';
 import { asFound } from '../../diary/ledger/as-found';
@@ -456,6 +457,7 @@ test('a coin takes its history to another category; stablecoins and a part moved
     trade('2', day(2), { base: 'ETH', quote: 'BTC', qty: 10, px: 0.1 }),
   ];
   const doc = after('binance', whole(day(5), { BTC: 2, ETH: 10, FDUSD: 7 }, { trades }));
+  for (const name of ['Cold', 'Gift']) ensureCategory(doc, name);
   doc.ops.push(
     op('2026-01-10', 'realloc', { asset: 'BTC', qty: 1.5, fromCat: 'Binance', toCat: 'Cold' }),
     op('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),

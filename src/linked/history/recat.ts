@@ -1,5 +1,5 @@
 /** A coin of the account takes its whole history along to another category. */
-import { fundName } from '../../diary/document/categories';
+import { category, fundName, takeOver } from '../../diary/document/categories';
 import { opsSorted } from '../../diary/ledger/ledger';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { Diary, Op } from '../../diary/types';
@@ -10,12 +10,24 @@ import { placeOf } from './account';
 type Places = ReadonlyMap<string | undefined, string>;
 type Put = (op: Op, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
+function movesByHand({ ops }: Diary): Op[] {
+  return ops.filter(({ type, api }) => type === 'realloc' && !api);
+}
+
+/** Earlier versions moved the coins of a deleted category to its heir by hand, where no other choice could reach them. */
+function endDeletions(doc: Diary): void {
+  for (const { fromCat, toCat } of movesByHand(doc)) {
+    if (fromCat && toCat && !category(doc, fromCat)) takeOver(doc, fromCat, toCat);
+  }
+}
+
 /**
  * A part moved by hand stays where it is. It came from the coin's own category, whichever that is now,
  * unless an earlier move by hand had brought it to where it was taken from.
  */
 function followHandMoves(doc: Diary, places: Places, put: Put): void {
-  const moves = opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
+  // Between two categories that have become one nothing was moved.
+  const moves = opsSorted({ ...doc, ops: movesByHand(doc).filter(({ fromCat, toCat }) => fromCat !== toCat) });
   for (const [i, move] of moves.entries()) {
     const { asset, fromCat } = move;
     const brought = moves
@@ -43,6 +55,7 @@ export function recat(doc: Diary | null | undefined): number {
     if (op.type === 'transfer') put(op, 'toCat', op.toAsset);
     else if (bringsIn(op.type) || takesOut(op.type)) put(op, 'cat', op.asset);
   }
+  endDeletions(doc);
   followHandMoves(doc, places, put);
   return changed;
 }
