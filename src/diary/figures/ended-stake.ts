@@ -12,16 +12,15 @@ import type { Day, Op, Stake } from '../types';
 const ALL = 1 - 1e-9;
 
 /** What took a stake's coins away as it ended: units by operation, of which there are several when they lay in several categories. */
-function takenFrom({ asset, ended, endedAt }: Stake, { walk }: Book): Map<string, number> {
-  const entries = ended && endedAt ? walk.steps.flatMap((step) => step.entries) : [];
-  const taken = entries
-    .filter(({ op }) => op.t === endedAt)
+function takenFrom({ asset, endedAt }: Stake, { walk }: Book): Map<string, number> {
+  const taken = walk.steps
+    .flatMap(({ entries }) => entries.filter(({ op }) => op.t === endedAt))
     .map(({ op, moves }) => [op.id, -unitChange(moves, asset)] as const);
   return new Map(taken.filter(([, units]) => units > 0));
 }
 
-export function isEndedWith(book: Book, stake: Stake, op: Op): boolean {
-  return takenFrom(stake, book).has(op.id);
+export function isEndedWith(book: Book, stake: Stake, { id, t }: Op): boolean {
+  return Boolean(stake.ended) && stake.endedAt === t && takenFrom(stake, book).has(id);
 }
 
 /**
@@ -30,15 +29,16 @@ export function isEndedWith(book: Book, stake: Stake, op: Op): boolean {
  */
 export function stakesAfter(book: Book, id: string, now: Op | null, today: Day): Stake[] {
   const { doc, index, walk } = book;
-  const taken = doc.stakes.map((stake) => takenFrom(stake, book));
-  if (!taken.some((units) => units.has(id))) return doc.stakes;
+  const before = doc.ops.find((op) => op.id === id);
+  const ended = new Set(before && doc.stakes.filter((stake) => isEndedWith(book, stake, before)));
+  if (ended.size === 0) return doc.stakes;
   const ops = doc.ops.flatMap((op) => (op.id === id ? (now ?? []) : op));
   const after = walkLedger(new DocIndex({ ...doc, ops }, index), today, walk).final.q;
-  return doc.stakes.map((stake, place) => {
-    const units = taken[place]?.size === 1 && taken[place].get(id);
-    if (!units) return stake;
-    const { ended, endedAt, ...running } = stake;
+  return doc.stakes.map((stake) => {
+    const taken = ended.has(stake) ? takenFrom(stake, book) : null;
+    if (taken?.size !== 1) return stake;
+    const { ended: day, endedAt, ...running } = stake;
     const back = (after[stake.asset] ?? 0) - (walk.final.q[stake.asset] ?? 0);
-    return back < units * ALL ? { ...running, ended, endedAt: now?.t ?? endedAt } : running;
+    return back < (taken.get(id) ?? 0) * ALL ? { ...running, ended: day, endedAt: now?.t ?? endedAt } : running;
   });
 }
