@@ -301,7 +301,8 @@ it('started over what the device has kept, it goes on to the present once the so
 
 it('what the diary paid, its alerts, and the liquidation that the chart was opened for, are still to come in a replay', async () => {
   const asset = engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
-  Object.assign(QZ, { alerts: { list: () => [{ type: 'price', enabled: true, asset: asset.id, value: 110 }] } });
+  const alerts = { list: () => [{ type: 'price', enabled: true, value: 110 }], idInOpen: () => asset.id };
+  Object.assign(QZ, { alerts });
   Object.assign(widget, { avgFn: () => 90 });
   setLiqFocus({ sym: 'BTC', price: 95, side: 'long', usd: 1e6, ex: 'okx', at: NOW });
   expect(widget.refLines()).toMatchObject([{ v: 90 }, { v: 110 }, { v: 95, focus: true }]);
