@@ -1,5 +1,5 @@
 /** The table of changes over many periods, from the archive's newest rows alone. */
-import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { archive } from './device-archive';
 import { key } from '../exchanges/exchanges';
@@ -46,6 +46,9 @@ function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
   return p ? { p, ts } : null;
 }
 
+/** Feeds are asked twice a minute. One that has missed a turn still speaks. */
+const SPEAKS = 45 * SECOND;
+
 /** What its market says: dollars for an exchange's instrument, the instrument's own units for TradingView's. */
 export function marketQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
@@ -54,9 +57,13 @@ export function marketQuote(inst: Instrument): TimedPrice | null {
     const quote = app.quotes[key(inst.src, inst.sym)];
     return timed(quote?.p, quote?.ts);
   }
-  // The feed of the candles first, so that price and candles come from one quotation.
-  const feeds = [feedOf(inst), inst.sym, ...(inst.alt ?? []), inst.yf && YAHOO_FEED + inst.yf];
-  const quote = feeds.map((feed) => (feed ? app.tvq[feed] : null)).find((told) => told?.p);
+  // The feed of the candles first, so that price and candles come from one quotation; Yahoo's last, which is asked only while the others
+  // are silent. What spoke once and isn't asked any more has an old price.
+  const own = feedOf(inst);
+  const feeds = [own?.startsWith(YAHOO_FEED) ? null : own, inst.sym, ...(inst.alt ?? []), YAHOO_FEED + inst.yf];
+  const quotes = feeds.flatMap((feed) => (feed && app.tvq[feed]?.p ? [app.tvq[feed]] : []));
+  const newest = Math.max(...quotes.map(({ ts }) => ts));
+  const quote = quotes.find(({ ts }) => ts >= newest - SPEAKS);
   return timed(quote?.p, quote?.tradedAt);
 }
 

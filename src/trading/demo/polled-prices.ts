@@ -4,7 +4,7 @@
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
-import { feedOf, isTradingView } from '../../market/archive/instruments';
+import { feedOf, isTradingView, YAHOO_FEED } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import { ticks } from '../../market/ticks';
@@ -31,7 +31,7 @@ export async function askAnew(key: string): Promise<boolean> {
     await app.tick(true);
     return true;
   }
-  const feeds = [...new Set([feedOf(inst) ?? inst.sym, inst.sym])];
+  const feeds = [...new Set([feedOf(inst) ?? inst.sym, inst.sym])].filter((feed) => !feed.startsWith(YAHOO_FEED));
   const answers = await tv.quotes(feeds);
   Object.assign(app.tvq, answers);
   QZ.emit('quotes');
