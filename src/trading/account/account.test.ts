@@ -99,6 +99,13 @@ describe('orders', () => {
     expect(account.modify(id, { price: 85, qty: 5 }, 80).error).toContain('Недостаточно средств');
   });
 
+  test('a waiting order moves only to where it could be placed', () => {
+    const account = funded(1000);
+    const { order } = trade(account, 'buy', 1, 100, { type: 'limit', price: 90, tp: 95, sl: 80 });
+    const errors = [79, 80, 95, 85].map((price) => account.modify(order?.id ?? '', { price }, 100).error?.slice(0, 9));
+    expect([errors, standing(account)]).toEqual([['Стоп-лосс', 'Стоп-лосс', 'Тейк-проф', undefined], [['buy', 1, 85]]]);
+  });
+
   test('trades elsewhere push out old fills and finished orders, but no stop loss and no total', () => {
     const account = funded(1e6, { fee: 0.1 });
     trade(account, 'buy', 1, 100, { sl: 90, t: 0 });

@@ -6,7 +6,7 @@ import { moneyText } from '../../foundation/text/money';
 import { closeWhole, fill } from './fill';
 import { afford, free, isBounded, liqPrice, resultAt, summary, used } from './margin';
 import { tell } from './notices';
-import { type Brackets, entryOrder, quantity, setBrackets, wrongSide } from './orders';
+import { type Brackets, entryOrder, firstRefusal, quantity, setBrackets, wrongSide } from './orders';
 import {
   depositOf,
   finite,
@@ -19,6 +19,7 @@ import {
   positionOf,
   positions,
   positive,
+  signOf,
 } from './record';
 import { isMissed, putSplit, splitNote } from './splits';
 import { type Outcome, type Stretch, tick } from './tick';
@@ -194,7 +195,10 @@ export class Account {
     if (!order) return refuse(T('Не удалось выставить ордер'));
     if (price != null && !positive(price)) return refuse(T('Введите цену больше нуля'));
     if (qty != null && quantity(qty) === 0) return refuse(T('Введите количество больше нуля'));
-    const refusal = order.role && price && positive(mkt) && this.wrongSide(order.key, order.role, price, mkt);
+    // An entry must fit its own take profit and stop loss, as when it was placed.
+    const refusal = order.role
+      ? price && positive(mkt) && this.wrongSide(order.key, order.role, price, mkt)
+      : firstRefusal(order, signOf(order.side), price);
     if (refusal) return refuse(refusal);
     const at = moment(t);
     if (price != null) Object.assign(order, { price, movedAt: at });

@@ -36,7 +36,7 @@ function sideRefusal(role: Role, direction: number, price: number, reference: nu
   return ahead < 0 ? '' : T('Стоп-лосс должен быть по другую сторону цены');
 }
 
-function firstRefusal(brackets: Brackets, direction: number, reference: Price): string {
+export function firstRefusal(brackets: Brackets, direction: number, reference: Price): string {
   if (unreadable(brackets)) return T('Введите цену больше нуля');
   const refusals = ROLES.map((role) => {
     const price = brackets[role];

@@ -22,7 +22,12 @@ export function unfollowed(change: () => Result): Result {
   }
 }
 
-function move({ account, mkt, time }: Desk, order: Order, price: number): Result {
+function move(desk: Desk, order: Order, price: number): Result {
+  const { account, mkt, time } = desk;
+  // A closed market has no price to trade at, but its last one tells the sides.
+  const last = desk.sureOf(order.key);
+  const refusal = order.role && last && account.wrongSide(order.key, order.role, price, last);
+  if (refusal) return { ok: false, error: refusal };
   const result = unfollowed(() => account.modify(order.id, { price }, mkt, time));
   if (result.fill) toastFill(account, result.fill);
   return result;

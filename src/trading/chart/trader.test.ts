@@ -3,8 +3,12 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { i18n } from '../../foundation/i18n';
 import { HOUR } from '../../foundation/time/durations';
+import { tv } from '../../market/shares/tv';
+import type { TvQuote } from '../../market/types';
 import '../paper';
+import { funded, trade } from '../account/fixture';
 import { openChart, openMarket, settle } from '../replay/fixture';
+import { dropOrder } from './bound-orders';
 import { Trader } from './trader';
 
 afterEach(() => {
@@ -25,6 +29,40 @@ it('after an hour without prices nothing is bought until they come again', async
   widget.live();
   trader.place({ side: 'buy' });
   expect(trader.account.d.fills).toMatchObject([{ side: 'buy', price: 90 }]);
+  widget.destroy();
+});
+
+it('a stop loss stands on its side of the last price while the market of a share is closed', async () => {
+  const toasts = openMarket();
+  vi.spyOn(tv, 'quotes').mockResolvedValue({ other: { p: 1 } as TvQuote });
+  const account = funded(1000);
+  const key = 'tv:NASDAQ:AAPL';
+  trade(account, 'buy', 1, 100, { key });
+  const context = { account: () => account, key: () => key, title: () => key, price: () => 100, current: () => false };
+  const trader = new Trader({ tradeCtx: () => context, refreshLines() {}, opts: {} } as never, () => {});
+  const stop = (): unknown => account.openOrders().map(({ price }) => price);
+  trader.bracket('sl', 101);
+  expect([stop(), toasts]).toEqual([[], ['Стоп-лосс должен быть по другую сторону цены']]);
+  trader.bracket('sl', 90);
+  const [order] = account.openOrders();
+  for (const price of [102, 95]) {
+    if (order) dropOrder(trader, undefined, order, price);
+    await settle(0);
+  }
+  expect([stop(), toasts.filter((text) => text.startsWith('Стоп-лосс должен'))]).toEqual([
+    [95],
+    [toasts[0], toasts[0]],
+  ]);
+});
+
+it('the window takes the price of a very cheap coin as it is', async () => {
+  openMarket();
+  const widget = await openChart('1h');
+  const trader = new Trader(widget, () => {});
+  for (const price of [0.000004497, 0.00001234, 1.5]) {
+    trader.write('price', price);
+    expect(trader.typed('price')).toBe(price);
+  }
   widget.destroy();
 });
 

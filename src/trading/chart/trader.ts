@@ -2,6 +2,7 @@
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { fmtIn, readText } from '../../forms/fields/number-text';
 import { i18n, T } from '../../foundation/i18n';
+import { smallDec } from '../../foundation/text/numbers';
 import { filled, quantityOf, type Unit, usualAmount } from '../account/amounts';
 import { positive } from '../account/record';
 import type { Order, OrderType, Price, Result, Role, Side } from '../account/types';
@@ -53,7 +54,7 @@ export class Trader extends Desk {
 
   /** Puts a number into a field. */
   write(field: PriceField | 'qty', value: number): void {
-    this.state[field] = value > 0 ? fmtIn(value) : '';
+    this.state[field] = value > 0 ? fmtIn(value, field === 'qty' ? 8 : smallDec(value)) : '';
   }
 
   dropDraft(): void {
@@ -116,7 +117,7 @@ export class Trader extends Desk {
   bracket(role: Role, price: number, line?: string): void {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
-    const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.mkt, this.time));
+    const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.sureOf(key), this.time));
     if (error) toast(error, 'err');
     else {
       this.bind(ofRole(), line);
