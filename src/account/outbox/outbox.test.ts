@@ -72,11 +72,14 @@ test('a tab that doesn’t lead only collects', async () => {
   expect([await delivered(await idea('title', 'text')), sent()]).toEqual([false, []]);
 });
 
+const send = async (contact = ''): Promise<boolean> => delivered(await support('bug', 'text', contact));
+
+function signIn(id: string): void {
+  setSession({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
+}
+
 test('what waits is read by its writer alone, and goes in her name as soon as the server answers', async () => {
-  const signIn = (id: string): void =>
-    setSession({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
   const names = (): unknown[] => asked.mock.calls.map(([, , body, options]) => [(body as Payload).contact, options]);
-  const send = async (contact = ''): Promise<boolean> => delivered(await support('bug', 'text', contact));
   asked.mockRejectedValue(new Error('down'));
   signIn('ida');
   expect([await send(), await send('@ida'), outbox().length]).toEqual([false, false, 2]);
