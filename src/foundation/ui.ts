@@ -13,6 +13,7 @@ import { renew } from './ui/renew';
 import { watchNumberFields } from './ui/number-readings';
 import { watchScroll } from './ui/motion/scroll-marks';
 import { watchSelects } from './ui/menus/selects';
+import { watchSecondPresses } from './ui/second-press';
 import { draggable } from './ui/sheets/drag';
 import { primaryOf, watchSheetKeys } from './ui/sheets/keys';
 import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
@@ -81,6 +82,14 @@ QZ.ui = ui;
 if (typeof document !== 'undefined') {
   document.documentElement.classList.toggle('low-gpu', lowGpu);
   skLive(9000);
-  for (const watch of [watchSheetKeys, watchScroll, watchSelects, watchTimeFields, watchNumberFields, watchBars])
+  for (const watch of [
+    watchSecondPresses,
+    watchSheetKeys,
+    watchScroll,
+    watchSelects,
+    watchTimeFields,
+    watchNumberFields,
+    watchBars,
+  ])
     watch();
 }

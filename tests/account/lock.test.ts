@@ -49,6 +49,11 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   });
   expect(drawn).toEqual([expect.stringMatching(/^Введите код[\s\d]+Неверный код[\s\d]+Забыли код\?$/), false, false]);
   await page.emulateMedia({ media: null });
+  // Enter after the last digit, from habit, however busy the machine is.
+  await page.evaluate(() => {
+    const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    QZ.on('lock:open', () => setTimeout(() => document.body.dispatchEvent(enter)));
+  });
   await page.keyboard.type('2580');
   await expect.poll(() => isLocked(page)).toBe(false);
   expect(await page.title()).toContain('Jovimar');

@@ -109,6 +109,24 @@ describe('a sheet', () => {
     expect(await enterIn('<input id="at">', ['primary danger'])).not.toContain('primary danger');
   });
 
+  test('takes no Enter that follows what was typed before it came', async () => {
+    const left = await page.evaluate(async () => {
+      const how = { bubbles: true, cancelable: true };
+      const press = (key: string): unknown =>
+        document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { ...how, key }));
+      QZ.ui.sheet({ title: 'Code', buttons: [{ text: 'OK', cls: 'primary' }] });
+      press('6');
+      const answer = QZ.ui.confirm('Which one?', 'text');
+      press('Enter');
+      const stood = [...document.querySelectorAll('.sheet:not([inert]) .title')].map((title) => title.textContent);
+      // Whoever has gone to the question with a key has seen it.
+      press('ArrowDown');
+      press('Enter');
+      return [stood, await answer, QZ.ui.closeTopSheet()];
+    });
+    expect(left).toEqual([['Code', 'Which one?'], true, true]);
+  });
+
   test('is replaced by its own copy, and covered by another', async () => {
     const [titles, left] = await page.evaluate(() => {
       for (const title of ['One', 'One', 'Two']) void QZ.ui.alert(title, 'text');

@@ -9,12 +9,6 @@ interface Picker {
 }
 
 let open: Picker | null = null;
-let chosenAt = -Infinity;
-
-/** The Enter that closed the picker isn't meant for the sheet under it. */
-export function timeJustChosen(): boolean {
-  return performance.now() - chosenAt < 400;
-}
 
 export function timePopOpen(): boolean {
   return open !== null;
@@ -106,11 +100,9 @@ export function watchTimeFields(): void {
     (event) => {
       if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
       closeTimePop();
-      if (event.key === 'Enter') chosenAt = performance.now();
-      if (event.key === 'Escape') {
-        event.preventDefault();
-        event.stopPropagation();
-      }
+      // The Enter that closes the picker isn't meant for the sheet under it.
+      if (event.key !== 'Tab') event.preventDefault();
+      if (event.key === 'Escape') event.stopPropagation();
     },
     true,
   );

@@ -4,7 +4,6 @@ import { native } from '../../native';
 import { QZ } from '../../qz';
 import { closeTopSheet, topSheet } from './stack';
 import type { Sheet } from './sheets';
-import { timeJustChosen } from '../menus/time-picker';
 
 const OWN_ENTER = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
 const CONTROL = 'button, a, select, summary';
@@ -39,16 +38,8 @@ function plainEnter(event: KeyboardEvent): boolean {
   );
 }
 
-/** So long a second press of Enter is still the first one's: it isn't meant for what came up instead, a question least of all. */
-const SECOND_PRESS_MS = 1000;
-let sent: { sheet: Sheet; at: number } | null = null;
-
-function isSecondPress({ timeStamp }: KeyboardEvent): boolean {
-  return sent !== null && timeStamp - sent.at <= SECOND_PRESS_MS && topSheet() !== sent.sheet;
-}
-
 function pressMain(event: KeyboardEvent, sheet: Sheet): void {
-  if (!plainEnter(event) || popOpen() || timeJustChosen()) return;
+  if (!plainEnter(event) || popOpen()) return;
   const target = event.target instanceof Element && event.target !== document.body ? event.target : null;
   if (target) {
     if (!sheet.el.contains(target) || target.closest(OWN_ENTER)) return;
@@ -60,7 +51,6 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   event.preventDefault();
   // The field gives its change first, as it would on a click.
   if (target instanceof HTMLInputElement) target.blur();
-  sent = { sheet, at: event.timeStamp };
   main.click();
 }
 
@@ -74,18 +64,6 @@ function goBack(event: KeyboardEvent): void {
 
 /** In the bubbling phase: a sheet's own handler may claim a key first. */
 export function watchSheetKeys(): void {
-  addEventListener(
-    'keydown',
-    (event) => {
-      if (event.key !== 'Enter') sent = null;
-      if (!isSecondPress(event)) return;
-      event.preventDefault();
-      event.stopPropagation();
-    },
-    { capture: true },
-  );
-  // Who has typed or pressed something since means what is there now.
-  for (const use of ['input', 'pointerdown']) addEventListener(use, () => (sent = null), { capture: true });
   document.addEventListener('keydown', (event) => {
     const sheet = topSheet();
     if (!sheet || event.defaultPrevented) return;

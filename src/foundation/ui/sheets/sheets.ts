@@ -184,10 +184,7 @@ export function openSheet(options: SheetOptions): Sheet {
   if (!options.buttons?.length) foot.remove();
 
   // Through the handle, so that a `close` which its owner replaced is the one that runs.
-  veil.addEventListener('click', ({ detail }) => {
-    // The second press of a double one that opened the sheet.
-    if (detail < 2) handle.close();
-  });
+  veil.addEventListener('click', () => handle.close());
   closeButton.addEventListener('click', () => handle.close());
   draggable(element);
   document.body.append(veil, element);

@@ -1,7 +1,19 @@
+import { on } from '../../bus';
 import type { Sheet } from './sheets';
 
 /** The open sheets, the oldest first. */
 const stack: Sheet[] = [];
+let changed = -Infinity;
+
+function noteChange(): void {
+  changed = performance.now();
+}
+on('lock:open', noteChange);
+
+/** When a sheet last came or went, or the lock screen did, on the clock of events. */
+export function changedAt(): number {
+  return changed;
+}
 
 /** What lies under the lock screen is inert, and no key reaches it. */
 export function topSheet(): Sheet | null {
@@ -14,11 +26,13 @@ export function openSheets(): readonly Sheet[] {
 
 export function enter(sheet: Sheet): void {
   stack.push(sheet);
+  noteChange();
 }
 
 export function leave(sheet: Sheet): void {
   const at = stack.indexOf(sheet);
   if (at >= 0) stack.splice(at, 1);
+  noteChange();
 }
 
 export function sheetOpen(): boolean {

@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { watchSecondPresses } from './second-press';
+
+/** Buttons stand in one column here, 40 px high each. */
+const under = (_: number, y: number): Element | null => document.querySelectorAll('button')[Math.floor(y / 40)] ?? null;
+let now = 0;
+
+function click(y: number, after: number, detail = 1): void {
+  now += after;
+  const event = new MouseEvent('click', { bubbles: true, clientY: y, detail });
+  Object.defineProperty(event, 'timeStamp', { value: now });
+  (under(0, y) ?? document.body).dispatchEvent(event);
+}
+
+beforeAll(() => {
+  watchSecondPresses();
+  document.elementFromPoint = under;
+});
+
+const STEP = '<button data-step="1"></button>';
+const BUY = '<button data-buy="SOL"></button>';
+const row = (place: number): string => `<li><button data-delete="${place}"></button></li>`;
+
+interface Case {
+  page?: string;
+  /** What the first press makes of the page, and what it brings up over it. */
+  next?: string;
+  over?: string;
+  /** Where the second one hits, and how many milliseconds later. */
+  at?: number;
+  after?: number;
+  detail?: number;
+  taken: boolean;
+}
+
+test.each<[what: string, of: Case]>([
+  ['the same button', { taken: true }],
+  ['the same button, drawn anew', { next: STEP.replace('>', ' class="on">'), taken: true }],
+  ['its neighbour', { page: STEP + BUY, at: 45, taken: true }],
+  ['another one in its place', { next: BUY, taken: false }],
+  ['another one in its place, with a key', { next: BUY, detail: 0, taken: true }],
+  ['another one in its place, half a second later', { next: BUY, after: 500, taken: true }],
+  ['something far away', { next: BUY + BUY, at: 60, taken: true }],
+  ['the like of it in a sheet that has come up', { over: STEP, taken: false }],
+  ['the next row of a list', { page: row(0) + row(1), next: row(0), taken: false }],
+])('a second press on %s', (_, { page = STEP, next = page, over = '', at = 20, after = 250, detail, taken }) => {
+  const app = document.createElement('main');
+  const sheet = document.createElement('section');
+  document.body.replaceChildren(sheet, app);
+  app.innerHTML = page;
+  click(20, 10_000);
+  if (next !== page) app.innerHTML = next;
+  sheet.innerHTML = over;
+
+  const answer = vi.fn<() => void>();
+  document.body.addEventListener('click', answer);
+  onTestFinished(() => document.body.removeEventListener('click', answer));
+  click(at, after, detail);
+  expect(answer).toHaveBeenCalledTimes(taken ? 1 : 0);
+});

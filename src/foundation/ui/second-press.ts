@@ -1,0 +1,112 @@
+/**
+ * One press is one deed. The second press of a double one is meant for what the first one hit, and nothing else takes it:
+ * neither what has come up under the finger since, nor what lay under something that has gone, nor the next row of a list.
+ * Else a question is answered before anybody has read it. Enter goes to whatever is in front, as a finger to its place.
+ */
+import { tellsWho } from './markup-pieces';
+import { popOpen } from './menus/floating';
+import { timePopOpen } from './menus/time-picker';
+import { changedAt, topSheet } from './sheets/stack';
+
+/** Counted by hand: Safari on a phone tells of every press that it is the first. */
+const AGAIN_MS = 500;
+/** Whoever has typed a code still looks at the keys, and presses Enter from habit. */
+const UNREAD_MS = 1000;
+const NEAR_PX = 30;
+
+interface Thing {
+  element: Element;
+  /** The page, a sheet, a menu: what stands by itself in the body. */
+  layer: Element | null;
+  /** What it says it is; empty when it doesn't. */
+  name: string;
+  /** How many of its kind the page has. A list that has lost one shows the next row in its place. */
+  alike: number;
+}
+
+type Press = { at: number } & ({ x: number; y: number; on: Thing } | { front: unknown });
+
+let last: Press | null = null;
+
+const namesOf = (element: Element): string[] => element.getAttributeNames().filter(tellsWho);
+
+/** The control that a press there is for, or the nearest thing around that says who it is. */
+function pressedAt(hit: Element): Element {
+  const control = hit.closest('button, a, label, summary, select, input, textarea');
+  if (control) return (control instanceof HTMLLabelElement && control.control) || control;
+  let around = hit;
+  while (namesOf(around).length === 0 && around.parentElement && around.parentElement !== document.body)
+    around = around.parentElement;
+  return around;
+}
+
+function thingAt(hit: Element): Thing {
+  const element = pressedAt(hit);
+  const names = namesOf(element);
+  const kind = element.localName + names.map((name) => `[${name}]`).join('');
+  return {
+    element,
+    layer: element.closest('body > *'),
+    name: names.map((name) => `${name}=${element.getAttribute(name)}`).join(' '),
+    alike: names.length === 0 || element.id ? 0 : document.querySelectorAll(kind).length,
+  };
+}
+
+/** Drawn anew it is still the same. */
+function isStill(first: Thing, hit: Element | null): boolean {
+  if (!hit) return false;
+  const now = thingAt(hit);
+  const same =
+    now.element === first.element || (now.name !== '' && now.name === first.name && now.layer === first.layer);
+  return same && now.alike >= first.alike;
+}
+
+/** A question may come long after the press that asked for it: from then on it wants `unread` milliseconds. */
+function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean {
+  return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < unread;
+}
+
+function drop(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function onPointer(event: MouseEvent): void {
+  const { target, clientX, clientY, timeStamp, type } = event;
+  // A click without a pointer comes from a key, from what reads the screen aloud or from the app itself.
+  if (!(target instanceof Element) || (type === 'click' && event.detail === 0)) return;
+  if (
+    last &&
+    'on' in last &&
+    Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
+    soonAfter(last, event, AGAIN_MS) &&
+    // What lies beside it, and lay there before, is pressed as quickly as one likes.
+    !isStill(last.on, target) &&
+    !isStill(last.on, document.elementFromPoint(last.x, last.y))
+  )
+    drop(event);
+  else if (type === 'click') last = { at: timeStamp, x: clientX, y: clientY, on: thingAt(target) };
+}
+
+/** What Enter goes to. */
+const front = (): unknown => (timePopOpen() ? 'time' : popOpen() ? 'list' : topSheet());
+
+function onKey(event: KeyboardEvent): void {
+  const now = front();
+  if (event.key === 'Enter' && last && 'front' in last && last.front !== now && soonAfter(last, event, UNREAD_MS))
+    drop(event);
+  // What Escape uncovers is known.
+  else last = event.key === 'Escape' ? null : { at: event.timeStamp, front: now };
+}
+
+/** Not every keyboard of a phone tells its keys. What a press has chosen from a list is told like this, too. */
+function onInput({ timeStamp }: Event): void {
+  if (!last || 'front' in last) last = { at: timeStamp, front: front() };
+}
+
+/** In the capturing phase of the window, so that nothing has answered yet. */
+export function watchSecondPresses(): void {
+  for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });
+  addEventListener('keydown', onKey, { capture: true });
+  addEventListener('input', onInput, { capture: true });
+}

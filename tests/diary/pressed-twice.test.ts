@@ -1,0 +1,63 @@
+/** Whoever presses twice where once was enough: nothing answers him that has only just come up. */
+import type { CDPSession, Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { moveIn } from '../whole/lived-in';
+
+declare const QZ: Required<Namespace>;
+
+const GAP = 0.25;
+
+/** The second press comes once the page has answered the first, and is told as a quarter of a second later, however slow the machine is. */
+async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean): Promise<void> {
+  await button.click({ trial: true });
+  const box = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const at = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  const began = Date.now() / 1000;
+  for (const clickCount of [1, 2]) {
+    const timestamp = began + (clickCount - 1) * GAP;
+    if (byFinger) {
+      await device.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at], timestamp });
+      await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp });
+    } else {
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await device.send('Input.dispatchMouseEvent', { type, ...at, button: 'left', clickCount, timestamp });
+    }
+    await button.page().waitForTimeout(1000 * GAP);
+  }
+}
+
+/** Where the person is, and what no press may have touched. */
+const left = (page: Page): Promise<unknown> =>
+  page.evaluate(() => {
+    const { ops, categories, stakes } = QZ.engine.get() ?? {};
+    const titles = [...document.querySelectorAll('.sheet.show .title')].map((title) => title.textContent);
+    return [QZ.app.view, titles.at(-1), JSON.stringify([ops, categories, stakes])];
+  });
+
+const PRESSED: [button: string, open: () => unknown, question?: string][] = [
+  ['.sheet-foot .danger', () => QZ.forms.assetForm?.('SOL'), 'Удалить SOL?'],
+  ['.sheet-foot .danger', () => QZ.forms.categoryEditor?.('Основные монеты'), 'Удалить категорию «Основные монеты»?'],
+  ['.sheet-foot .danger', () => QZ.forms.opForm?.(null, 'sale'), 'Удалить операцию?'],
+  ['[data-delete="3"]', () => QZ.forms.categoriesEditor?.(), 'Удалить категорию «Золото»?'],
+  ['.sheet-foot .primary', () => QZ.staking.detail('stake'), 'Завершить стейкинг?'],
+  // On a phone the bar with the pages lies under this one.
+  ['.sheet-foot .primary', () => QZ.forms.assetForm?.('SOL')],
+];
+
+test.each([390, 1440])('at %i px a double press asks, and answers nothing', async (width) => {
+  const page = await open({ width, height: 780, reducedMotion: true, globals: { QZ_NO_START: true } });
+  await moveIn(page);
+  const device = await page.context().newCDPSession(page);
+  const [view, , diary] = (await left(page)) as unknown[];
+  for (const [button, ask, question] of PRESSED) {
+    await page.evaluate(ask);
+    await pressTwice(device, page.locator(button), width < 600);
+    expect(await left(page)).toEqual([view, question, diary]);
+    await page.evaluate(() => {
+      while (QZ.ui.closeTopSheet());
+    });
+    await page.waitForSelector('.sheet', { state: 'detached' });
+  }
+});
