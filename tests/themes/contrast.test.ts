@@ -10,10 +10,11 @@ import { invest, LIVING, type LivingSkin, tune, wear } from './skins';
 
 declare const QZ: Required<Namespace>;
 
+/** The Windows program has the most under the total: the return, too. */
 const WINDOWS = [
-  { width: 1440, height: 900 },
+  { width: 1440, height: 900, host: 'windows' },
   { width: 390, height: 844 },
-];
+] as const;
 
 /** The brightest moon that a night can have. */
 const FULL_MOON = Date.UTC(2024, 9, 17, 12);

@@ -16,6 +16,8 @@ const CELL = 16;
 const SPECKS = 2;
 /** A line's end is rounded up to this, so that a tick in the total causes no new reading. */
 const GRID = 32;
+/** What stands open in the first card: the total and, where the market has its tiles beside it, the return. */
+export const FIGURES = '#kpi-total :is(#kpi-total-in, #kpi-ret-in)';
 const INKS = ['text', 'text2', 'pos-text', 'neg-text'] as const;
 
 /** The palettes answer to any element that names a skin and a look. */
@@ -105,7 +107,7 @@ export function createOpenText(stage: Stage, always?: Look): OpenText {
 
   function read(key: string, views: readonly View[]): void {
     const scrolled = document.querySelector('#view')?.scrollTop;
-    const lines = { head: linesOf('.brand-txt > *'), total: linesOf('#kpi-total-in > :not(.fb-score)', scrolled) };
+    const lines = { head: linesOf('.brand-txt > *'), total: linesOf(`${FIGURES} > :not(.fb-score)`, scrolled) };
     const own = always ?? (stage.light ? 'light' : 'dark');
     const reading = [key, own, ...[...lines.head, ...lines.total].flat().map(Math.round)].join();
     if (reading === last) return;

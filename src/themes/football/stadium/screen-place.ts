@@ -1,5 +1,5 @@
 /** Where the big screen hangs: whole in a gap that the page leaves over the stands, or nowhere. */
-import { linesOf } from '../../scene/open-text';
+import { FIGURES, linesOf } from '../../scene/open-text';
 import type { Camera } from '../camera';
 import { type Rect, screenRect } from './screen';
 
@@ -36,7 +36,7 @@ function page(): { taken: Rect[]; top: number; left: number } {
   const boxes = [...document.querySelectorAll('.topbar > :not(.brand), #menu-btn, #view :is(.win, .card)')];
   const rects = boxes.map((one) => one.getBoundingClientRect());
   const header = document.querySelector('.topbar')?.getBoundingClientRect();
-  const lines = linesOf('.brand-txt > *, #kpi-total-in > *, .sky > .days');
+  const lines = linesOf(`.brand-txt > *, ${FIGURES} > *, .sky .days`);
   const taken = [...rects.map(({ left, top, right, bottom }) => [left, top, right, bottom] as const), ...lines];
   return {
     taken: taken
