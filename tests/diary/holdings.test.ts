@@ -139,6 +139,51 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   expect(await page.evaluate(() => QZ.engine.fundName())).toBe('ETH');
 });
 
+/** Fills in the open form. A category that the list doesn't have is named anew. */
+async function enter(page: Page, cat: string | null, fields: Record<string, string>): Promise<void> {
+  const form = sheet(page, 'Новая операция');
+  for (const [label, text] of Object.entries(fields)) await form.getByLabel(label, { exact: true }).fill(text);
+  if (cat) {
+    await form.getByLabel('Категория', { exact: true }).selectOption('__newcat');
+    await sheet(page, 'Новая категория').getByLabel('Название').fill(cat);
+    await press(sheet(page, 'Новая категория'), 'OK');
+  }
+  await press(form, 'Добавить');
+  await form.waitFor({ state: 'detached' });
+}
+
+it('a name means the category that bears it now, and forms of an earlier day know the categories of that day', async () => {
+  const page = await portfolio(1000);
+  const day = addDays(dayNow(), -1);
+  const form = (type: 'deposit' | 'withdraw', asset: string): Promise<void> =>
+    page.evaluate(([kind, id]) => QZ.forms.opForm?.(kind, null, { asset: id }), [type, asset] as const);
+
+  // It owes 3,000 dollars.
+  await page.evaluate(
+    (d) => QZ.engine.addOp({ d, type: 'buy', asset: 'ETH', qty: 2, price: 2000, fund: 'USDT', cat: 'ETH' }),
+    day,
+  );
+  await page.evaluate(() => QZ.forms.categoryEditor?.('ETH'));
+  await sheet(page, 'Категория «ETH»').getByLabel('Название').fill('Эфир');
+  await press(sheet(page, 'Категория «ETH»'), 'Сохранить');
+  await said(page, 'Категория сохранена');
+  const owing = { Эфир: { ETH: 4, USDT: -3000 } };
+  expect(await held(page)).toMatchObject({ ops: 4, ...owing });
+
+  await form('deposit', 'ETH');
+  await enter(page, 'ETH', { Количество: '1' });
+  expect(await held(page)).toMatchObject({ ...owing, ETH: { ETH: 1 } });
+
+  await page.evaluate(() => QZ.forms.deleteCategory?.('BTC'));
+  await press(sheet(page, 'Удалить категорию «BTC»?'), 'Перевести и удалить');
+  await said(page, 'Активы переведены, категория удалена');
+  await form('withdraw', 'BTC');
+  await enter(page, null, { Дата: day, Время: '23:00', Количество: '0,1' });
+  await form('deposit', 'BTC');
+  await enter(page, 'BTC', { Дата: day, Время: '23:30', Количество: '5' });
+  expect(await held(page)).toMatchObject({ ...owing, [FUND]: { BTC: expect.closeTo(THIRD - 0.1) }, BTC: { BTC: 5 } });
+});
+
 it('tiles are carried by a mouse and by a finger without being pressed, and an own price is set', async () => {
   const page = await portfolio(390);
   await page.evaluate(() => QZ.forms.assetDetail?.('ETH'));

@@ -21,6 +21,7 @@ import { NumberFields } from '../fields/number-field';
 import { decimals } from '../fields/number-text';
 import { composition, diffSource } from '../holdings/compose';
 import { partsIn } from '../holdings/moves';
+import type { Part } from '../holdings/write-off';
 import { standingNow, writeChange } from '../holdings/write';
 import { WatchedPrices } from '../operation/watch-prices';
 import { deleteCategory } from '../removal/delete-category';
@@ -62,7 +63,7 @@ class CategoryEditor {
     });
     const { body } = this.sheet;
     this.numbers = new NumberFields(body, () => this.draw());
-    const opened = amounts(engine.allocNow()[name]?.a);
+    const opened = amounts(Object.fromEntries(this.held().map(({ id, q }) => [id, q])));
     this.draft = { label: T(name), color, ownColor: color, opened, rows: this.firstRows() };
     body.addEventListener('input', ({ target }) => this.take(target as HTMLInputElement));
     body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.choose(target));
@@ -82,9 +83,14 @@ class CategoryEditor {
     };
   }
 
+  /** What it owes is no part of its composition, and stays as it is. */
+  private held(): Part[] {
+    return partsIn(engine.allocNow(), this.name).filter(({ q }) => q > 0);
+  }
+
   /** What it holds, the largest first; then what is only planned. */
   private firstRows(): CompositionRow[] {
-    const held = partsIn(engine.allocNow(), this.name).toSorted((a, b) => b.q * pxOf(b.id) - a.q * pxOf(a.id));
+    const held = this.held().toSorted((a, b) => b.q * pxOf(b.id) - a.q * pxOf(a.id));
     const plan = innerPlan(openDoc(), this.name, held);
     const planned = Object.entries(plan).filter(([id, share]) => share > 0 && !held.some((part) => part.id === id));
     return [
