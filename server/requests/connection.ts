@@ -2,6 +2,7 @@
 import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { USUAL_BODY } from './large-bodies';
+import type { InFewPieces } from './pieces';
 
 /** Of an answer that is written in parts, what the next ones are made of: more while they are packed on the way, as a cloud copy's. */
 const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
@@ -9,7 +10,7 @@ const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
 const MOST_WAITING = 4;
 
 interface Question {
-  request: IncomingMessage;
+  request: InFewPieces;
   response: ServerResponse;
 }
 
@@ -100,6 +101,18 @@ export class Connection {
     };
     // Of a body that was refused the rest may come after the answer.
     response.once('close', () => (request.complete ? end() : request.once('close', end)));
-    this.answer(request, response);
+    if (request.headers.expect === undefined) this.answer(request, response);
+    else this.answerWithoutWord(question);
+  }
+
+  /**
+   * "100 Continue" is never said. Who waits for it sends his body after a moment without it, too, and a proxy that hears it when its guest
+   * has hung up may end for everybody, as Caddy 2.6 does. Nor is he answered before the body: a proxy would then keep that back and hand
+   * the connection to somebody else, whose question would be read as the body.
+   */
+  private answerWithoutWord({ request, response }: Question): void {
+    // Else Node closes it after the answer, which is lost where some of the body still comes.
+    if (response.shouldKeepAlive) response.setHeader('Connection', 'keep-alive');
+    request.whenBegun(() => this.answer(request, response));
   }
 }

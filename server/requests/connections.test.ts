@@ -155,6 +155,29 @@ test('uploads that have just begun push out none that is nearly done: else none 
   expect([closed(first), later[0]?.closed]).toEqual([0, false]);
 });
 
+test.each([
+  ['before', true],
+  ['after', false],
+])(
+  'whoever has come %s those with large uploads sends his own, and his devices go on listening',
+  async (_, isFirst) => {
+    const { open } = await holdingServer(20 * MEGABYTE);
+    const upload = async (address: string, whole: number, sent: number): Promise<Socket> => {
+      const socket = open(address, 'POST /upload', `${BODY}: ${whole * MEGABYTE}\r\n\r\n`);
+      await new Promise((goOn) => socket.write(Buffer.alloc(sent * MEGABYTE), goOn));
+      return socket;
+    };
+    const others = Array.from({ length: 6 }, (__, place) => `10.0.0.${place}`);
+    const listen = () => others.flatMap((address) => [1, 2].map(() => open(address, 'GET /events').resume()));
+    const early = isFirst ? listen() : [];
+    const large = await Promise.all(Array.from({ length: 8 }, (__, place) => upload(`10.0.1.${place}`, 30, 1.5)));
+    const lines = [...early, ...(isFirst ? [] : listen())];
+    const small = await Promise.all(others.map((address) => upload(address, 2, 1.9)));
+    await expect.poll(() => closed(large), { timeout: 5000 }).toBeGreaterThan(3);
+    expect([closed(small), closed(lines)]).toEqual([0, 0]);
+  },
+);
+
 test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {
   const { open } = await holdingServer(60 * MEGABYTE);
   /** Reads a little, and then nothing more. */
@@ -206,6 +229,18 @@ test('questions on one connection are answered one after the other, and nothing 
   expect(await text(long)).toMatch(/^HTTP\/1.1 413/);
   await sleep(100);
   expect(files.every(({ destroyed }) => destroyed)).toBe(true);
+});
+
+test('whoever waits for a word before his body hears nothing until it has begun, and his connection goes on', async () => {
+  const { open } = await holdingServer();
+  const patient = open('10.0.0.1', 'GET /', `Expect: 100-continue\r\n${BODY}: 1000000\r\n\r\n`);
+  await sleep(200);
+  expect(patient.bytesRead).toBe(0);
+  patient.write(Buffer.alloc(10_000));
+  expect(await answered(patient)).toMatch(/^HTTP\/1.1 200/);
+  patient.write(Buffer.alloc(990_000));
+  patient.write('GET / HTTP/1.1\r\nHost: x\r\nExpect: 100-continue\r\n\r\n');
+  expect(await answered(patient)).toMatch(/^HTTP\/1.1 200/);
 });
 
 test('a connection that asks a thousand things at once is cut', async () => {

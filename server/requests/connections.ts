@@ -22,6 +22,8 @@ const MOST = getHeapStatistics().heap_size_limit / 6;
 const LEAST = 10 * 1024;
 /** Whoever has just lost connections may open so many in a second. */
 const [OPENED, LOST_MS] = [200, 10 * SECOND];
+/** What a household's devices have open while one of them sends a copy. More is a crowd. */
+const FEW = 20;
 
 /** Each connection takes one, and without any left nobody gets in. Some are the server's own. */
 function filesForConnections(): number {
@@ -47,6 +49,16 @@ interface Guest {
   sum: number;
 }
 
+/**
+ * Who loses first. A crowd is held down at little harm, and of what few connections hold the largest gives room to most others. Among
+ * the like it is the last to come: what began first is nearly done.
+ */
+function losingFirst(guests: readonly Guest[]): Guest[] {
+  const crowd = ({ own }: Guest): number => Math.max(FEW, own.length);
+  const size = ({ sum }: Guest): number => Math.round(Math.log2(sum));
+  return guests.toReversed().toSorted((a, b) => crowd(b) - crowd(a) || size(b) - size(a));
+}
+
 export class Connections {
   /** The one that was asked on last is the last. */
   private readonly open = new Map<Socket, Connection>();
@@ -67,7 +79,7 @@ export class Connections {
   }
 
   serve(answer: RequestListener): Server {
-    const ask: RequestListener = (request, response) => {
+    const ask: RequestListener<typeof InFewPieces> = (request, response) => {
       const connection = this.open.get(request.socket);
       // It may have closed by now.
       if (!connection) return;
@@ -79,7 +91,9 @@ export class Connections {
       connection.ask({ request, response });
       this.begin(connection.weigh());
     };
-    const server = createServer({ IncomingMessage: InFewPieces }, ask).on('checkExpectation', ask);
+    const server = createServer({ IncomingMessage: InFewPieces }, ask)
+      .on('checkContinue', ask)
+      .on('checkExpectation', ask);
     server.on('connection', (socket) => {
       const { remoteAddress = '' } = socket;
       if (!this.isProxy(remoteAddress) && this.opensTooMany(remoteAddress)) return void socket.destroy();
@@ -174,8 +188,7 @@ export class Connections {
     const all = [...guests.values()];
     const sums = all.map((guest) => guest.sum);
     const share = fairShare(left, sums);
-    // A single connection may be somebody's whole upload, which goes last. The oldest of these are nearly done.
-    for (const guest of all.toReversed().toSorted((a, b) => b.own.length - a.own.length)) {
+    for (const guest of losingFirst(all)) {
       if (guest.sum <= share || sum <= left) continue;
       this.lost.add(guest.site);
       for (const one of guest.own) {

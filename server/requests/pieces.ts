@@ -9,9 +9,20 @@ const LARGE_BYTES = 4096;
 export class InFewPieces extends IncomingMessage {
   private gathered: Buffer | undefined;
   private filled = 0;
+  private hasBegun = false;
+
+  /** Once the first of it is here, or it turns out that there is none. */
+  whenBegun(goOn: () => void): void {
+    if (this.hasBegun) goOn();
+    else this.once('begun', goOn);
+  }
 
   /** Takes each piece as it comes, and null after the last one. */
   override push(piece: Buffer | null): boolean {
+    if (!this.hasBegun) {
+      this.hasBegun = true;
+      this.emit('begun');
+    }
     if (piece && this.filled + piece.length <= LARGE_BYTES) {
       this.gathered ??= Buffer.allocUnsafeSlow(LARGE_BYTES);
       this.filled += piece.copy(this.gathered, this.filled);
