@@ -101,7 +101,9 @@ export function errorText(failed: unknown): string {
   const error: Partial<ServerError> = recordOr(failed);
   const { offline, code, status, message = '' } = error;
   if (offline) return message;
-  const phrase = PHRASES.get(code);
+  // A day's share is used up for hours, and an address's turns for a moment.
+  const isForNow = code === 'too_many' && Number(error.retryAfter) < 60;
+  const phrase = isForNow ? undefined : PHRASES.get(code);
   if (phrase) return knownText(phrase, error);
   if (!status) return T('Нет связи с сервером приложения');
   if (status === 429) return T('Слишком много запросов — попробуйте чуть позже');

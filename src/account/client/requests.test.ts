@@ -205,6 +205,8 @@ test.each([
   [{ code: 'maintenance', body: { text: 'До обеда' } }, 'На сервере технические работы: До обеда'],
   [{ code: 'level_required', body: { need: 30 } }, 'Этот стикер откроется с рейтингом 30'],
   [{ code: 'constructor', status: 400 }, 'refused'],
+  [{ code: 'too_many', status: 429, retryAfter: 0.5 }, 'Слишком много запросов — попробуйте чуть позже'],
+  [{ code: 'too_many', status: 429, retryAfter: 7200 }, 'На сегодня достаточно — попробуйте позже'],
   [{ code: 'new', status: 502 }, 'Сервер приложения временно недоступен'],
   [{}, 'Нет связи с сервером приложения'],
 ])('%j in the person’s words', (said, text) => {

@@ -1,4 +1,5 @@
 /** What follows a job that failed. */
+import type { FailureCode } from '../../foundation/network/failure-codes';
 import { backOff } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { markConflict } from './agreement';
@@ -8,8 +9,10 @@ import { type Job, LONGEST_REST } from './session';
 const MOST_MERGES = 3;
 const MERGE_IN = 150;
 const TOO_SOON = 3100;
-/** The same try would end the same way, and each moves the whole diary. */
-const LASTING = new Set<unknown>(['too_large', 'no_space', 'too_many', 'decrypt', 'recovery_failed', 'not_applied']);
+/** These are over in a moment. */
+const PASSING = new Set<unknown>(['busy', 'maintenance', 'not_written'] satisfies FailureCode[]);
+/** The first by which a gateway says that the server didn't answer. */
+const NO_ANSWER = 502;
 /** A sign-out or a choice follows elsewhere. */
 const SILENT = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
@@ -25,11 +28,19 @@ export function nextTurn(error: unknown): number | null {
   return Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOr(body)['retryAfter']) || 0));
 }
 
-function tryLater({ session }: Job, error: unknown): void {
+/** Of any other failure nobody knows whether the same try would end otherwise, and each moves the whole diary. */
+function mayTryAtOnce({ hasSent }: Job, { code, status }: ReturnType<typeof factsOf>): boolean {
+  if (!code && (status ?? NO_ANSWER) >= NO_ANSWER) return true;
+  const isMereQuestion = status !== undefined && !hasSent;
+  return PASSING.has(code) || isMereQuestion;
+}
+
+function tryLater(job: Job, error: unknown): void {
+  const { session } = job;
   const { server, clock, delays } = session.ports;
-  const { code = null } = factsOf(error);
-  session.update({ error: server.errorText(error), errorCode: code });
-  if (LASTING.has(code)) {
+  const facts = factsOf(error);
+  session.update({ error: server.errorText(error), errorCode: facts.code ?? null });
+  if (!mayTryAtOnce(job, facts)) {
     const failures = session.rest.failures + 1;
     session.rest = { failures, until: clock.now() + backOff(delays().retry, failures, LONGEST_REST) };
   }

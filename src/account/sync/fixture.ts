@@ -22,7 +22,8 @@ export class Account {
   revisions: (Meta & { data: string })[] = [];
   /** Tries to upload, taken or not. */
   uploads = 0;
-  refusal: FailureCode | null = null;
+  /** A code, or the status alone with which a proxy answers in the server's place. */
+  refusal: FailureCode | number | null = null;
   /** What somebody on the way answers in its place. */
   intruder: { says: unknown } | null = null;
   /** No number is given twice, whatever the server has forgotten. */
@@ -44,6 +45,7 @@ export class Account {
   put(data: string, baseRev: number): Meta {
     this.uploads++;
     if (this.intruder) return this.intruder.says as Meta;
+    if (typeof this.refusal === 'number') throw Object.assign(new Error(), { status: this.refusal });
     if (this.refusal) throw failure(this.refusal, this.refusal);
     if (baseRev !== (this.latest?.rev ?? 0)) throw failure('conflict', '', { body: this.latest });
     const meta = { rev: ++this.last, at: Date.now(), size: data.length };

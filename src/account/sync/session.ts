@@ -12,6 +12,8 @@ export const LONGEST_REST = 5 * MINUTE;
 /** One piece of work. It belongs to the account, the leading tab and the diary that it began with. */
 export class Job {
   private readonly owner: string;
+  /** The whole diary has gone out. */
+  hasSent = false;
 
   constructor(readonly session: Session) {
     this.owner = session.owner();

@@ -545,7 +545,11 @@ test('an older revision stands here, and reaches the others only by a second cho
 
 test.each([
   ['too_large', 8],
+  ['failed', 8],
+  [413, 8],
   ['too_soon', 363],
+  ['busy', 231],
+  [502, 231],
 ] as const)('tries in twenty minutes after "%s"', async (code, tries) => {
   account.refusal = code;
   here.add('c');

@@ -91,6 +91,7 @@ async function send(
   const unanswered = sent.map((one) => one.hash);
   await job.wait(session.base.keepSent({ hash, data }, unanswered));
   session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
+  job.hasSent = true;
   const { rev, at } = metaOf(await job.wait(server.push(data, over)));
   // Taken for an agreement, it would have the account's older copy replace what was to go up.
   if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw senseless();
