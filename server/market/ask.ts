@@ -1,15 +1,15 @@
-import { HOUR } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { pace } from '../database/pace';
+import { banOf } from '../outside/patience';
 import { Refusals } from '../outside/refusals';
 import { Silences } from '../outside/silences';
 import type { Source, SourceAnswer } from '../outside/source';
 import { Refusal } from '../requests/refusal';
 import { causeNow, forEverybody, Unwanted } from '../requests/work';
 
-/** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
-const TURNED_AWAY = new Set([403, 418, 429, 451]);
+/** Asked too often, or what it doesn't give from here: asking on makes it worse. */
+const TURNED_AWAY = new Set([403, 429]);
 
 /** The source wasn't asked, or gave no answer: that says nothing of what was asked for. */
 export class Unanswered extends Error {}
@@ -29,7 +29,8 @@ export function askOver(source: Source): Ask {
   const refusals = new Refusals();
   const silences = new Silences();
   return async (url, timeoutMs) => {
-    const { host } = new URL(url);
+    const address = new URL(url);
+    const { host } = address;
     const guest = causeNow();
     if (refusals.find(host, guest) || silences.has(host, guest)) throw new Unanswered(`${host} failed a moment ago`);
     let answer: SourceAnswer;
@@ -42,10 +43,12 @@ export function askOver(source: Source): Ask {
       throw new Unanswered(`${host} did not answer`, { cause: error });
     }
     const { status, body, retryAfterMs } = answer;
-    // A source that refuses this server's country won't change its mind soon.
-    if (TURNED_AWAY.has(status)) refusals.begin(host, answer, { guest, forMs: status === 451 ? HOUR : retryAfterMs });
-    else if (status >= 500) silences.begin(host, guest);
-    if (TURNED_AWAY.has(status)) throw new Unanswered(`${host}: HTTP ${status}`);
+    const ban = banOf(address, status);
+    if (ban || TURNED_AWAY.has(status)) {
+      refusals.begin(host, answer, { guest, forMs: retryAfterMs ?? ban?.forMs, isForAll: ban?.isForAll });
+      throw new Unanswered(`${host}: HTTP ${status}`);
+    }
+    if (status >= 500) silences.begin(host, guest);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
     if (body.length > LONG_BYTES) await forEverybody(pace)();
     try {

@@ -1,7 +1,7 @@
 /** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
-import { HOUR, SECOND } from '../../src/foundation/time/durations';
+import { SECOND } from '../../src/foundation/time/durations';
 import { causeNow, Unwanted } from '../requests/work';
-import { pathOf, patienceOf } from './patience';
+import { banOf, pathOf, patienceOf } from './patience';
 import { Refusals } from './refusals';
 import { Silences } from './silences';
 import type { Source, SourceAnswer } from './source';
@@ -11,8 +11,6 @@ import type { Unhurried } from './unhurried';
 const LIMITED = 429;
 /** The whole source, or that page is under repair: which of them, only others can tell. So it is as good as no answer. */
 const NOT_NOW = 503;
-/** These shut an address out of the whole host. */
-const SHUT_OUT = new Set<number | undefined>([418, 451]);
 const PATIENCE_MS = 5 * SECOND;
 const SHORTEST_MS = 5 * SECOND;
 
@@ -27,15 +25,14 @@ function serviceOf(url: URL): string {
 /** Who is to be left alone after this answer. */
 function refusing(url: URL, { status, retryAfterMs }: SourceAnswer): string | null {
   const asksForRest = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
-  if (asksForRest || SHUT_OUT.has(status) || status === patienceOf(url).shutsOut?.status) return url.host;
+  if (asksForRest || banOf(url, status)) return url.host;
   return status === LIMITED ? serviceOf(url) : null;
 }
 
 /** Where it said nothing: once it has counted anew, it may have time again. */
-function restAfter(url: URL, { status, retryAfterMs }: SourceAnswer): { forMs?: number | undefined; firstMs: number } {
-  const { spanMs, shutsOut } = patienceOf(url);
-  const forMs = retryAfterMs ?? (status === 451 ? HOUR : status === shutsOut?.status ? shutsOut.forMs : undefined);
-  return { forMs, firstMs: Math.max(SHORTEST_MS, spanMs) };
+function restAfter(url: URL, { status, retryAfterMs }: SourceAnswer) {
+  const { forMs, isForAll } = banOf(url, status) ?? {};
+  return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(SHORTEST_MS, patienceOf(url).spanMs), isForAll };
 }
 
 /** As of the system or of a time limit; other errors say that something did come. */

@@ -3,7 +3,7 @@
  * weighs there: as the source itself says, or else with some caution.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
-import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 
 export const FUTURES_HOST = 'fapi.binance.com';
 
@@ -11,6 +11,16 @@ export const FUTURES_HOST = 'fapi.binance.com';
 const ASKED = { ...HOSTS, binanceFutures: FUTURES_HOST };
 
 type Weigh = (query: URLSearchParams) => number;
+
+/** How a source shuts out the address of this server, and with it everybody who asks through it. */
+interface Ban {
+  /** The status by which it says so. */
+  status: number;
+  /** For how long, where it doesn't tell. */
+  forMs?: number;
+  /** It means whatever is asked, and for whom. Else the question alone may have called for it. */
+  isForAll?: true;
+}
 
 export interface Patience {
   /** What the questions of so many milliseconds may weigh: by so much it counts. */
@@ -22,8 +32,8 @@ export interface Patience {
   weights?: Readonly<Record<string, number | Weigh>>;
   /** Of a path that isn't named there: nobody in the app asks for it, so it is taken for a dear one. */
   others?: number;
-  /** The status by which it shuts an address out, where that isn't one that all use, and for how long. */
-  shutsOut?: { status: number; forMs: number };
+  /** None where it has no way of its own (`USUAL_BANS`). */
+  ban: Ban | null;
 }
 
 /** Of a parameter that was sent twice the larger counts: who knows which one the source reads. */
@@ -40,6 +50,8 @@ function byLimit(usual: number, steps: readonly (readonly [upTo: number, weight:
 function ofPair(one: number, all: number): Weigh {
   return (query) => (query.get('symbol') && !query.has('symbols') ? one : all);
 }
+
+const BINANCE_BAN: Ban = { status: 418, isForAll: true };
 
 const BINANCE: Patience = {
   most: 6000,
@@ -67,6 +79,7 @@ const BINANCE: Patience = {
     ),
   },
   others: 250,
+  ban: BINANCE_BAN,
 };
 
 const MEXC: Patience = {
@@ -84,6 +97,7 @@ const MEXC: Patience = {
     '/api/v3/ticker/24hr': ofPair(1, 40),
   },
   others: 40,
+  ban: null,
 };
 
 const KUCOIN: Patience = {
@@ -95,6 +109,7 @@ const KUCOIN: Patience = {
     '/api/v1/market/orderbook/level1': 2,
   },
   others: 15,
+  ban: null,
 };
 
 const OKX: Patience = {
@@ -109,6 +124,7 @@ const OKX: Patience = {
     '/api/v5/market/tickers': 1,
   },
   others: 2,
+  ban: null,
 };
 
 const BITGET: Patience = {
@@ -120,6 +136,7 @@ const BITGET: Patience = {
     '/api/v2/spot/market/candles': 1,
     '/api/v2/spot/market/history-candles': 1,
   },
+  ban: null,
 };
 
 const GATE: Patience = {
@@ -127,32 +144,33 @@ const GATE: Patience = {
   spanMs: 10 * SECOND,
   eachPath: true,
   weights: { '/api/v4/spot/tickers': 1, '/api/v4/spot/candlesticks': 1 },
+  ban: null,
 };
 
 /** It tells no limit, and minds haste more than it minds much. */
-const YAHOO: Patience = { most: 100, spanMs: 5 * SECOND };
+const YAHOO: Patience = { most: 100, spanMs: 5 * SECOND, ban: null };
 
 /** It tells no limit. This is far above what all open pages together ask, since their questions are alike. */
-const bank = (): Patience => ({ most: 300, spanMs: MINUTE });
+const bank = (): Patience => ({ most: 300, spanMs: MINUTE, ban: null });
 
 /** A source without a row doesn't build. Hosts with the same record are one source. */
 const PATIENCE: Readonly<Record<keyof typeof ASKED, Patience>> = {
   binance: BINANCE,
-  binanceFutures: { most: 2400, spanMs: MINUTE, others: 20 },
+  binanceFutures: { most: 2400, spanMs: MINUTE, others: 20, ban: BINANCE_BAN },
   mexc: MEXC,
   kucoin: KUCOIN,
   okx: OKX,
-  bybit: { most: 600, spanMs: 5 * SECOND, shutsOut: { status: 403, forMs: 10 * MINUTE } },
+  bybit: { most: 600, spanMs: 5 * SECOND, ban: { status: 403, forMs: 10 * MINUTE } },
   bitget: BITGET,
   gate: GATE,
-  bingx: { most: 500, spanMs: 10 * SECOND },
-  htx: { most: 10, spanMs: SECOND },
+  bingx: { most: 500, spanMs: 10 * SECOND, ban: null },
+  htx: { most: 10, spanMs: SECOND, ban: null },
   mexcSite: bank(),
   yahoo: YAHOO,
   yahoo2: YAHOO,
-  tvScan: { most: 1200, spanMs: MINUTE },
-  tvSearch: { most: 1200, spanMs: MINUTE },
-  tvLogo: { most: 12_000, spanMs: MINUTE },
+  tvScan: { most: 1200, spanMs: MINUTE, ban: null },
+  tvSearch: { most: 1200, spanMs: MINUTE, ban: null },
+  tvLogo: { most: 12_000, spanMs: MINUTE, ban: null },
   cbr: bank(),
   cbrMirror: bank(),
   nbrb: bank(),
@@ -180,6 +198,14 @@ const BY_HOST = new Map<string, Patience>(
 
 export function patienceOf({ host }: URL): Patience {
   return BY_HOST.get(host) ?? UNNAMED;
+}
+
+/** Asked too often, and not served in this country, which no source changes soon. */
+const USUAL_BANS: readonly Ban[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
+
+/** What a source's answer shuts this server out by, if it does. */
+export function banOf(url: URL, status: number): Ban | undefined {
+  return [patienceOf(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
 }
 
 export function aMinuteOf(url: URL): number {

@@ -2,17 +2,14 @@ import { Rests } from './rests';
 import { Silences } from './silences';
 import type { SourceAnswer } from './source';
 
-/** By a 418 Binance bans the server's address, whatever was asked and for whom. Others may mean the question alone. */
-function isBan(host: string, { status }: SourceAnswer): boolean {
-  return status === 418 && host.endsWith('.binance.com');
-}
-
 interface How {
   /** None when the server has asked of its own accord. */
   guest: string | undefined;
   /** As `Rests` takes them. */
   forMs?: number | undefined;
   firstMs?: number;
+  /** It holds for everybody at once. */
+  isForAll?: boolean | undefined;
 }
 
 /**
@@ -33,9 +30,9 @@ export class Refusals {
     return undefined;
   }
 
-  begin(source: string, answer: SourceAnswer, { guest, forMs, firstMs }: How): void {
+  begin(source: string, answer: SourceAnswer, { guest, forMs, firstMs, isForAll }: How): void {
     this.met.begin(source, guest);
-    const name = isBan(source, answer) || this.met.has(source) ? source : ownName(source, guest);
+    const name = isForAll || this.met.has(source) ? source : ownName(source, guest);
     this.rests.begin(name, forMs, firstMs);
     for (const other of this.answers.keys()) if (!this.rests.has(other)) this.answers.delete(other);
     this.answers.set(name, answer);
