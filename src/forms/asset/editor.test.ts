@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { diary, op } from '../../diary/fixture';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { ex, type Ticker24 } from '../../market/ex';
 import { AssetEditor } from './editor';
@@ -28,4 +30,31 @@ it.each([
   answers[0]?.({ sym: 'SOLUSDT', p: 102, open: null, ch24: null });
   await adding;
   expect(engine.get()?.ops).toMatchObject([{ qty: 2, price }]);
+});
+
+async function press(text: string): Promise<void> {
+  [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === text)?.click();
+  await pause(5);
+}
+
+it('a first purchase of an earlier day asks before it takes what a later one has spent', async () => {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  document.body.innerHTML = '<div id="sheet-root"></div>';
+  const [then, later] = [-9, -2].map((days) => addDays(dayNow(), days)) as [string, string];
+  const bought = { asset: 'BTC', qty: 1, price: 900, fund: 'USDT', cat: 'BTC', payCat: 'Валютный фонд' };
+  engine.set(diary({ ops: [op(then, 'deposit', { asset: 'USDT', qty: 1000, price: 1 }), op(later, 'buy', bought)] }));
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.pick({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  editor.entry.chooseDay(addDays(then, 1));
+  editor.entry.set('qty', 2);
+  editor.entry.set('price', 150);
+  const save = () => editor.save({ closed: false, close() {} } as Sheet);
+  save();
+  expect(document.querySelector('.confirm-sheet')?.textContent).toMatch(/«Валютный фонд»: 200\sUSDT/);
+  await press('Отмена');
+  expect(engine.get()?.ops).toHaveLength(2);
+  save();
+  await press('Сохранить');
+  expect(engine.get()?.ops.slice(2)).toMatchObject([{ asset: 'SOL', qty: 2, fund: 'USDT' }]);
 });

@@ -21,6 +21,7 @@ import { moneyPriceOn } from '../draft/market-price';
 import { findPastClose } from '../draft/past-price';
 import { nearestMoney, OUTSIDE, type PayChoice, payChoices } from '../draft/payment';
 import { shortage } from '../draft/shortage';
+import { askToLeaveShort } from '../draft/shortfalls';
 import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
 import { sameInstrument } from './same-instrument';
@@ -178,15 +179,25 @@ export class AssetEditor {
       this.tellKnown(known);
       return;
     }
-    const isHeld = known?.archived === false;
-    const made = storeAsset(asset, this.asset.builtin, purchase?.op);
-    if (isHeld) this.end(sheet, T('Операция добавлена — портфель пересчитан'));
-    else this.tellAdded(sheet, made, purchase?.op);
-    this.calls.created?.(made);
+    const answer = position && purchase ? askToLeaveShort(purchase.op, position.ground) : null;
+    if (answer) void this.storeIf(answer, sheet, asset, purchase?.op);
+    else this.store(sheet, asset, purchase?.op);
   }
 
   leave(): void {
     this.search.choose(this.search.market);
+  }
+
+  private async storeIf(answer: Promise<boolean>, sheet: Sheet, asset: Asset, op: NewOp | undefined): Promise<void> {
+    if ((await answer) && !sheet.closed) this.store(sheet, asset, op);
+  }
+
+  private store(sheet: Sheet, asset: Asset, op: NewOp | undefined): void {
+    const isHeld = this.known()?.archived === false;
+    const made = storeAsset(asset, this.asset.builtin, op);
+    if (isHeld) this.end(sheet, T('Операция добавлена — портфель пересчитан'));
+    else this.tellAdded(sheet, made, op);
+    this.calls.created?.(made);
   }
 
   /** Years of gain would count as today's. */

@@ -23,11 +23,11 @@ import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
 import { fundThen, type PayChoice, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
-import { laterShortfalls, shortfallText } from './shortfalls';
+import { askToLeaveShort } from '../draft/shortfalls';
 import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
 import { WatchedPrices } from './watch-prices';
-import { askToConfirm, showAlert } from '../../foundation/ui/sheets/dialogs';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { intoMiddle } from '../../foundation/ui/into-middle';
 import { renew } from '../../foundation/ui/renew';
@@ -178,9 +178,9 @@ export class OperationEditor {
       this.refuse(problem);
       return;
     }
-    const short = laterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, this.ground());
-    if (short.length === 0) void this.storeNext(op, sheet);
-    else void this.askAndStore(op, sheet, shortfallText(short));
+    const answer = askToLeaveShort(op, this.ground());
+    if (answer) void this.storeIf(answer, op, sheet);
+    else void this.storeNext(op, sheet);
   }
 
   /** Years may just have been looked through, and are derived anew next: the page has its turn in between. */
@@ -192,9 +192,8 @@ export class OperationEditor {
     this.store(op, sheet);
   }
 
-  private async askAndStore(op: NewOp, sheet: Sheet, l: string): Promise<void> {
-    const text = T('Для более поздних операций не хватит: {l}.', { l });
-    if ((await askToConfirm(T('Сохранить операцию?'), text, T('Сохранить'))) && !sheet.closed) this.store(op, sheet);
+  private async storeIf(answer: Promise<boolean>, op: NewOp, sheet: Sheet): Promise<void> {
+    if ((await answer) && !sheet.closed) this.store(op, sheet);
   }
 
   private store(op: NewOp, sheet: Sheet): void {

@@ -1,13 +1,14 @@
 import { engine } from '../../diary/engine';
 import { SAME, type Shortfall } from '../../diary/figures/shortfalls';
-import type { Op } from '../../diary/types';
+import type { NewOp, Op } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { T } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtQty } from '../../foundation/text/numbers';
-import { type Ground, heldIn } from '../draft/draft';
-import { tickerOf } from '../draft/tickers';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { type Ground, heldIn } from './draft';
+import { tickerOf } from './tickers';
 
 /**
  * What later operations have spent already, and would lack now, be they of the same day. What is owed at the
@@ -31,4 +32,12 @@ export function shortfallText(short: readonly Shortfall[]): string {
       return `${place}${fmtQty(units)}\u00a0${tickerOf(id)} (${days.join('\u00a0– ')})`;
     })
     .join(', ');
+}
+
+/** Asks whether an operation may be stored that leaves later ones short; null where none lacks anything. */
+export function askToLeaveShort(op: NewOp, ground: Ground): Promise<boolean> | null {
+  const short = laterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, ground);
+  if (short.length === 0) return null;
+  const text = T('Для более поздних операций не хватит: {l}.', { l: shortfallText(short) });
+  return askToConfirm(T('Сохранить операцию?'), text, T('Сохранить'));
 }
