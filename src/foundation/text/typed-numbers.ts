@@ -11,13 +11,15 @@ const GROUPED = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
 const DECIMAL = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
 /** Spaces part thousands, and in Switzerland apostrophes: neither is ever a decimal mark. */
 const SPACES = /[\s'’]/g;
+/** What tells a browser where to break a line, or which way to write, is copied along with an amount. */
+const INVISIBLE = /\p{Cf}/gu;
 /** No thousands come after a mark: "1.500 000" is anybody's guess. */
 const MIXED = /[.,]\d*[\s'’]+\d/;
 /** A single mark before three digits parts the thousands for some, and a fraction for others. */
 const TWO_WAYS = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
 
 function joined(typed: string): string {
-  return typed.replace(SPACES, '').replace(MINUS, '-');
+  return typed.replace(INVISIBLE, '').replace(SPACES, '').replace(MINUS, '-');
 }
 
 function groupsBy(mark: string): boolean {
@@ -57,7 +59,7 @@ const signsOf = (money: string): string[] => SIGNS.filter((names) => names.inclu
 
 /** What stands beside a sign of the money, when that is a number: before it or behind. `money` is any of its signs. */
 export function numberBeside(typed: string, money = ''): string | undefined {
-  const text = typed.trim();
+  const text = typed.replace(INVISIBLE, '').trim();
   const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
   const numbers = signsOf(money).flatMap((sign) => [
     text.endsWith(sign) ? text.slice(0, -sign.length).trim() : '',
