@@ -12,6 +12,7 @@ import { save } from '../../save';
 import { state } from '../../state';
 import { wide } from '../../wide';
 import { cents, sym } from '../money-shown';
+import { rowsNow } from '../today';
 import { chips } from '../../../foundation/ui/choices';
 import { pressedIn } from '../../../foundation/ui/presses';
 import { intoMiddle } from '../../../foundation/ui/into-middle';
@@ -74,12 +75,11 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
 
 /** With what was sold out since the last close, so that the rows add up to the day. */
 export function rowsOfDay(live: LiveView): AssetRow[] {
-  const cur = displayCur();
-  const sold = state.catchingUp ? [] : engine.soldRows(live, cur).filter(({ dayAbs }) => cents(dayAbs));
-  return [...engine.assetRows(live, cur), ...sold];
+  const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => cents(dayAbs));
+  return [...rowsNow(live), ...sold];
 }
 
-export function assetRowsSorted(live: LiveView, rows = engine.assetRows(live, displayCur())): AssetRow[] {
+export function assetRowsSorted(live: LiveView, rows = rowsNow(live)): AssetRow[] {
   const { key, dir } = currentSort();
   return engine.sortRows(rows, key, dir);
 }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { coin, diary, op, USDT } from '../../../diary/fixture';
 import type { AssetRow } from '../../../diary/figures/rows';
@@ -7,6 +7,7 @@ import type { LiveView, PriceTable } from '../../../diary/types';
 import { html, put } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
+import { state } from '../../state';
 import { assetListItem } from './rows';
 import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar } from './sort';
 import { assetTotals } from './table';
@@ -115,6 +116,17 @@ it('what nobody has told the price of yet doesn’t cost nothing', () => {
   const live = engine.liveView(PRICES);
   const figures = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=PLN] td');
   expect(figures.slice(1, 4)).toEqual(['100', '—', '—']);
+});
+
+it('until the days before are closed no asset tells a change of the day, and the largest stand first', () => {
+  const live = open();
+  Object.assign(engine.get()?.settings ?? {}, { sort: { key: 'dayPct', dir: 'desc', group: false } });
+  state.catchingUp = true;
+  onTestFinished(() => void (state.catchingUp = false));
+  const rows = assetRowsSorted(live, rowsOfDay(live));
+  expect(rows.map(({ id, dayAbs, dayPct }) => [id, dayAbs, dayPct])).toEqual(
+    ['ETH', 'BTC', 'USDT', 'SBER'].map((id) => [id, null, null]),
+  );
 });
 
 it('a share that is counted in the units of before its split says so', () => {
