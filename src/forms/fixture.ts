@@ -46,6 +46,8 @@ export interface Meeting {
 export function groundFor(typed: Draft, { doc = holdings(), catsOn = true, edited, now = NOW }: Meeting = {}): Ground {
   const { d, time } = typed;
   const at = happensAt({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
+  const price = (id: string): number | null =>
+    id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null);
   const ground: Ground = {
     doc,
     catsOn,
@@ -56,7 +58,8 @@ export function groundFor(typed: Draft, { doc = holdings(), catsOn = true, edite
     fresh: [],
     builtins: [],
     before: stateBefore(bookOf(doc, TODAY), { id: edited?.id, d, t: at }),
-    price: (id) => (id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null)),
+    price,
+    offer: price,
   };
   if (!edited) return ground;
   const opened: Draft = { ...edited, time: edited.time ?? '' };

@@ -164,15 +164,12 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
   return inDollars(missing);
 }
 
-/** What a share cost at the end of a day, in dollars and units of that day: a later split hadn't happened. */
-export async function closeThen(share: Asset, day: Day): Promise<number | null> {
+/** What a share cost at the end of a day, in its own money and in units of that day: a later split hadn't happened. */
+export async function closeThen(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
   await learnMidnights([{ share, day }]);
   const stored = midnightPrice(share, day);
   const close = stored ? { p: stored.p, splits: candles.splits(keyOf(share)) } : await closeBeforeArchive(share, day);
-  if (!close) return null;
-  const { p, cur } = tv.inWhole(close.p, share.cur);
-  const rate = (await ratesOn(cur, [day]))(day);
-  return rate ? (p * unitsOn(close.splits, day)) / rate : null;
+  return close ? tv.inWhole(close.p * unitsOn(close.splits, day), share.cur) : null;
 }
 
 /** The diary and its splits when their closes were last looked through, and when a rate was missing then. */

@@ -36,6 +36,8 @@ export interface Ground {
   before: LedgerState;
   /** Dollars for a unit at that moment; null when nobody knows. */
   price: (id: string) => number | null;
+  /** The same, but nothing known of another day in place of its own. */
+  offer: (id: string) => number | null;
   /** A lack of money is only shown. */
   mayOwe?: boolean;
   /** Of an edit: the operation as it is stored, and as the form showed it first. */

@@ -13,9 +13,9 @@ export function snapQty(qty: number, balance: number): number {
 }
 
 /** What a conversion gives at the prices of its moment; null without a quantity or a price. */
-export function converted({ price }: Ground, { asset, toAsset, qty }: Draft): number | null {
-  const given = price(asset ?? '');
-  const received = price(toAsset ?? '');
+export function converted({ offer }: Ground, { asset, toAsset, qty }: Draft): number | null {
+  const given = offer(asset ?? '');
+  const received = offer(toAsset ?? '');
   return above(qty) && given && received ? (qty * given) / received : null;
 }
 

@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import type { LedgerState, Ms } from '../../diary/types';
 import { missingBuiltins } from './built-in';
 import type { Draft, Ground } from './draft';
-import { priceOn } from './market-price';
+import { offeredOn, priceOn } from './market-price';
 import { happensAt, isDay, type When } from './moment';
 import { dayNow } from '../../foundation/time/days';
 
@@ -46,6 +46,7 @@ export class Grounds {
       builtins: missingBuiltins(),
       before: withoutCategories(this.holdings(d, at), fresh),
       price: (id) => priceOn(d, id),
+      offer: (id) => offeredOn(d, id),
       edited: this.edited,
     };
   }

@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { heldMoney } from '../../diary/document/quote-money';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltin } from './built-in';
-import { pastClose } from './past-price';
+import { isUntold, pastClose } from './past-price';
 import { longAgo } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
@@ -47,6 +47,12 @@ export function priceOn(day: Day, id: string): number | null {
   const stable = engine.isStable(engine.asset(id)) ? 1 : null;
   const closed = day < dayNow() && !isBuiltin(id) ? pastClose(id, day) || engine.worthOn(id, day) : 0;
   return closed || livePrice(id) || stable;
+}
+
+/** What a form offers as the price of a day is that day's own, or none. What has no market keeps its last known price. */
+export function offeredOn(day: Day, id: string): number | null {
+  if (!isUntold(id, day)) return priceOn(day, id);
+  return engine.isStable(engine.asset(id)) ? 1 : null;
 }
 
 /** What money cost in dollars on an earlier day, which nobody has to say; null for all else, and until it is known. */

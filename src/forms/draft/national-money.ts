@@ -7,7 +7,7 @@ import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
-import { priceOn } from './market-price';
+import { offeredOn } from './market-price';
 import { pastCloseAnswered, rateThen } from './past-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
@@ -71,6 +71,6 @@ async function perDollarOn(code: string, day: Day): Promise<number | null> {
 export async function marketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
   if (heldMoney(engine.asset(id)) === code) return 1;
   const [perDollar] = await Promise.all([perDollarOn(code, day), pastCloseAnswered(id, day)]);
-  const dollars = engine.isStable(engine.asset(id)) ? 1 : priceOn(day, id ?? '');
+  const dollars = engine.isStable(engine.asset(id)) ? 1 : offeredOn(day, id ?? '');
   return perDollar && dollars ? perDollar * dollars : null;
 }

@@ -87,6 +87,17 @@ it('a share cost what it cost before its split, at the rate of that day; and so 
   expect([priceOn(day, 'SBER'), await marketRate('USDT', 'RUB', day)]).toEqual([3, 81]);
 });
 
+it('the first share in a currency costs what it did at the rate of its day, which no closed day has yet', async () => {
+  const day = '2024-03-07';
+  const doc = diary({ days: [closed(day, {})] });
+  Object.assign(doc.settings, { curList: ['USD', 'GBP'], fiats: { GBP: { src: 'manual', manual: 0.8 } } });
+  doc.assets.push(coin('SHEL', { source: 'tv', tv: 'LSE:SHEL', cur: 'GBX', sym: null }));
+  engine.set(doc);
+  archive.merge('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
+  Object.assign(archive.series('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
+  expect([await findPastClose('SHEL', day), priceOn(day, 'SHEL')]).toEqual([true, 30]);
+});
+
 it('nobody has to say what money cost in dollars: it is the rate of its day, also before there is any of it', async () => {
   const day = '2024-03-05';
   const doc = diary({ days: [closed(day, {}, { fxs: { KZT: 500 } })] });

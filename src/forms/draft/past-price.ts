@@ -1,4 +1,7 @@
-/** What something closed at on a day that the diary can't tell of: it wasn't held then, or counts in other units since. */
+/**
+ * What something cost at the end of an earlier day. Where the diary can't tell, since it wasn't held then or counts in other units
+ * since, its market is asked.
+ */
 import { closeThen } from '../../app/days/share-closes';
 import { pastRates } from '../../app/rates/past-rates';
 import { onExchange } from '../../diary/days/exchange-holdings';
@@ -34,6 +37,12 @@ async function moneyThen(code: string, day: Day): Promise<number | null> {
   return known && 1 / known.rate;
 }
 
+async function shareThen(share: Asset, day: Day): Promise<number | null> {
+  const { p, cur = 'USD' } = (await closeThen(share, day)) ?? {};
+  const dollars = cur === 'USD' ? 1 : p && (await moneyThen(cur, day));
+  return p && dollars ? p * dollars : null;
+}
+
 interface Question {
   name: string;
   ask(): Promise<number | null>;
@@ -49,7 +58,7 @@ function questionOf(asset: Asset | null, day: Day): Question | null {
     return { name: [money, src, bank, manual, day].join(' '), ask: () => moneyThen(money, day) };
   }
   // Before a split a share cost another price than its closes say today.
-  if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => closeThen(asset, day) };
+  if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => shareThen(asset, day) };
   const market = onExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { name: `${market} ${day}`, ask: () => lastHour(market, day) } : null;
 }
@@ -66,6 +75,11 @@ export function pastClose(asked: Asked, day: Day): number | null {
 /** Whether the price of that day is known, not only that of another. */
 export function isPriceOfDay(id: string | undefined, day: Day): boolean {
   return Boolean(id && (engine.isPriced(id, day) || pastClose(id, day)));
+}
+
+/** Its market may tell what it cost then, and hasn't: whatever else is known is of another day. */
+export function isUntold(id: string | undefined, day: Day): boolean {
+  return questionOf(engine.asset(id), day) !== null && !isPriceOfDay(id, day);
 }
 
 /** Asks once; true when it was found. */

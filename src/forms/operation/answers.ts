@@ -18,15 +18,21 @@ function nothingKnown(): void {
   toast(T('Нет котировки для этого актива'), 'err');
 }
 
-/** Of a past day the market may have to be asked; an answer counts unless the form is about something else by then. */
+/** What an answer of the market is about, and what it would take the place of. */
+const ASKED_FOR = ['type', 'asset', 'd', 'cur', 'price', 'rubRate'] as const satisfies readonly (keyof Draft)[];
+
+/**
+ * Of a past day the market may have to be asked. An answer counts unless the form is about something else by then, or the person has
+ * said it himself.
+ */
 async function fromMarket(
   editor: OperationEditor,
   ask: (draft: Draft) => Promise<number | null>,
 ): Promise<number | null> {
   const asked = editor.shown();
   const found = await ask(asked);
-  const { type, asset, d, cur } = editor.shown();
-  const same = type === asked.type && asset === asked.asset && d === asked.d && cur === asked.cur;
+  const now = editor.shown();
+  const same = ASKED_FOR.every((key) => Object.is(now[key], asked[key]));
   if (!same || !editor.element.isConnected) return null;
   if (!found) nothingKnown();
   return found;
@@ -35,7 +41,7 @@ async function fromMarket(
 async function askPrice(editor: OperationEditor): Promise<void> {
   const price = await fromMarket(editor, async ({ asset, d }) => {
     await pastCloseAnswered(asset, d);
-    return editor.ground().price(asset ?? '');
+    return editor.ground().offer(asset ?? '');
   });
   if (price) editor.entry.setMarketPrice(price);
   editor.draw();

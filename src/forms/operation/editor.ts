@@ -17,7 +17,7 @@ import { fillIn } from '../draft/fill-in';
 import { Grounds } from '../draft/holdings-before';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
 import { isPriceOld, livePrice, moneyPriceOn } from '../draft/market-price';
-import { findPastClose } from '../draft/past-price';
+import { findPastClose, pastCloseAnswered } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
@@ -26,7 +26,7 @@ import { shortText } from '../draft/shortage';
 import { askToLeaveShort } from '../draft/shortfalls';
 import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
-import { WatchedPrices } from './watch-prices';
+import { soonAnswered, WatchedPrices } from './watch-prices';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { intoMiddle } from '../../foundation/ui/into-middle';
@@ -150,9 +150,9 @@ export class OperationEditor {
     return { op: withLaterChanges(made.op, untouched as Op, this.opened) };
   }
 
-  /** A price that the form itself offers is the market's of now: this waits for it, and soon does without. */
+  /** A price that the form itself offers is the market's: this waits for it, and soon does without. */
   async saveAtQuote(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-    const quotes = this.watched.answered(this.offered());
+    const quotes = this.quotes();
     if (quotes) await whileBusy(button, quotes);
     if (sheet.closed) return;
     // With the price that has come.
@@ -160,16 +160,26 @@ export class OperationEditor {
     this.save(sheet);
   }
 
-  /** The assets whose price of now the operation would take from the market: nobody typed one, or what came of it. */
-  private offered(): (string | undefined)[] {
-    const { entry } = this;
+  /** Null where the form waits for none. */
+  private quotes(): Promise<unknown> | null {
     const ground = this.ground();
     const draft = this.shown(ground);
-    const { type, d, asset, toAsset, fund, price, toQty } = draft;
-    if (!isToday(ground, d) || entry.hasStoredPrice) return [];
-    if (isTrade(draft)) return [entry.ownPrice ? asset : undefined, fund];
+    const { type, d } = draft;
+    const ids = this.offered(draft);
+    if (isToday(ground, d)) return this.watched.answered(ids);
+    // What was paid on an earlier day the person alone knows; what a conversion gave is reckoned.
+    if (type !== 'transfer' || ids.length === 0) return null;
+    return soonAnswered(Promise.all(ids.map((id) => pastCloseAnswered(id, d))));
+  }
+
+  /** The assets whose price the operation would take from the market: nobody typed one, or what came of it. */
+  private offered(draft: Draft): (string | undefined)[] {
+    const { ownPrice, hasStoredPrice } = this.entry;
+    const { type, asset, toAsset, fund, price, toQty } = draft;
+    if (hasStoredPrice) return [];
+    if (isTrade(draft)) return [ownPrice ? asset : undefined, fund];
     if (type === 'transfer') return toQty == null ? [asset, toAsset] : [];
-    return entry.ownPrice || price == null ? [asset] : [];
+    return ownPrice || price == null ? [asset] : [];
   }
 
   private save(sheet: Sheet): void {

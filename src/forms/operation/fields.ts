@@ -8,7 +8,7 @@ import { coin } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { isBuiltin } from '../draft/built-in';
 import { countedIn } from '../draft/counted-in';
-import { type Amount, type AmountKey, assetOf, heldIn, isTrade } from '../draft/draft';
+import { type Amount, type AmountKey, assetOf, heldIn, isToday, isTrade } from '../draft/draft';
 import { type AmountOptions, autoMark, type Fields, mini, options } from '../fields/fields';
 import { assetsFor, builtinsFor } from '../draft/fill-in';
 import type { FormView } from '../fields/form-view';
@@ -163,6 +163,12 @@ function moved(view: FormView, type: keyof typeof MOVED): Markup {
     ${cur ? inNationalMoney(view, cur) : inCoins(view, type)}`;
 }
 
+const CONVERSION = {
+  today:
+    'Продажа и покупка одной операцией: например, BTC → USDT или USDT → ETH. «Зачислить» считается по текущим ценам — впишите, сколько пришло на самом деле, если иначе.',
+  earlier: 'Один актив меняется на другой одной операцией, например BTC → USDT.',
+};
+
 function transfer(view: FormView): Markup {
   const { fields, ground, draft } = view;
   const others = assetsFor(ground, 'transfer').filter(({ id }) => id !== draft.asset);
@@ -171,7 +177,7 @@ function transfer(view: FormView): Markup {
     ${categoryField(view, fromHolders(view))}
     <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: mini('all', T('Всё')) })}
       ${computed(fields, 'toQty', T('Зачислить'), draft.toQty, fmtIn(converted(ground, draft), 6) || T('авто'))}</div>
-    ${hint(T('Продажа и покупка одной операцией: например, BTC → USDT или USDT → ETH. «Зачислить» считается по текущим ценам — впишите, сколько пришло на самом деле, если иначе.'))}`;
+    ${hint(T(isToday(ground, draft.d) ? CONVERSION.today : CONVERSION.earlier))}`;
 }
 
 function namesOf(cats: readonly string[], value: string | undefined): Markup {

@@ -159,8 +159,8 @@ const adjust: Lines = (ground, draft) => {
 
 const transfer: Lines = (ground, draft) => {
   const { asset, toAsset, qty, toQty, cat } = draft;
-  const given = ground.price(asset ?? '');
-  const received = ground.price(toAsset ?? '');
+  const given = ground.offer(asset ?? '');
+  const received = ground.offer(toAsset ?? '');
   const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? autoCat(ground, draft))];
   const auto = converted(ground, draft);
   const drift = auto && above(toQty) ? toQty / auto - 1 : 0;

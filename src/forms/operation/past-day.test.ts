@@ -1,0 +1,90 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import type { Asset } from '../../diary/types';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { pause } from '../../foundation/time/waiting';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { noteToasts } from '../../foundation/ui/toasts-fixture';
+import { ex } from '../../market/ex';
+import type { Draft } from '../draft/draft';
+import { answerForm } from './answers';
+import { OperationEditor } from './editor';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+
+const UNTOLD = 'Нет котировки для этого актива';
+const HELD = coin('BTC');
+/** Nothing was known of it before today. */
+const LATER = coin('SOL', { source: 'okx' });
+const MANUAL = { ...coin('FLAT'), kind: 'manual', sym: null } satisfies Asset;
+
+let day = addDays(dayNow(), -20);
+let answer: (price?: number) => void = () => {};
+
+beforeEach(() => {
+  // What the market has told of a day is kept.
+  day = addDays(day, -1);
+  const ops = [op(day, 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })];
+  const doc = diary({ ops, days: [closed(day, { BTC: 50_000 })] });
+  doc.assets.push(LATER, MANUAL);
+  engine.set(doc);
+  app.prices = { BTC: { p: 90_000, ts: Date.now() }, SOL: { p: 200, ts: Date.now() }, FLAT: { p: 7, ts: Date.now() } };
+  const told = new Promise<number | undefined>((done) => (answer = done));
+  vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => {
+    const p = await told;
+    return p ? [{ t, o: p, h: p, l: p, c: p, v: 1 }] : [];
+  });
+});
+afterEach(() => void vi.restoreAllMocks());
+
+function open(draft: Partial<Draft>) {
+  const element = document.body.appendChild(document.createElement('div'));
+  const editor = new OperationEditor(element, { type: 'buy', d: day, time: '12:00', ...draft });
+  answerForm(editor);
+  editor.draw();
+  const field = (key: string) => element.querySelector(`[data-f=${key}]`) as HTMLInputElement;
+  return {
+    toasts: noteToasts(),
+    price: () => field('price').value,
+    enter(key: string, value: string) {
+      field(key).value = value;
+      field(key).dispatchEvent(new Event('input', { bubbles: true }));
+    },
+    press: (what: string) => element.querySelector<HTMLElement>(`[data-do=${what}]`)?.click(),
+    add: () =>
+      editor.saveAtQuote({ closed: false, close: () => editor.leave() } as Sheet, document.createElement('button')),
+  };
+}
+
+it.each<[what: string, asset: Asset, told: number | undefined, typed: string, price: string, said: string[]]>([
+  ['what it cost then', LATER, 100, '', '100', []],
+  ['nothing where nobody tells that', LATER, undefined, '', '', [UNTOLD]],
+  ['nothing in place of what is typed meanwhile', LATER, 100, '95', '95', []],
+  ['what the diary knows', HELD, undefined, '', '50000', []],
+  ['the last known price of what has no market', MANUAL, undefined, '', '7', []],
+])('for an earlier day the market’s button gives %s', async (_, { id }, told, typed, price, said) => {
+  const form = open({ asset: id });
+  form.press('market');
+  if (typed) form.enter('price', typed);
+  answer(told);
+  await pause(5);
+  expect([form.price(), form.toasts]).toEqual([price, said]);
+});
+
+it.each([
+  ['is reckoned by what both cost then, and waits for it', 100, [{ toQty: 250 }], []],
+  ['isn’t reckoned by what one of them costs now', undefined, [], [UNTOLD]],
+])('a conversion of an earlier day %s', async (_, told, stored, said) => {
+  const form = open({ type: 'transfer', asset: 'BTC', toAsset: 'SOL' });
+  form.enter('qty', '0.5');
+  const adding = form.add();
+  await pause(5);
+  expect(engine.get()?.ops).toHaveLength(1);
+  answer(told);
+  await adding;
+  await pause(5);
+  expect([engine.get()?.ops.slice(1), form.toasts.filter((text) => text === UNTOLD)]).toMatchObject([stored, said]);
+});
