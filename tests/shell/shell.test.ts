@@ -303,3 +303,23 @@ test('Android sleeps while it is away, Windows works on in the tray', async () =
   await windows.keyboard.press('Escape');
   expect(await shown(windows)).toBe('set-look');
 });
+
+test('a phone on its side keeps the page, its bar and its menu clear of the camera', async () => {
+  const page = await open({ width: 852, height: 393 });
+  const side = 59;
+  const device = await page.context().newCDPSession(page);
+  await device.send('Emulation.setSafeAreaInsetsOverride', { insets: { left: side, right: side } });
+  await page.click('#menu-btn');
+  await page.waitForSelector('.drawer.show');
+  const beyond = await page.evaluate(
+    (inset) =>
+      ['.topbar > *', '#view > *', '.tabbar > *', '.drawer > *']
+        .flatMap((selector) => [...document.querySelectorAll(selector)])
+        .filter((one) => one.checkVisibility())
+        .map((one) => ({ name: one.className || one.id || one.tagName, box: one.getBoundingClientRect() }))
+        .filter(({ box }) => box.width > 0 && (box.left < inset || box.right > innerWidth - inset))
+        .map(({ name }) => name),
+    side,
+  );
+  expect(beyond).toEqual([]);
+});
