@@ -169,3 +169,18 @@ test("the panel's own ticket keeps what a refused order had, and a panel made an
   await download;
   await said(page, 'Сохранено: Симулятор торговли — сделки');
 });
+
+test('on a phone the toast of an order leaves the trading window free for the next one', async () => {
+  const page = await open({ width: 390, height: 844, reducedMotion: true });
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await page.evaluate(() => {
+    const { AssetChart, fullscreenChart } = QZ.vc;
+    const inst = QZ.candles.instrument('aggregate', 'BTCUSDT');
+    if (AssetChart) fullscreenChart?.('BTC', (body) => new AssetChart(body, { inst, tf: '1h', fullscreen: true }));
+  });
+  await page.locator('[data-atrade]').click();
+  await page.locator('.tw').waitFor();
+  await page.evaluate(() => QZ.ui.toast('Куплено', 'ok', 60_000));
+  const [window, toast] = await Promise.all(['.tw', '.toast'].map((one) => page.locator(one).boundingBox()));
+  expect((toast?.y ?? 0) + (toast?.height ?? Infinity)).toBeLessThan(window?.y ?? 0);
+});
