@@ -160,7 +160,7 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
       const { row, isFormer } = await whileBusy(button, deliver(sending, typed, post)).finally(() => loading(false));
       // What was written while it was on its way is the next one.
       if (isFormer || !isSame(allTyped(), typed)) {
-        keep();
+        if (sheet.closed) keep();
         tellFormer(row);
       } else {
         sheet.close();
