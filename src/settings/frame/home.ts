@@ -74,5 +74,5 @@ export const homeOver = (pages: Pages): SettingsPage => ({
     },
   },
   actions: { account: openAccount },
-  follows: ['update', 'fx:changed', 'cloud', 'server:account'],
+  follows: ['update', 'fx:changed', 'cloud', 'server:account', 'server:sent'],
 });

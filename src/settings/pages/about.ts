@@ -76,5 +76,5 @@ export const about: SettingsPage = {
     );
   },
   actions: { update: sheet, whatsnew: () => full(), support: () => supportForm(), wipe },
-  follows: ['update'],
+  follows: ['update', 'server:account', 'server:sent'],
 };
