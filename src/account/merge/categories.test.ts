@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { renameCategory } from '../../diary/document/categories';
+import { categoryCalled, renameCategory } from '../../diary/document/categories';
 import { DocIndex } from '../../diary/document/doc-index';
 import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
 import { walkLedger } from '../../diary/ledger/ledger';
@@ -61,6 +61,7 @@ const renames =
     renameCategory(diary, 'X', to);
 const edits: Step = (diary) => Object.assign(diary.ops[0] ?? {}, { qty: 12 });
 const removes: Step = (diary) => diary.ops.shift();
+const makesX: Step = (diary) => categoryCalled(diary, 'X');
 const makesZ: Step = (diary) => diary.categories.push({ name: 'Z', plan: 0, color: '' });
 const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
 
@@ -89,6 +90,26 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
 ])('a category’s new name undoes nothing of the other side: %s', (_, one, other, wanted) => {
   for (const { db } of [merge(copyOf(base), after(one), after(other)), merge(copyOf(base), after(other), after(one))]) {
     expect(units(db)).toEqual(wanted);
+  }
+});
+
+test.each<[string, Step, number]>([
+  ['edited', edits, 42],
+  ['deleted', removes, 30],
+])('an entry of a deleted category that is %s stays so where another category gets its name', (_, step, all) => {
+  const agreed = after([deletes(10, 'move')]);
+  const side = (change: Step) => {
+    const diary = deepCopy(agreed.db);
+    change(diary);
+    return copyOf(diary);
+  };
+  const takeName: [Step, string][] = [
+    [makesX, 'Y'],
+    [(diary) => renameCategory(diary, 'Y', 'X'), 'X'],
+  ];
+  for (const [taken, heir] of takeName) {
+    for (const { db } of [merge(agreed, side(step), side(taken)), merge(agreed, side(taken), side(step))])
+      expect(units(db)).toEqual({ [heir]: all, all });
   }
 });
 

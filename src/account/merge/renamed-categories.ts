@@ -8,6 +8,7 @@ import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
+import { momentOf } from './firings';
 import { currentNames } from './references';
 import { field } from './rules';
 
@@ -19,15 +20,28 @@ interface Renaming {
   to: string;
 }
 
+const nameOf = field('name');
+
+/** Answers what a side calls a category of the base. A deleted one may have given up its name there: its moment tells it apart. */
+function namesIn(side: Loose, base: Loose): (former: string) => string | undefined {
+  const current = currentNames(side);
+  const deletions = new Map(listOr(side['formerCats']).map((gone) => [momentOf(gone), nameOf(gone)]));
+  const deleted = new Map(listOr(base['formerCats']).map((gone) => [nameOf(gone), deletions.get(momentOf(gone))]));
+  for (const one of listOr(base['categories'])) deleted.delete(nameOf(one));
+  return (former) => deleted.get(former) ?? current(former);
+}
+
 /** Named anew on both sides, it bears this device's name. */
 function renamings([base, local, remote]: Sides): Renaming[] {
-  const [inBase, ...sides] = [base, local, remote].map(currentNames);
-  // A deleted category gets the new name too, in every record of its past.
-  const known = new Set([...listOr(base['categories']), ...listOr(base['formerCats'])].map(field('name')));
+  const inBase = currentNames(base);
+  const sides = [local, remote].map((side) => namesIn(side, base));
+  // A deleted category gets the new name too, in every record of its past, before another one takes its own.
+  const known = new Set([...listOr(base['formerCats']), ...listOr(base['categories'])].map(nameOf));
   return [...known].flatMap((former = '') => {
-    const [here = former, there = former] = sides.map((nameOf) => {
-      const name = nameOf(former) ?? former;
-      return inBase?.(name) === name ? former : name;
+    const [here = former, there = former] = sides.map((nameIn) => {
+      const name = nameIn(former) ?? former;
+      // Another one of the base is still called so there.
+      return inBase(name) === name && nameIn(name) === name ? former : name;
     });
     const to = here === former ? there : here;
     return to === former ? [] : [{ from: [former, here, there], to }];
