@@ -50,7 +50,7 @@ export function spoiltLabels(): string[] {
   return [...faults];
 }
 
-/** Figures that end in "…" or at an edge: half a sum reads like a whole one. */
+/** Figures, also in a label, that end in "…" or at an edge: half a sum reads like a whole one. */
 export function cutFigures(): string[] {
   const range = new Range();
   function isCut(figure: Element): boolean {
@@ -58,7 +58,7 @@ export function cutFigures(): string[] {
     // Half a pixel too many is enough for the "…".
     return range.getBoundingClientRect().right > figure.getBoundingClientRect().right + 0.25;
   }
-  return [...document.querySelectorAll('.num, .fig')]
+  return [...document.querySelectorAll('.num, .fig, .held-row > .ell, .field-l > label')]
     .filter((one) => getComputedStyle(one).overflowX !== 'visible' && /\d/.test(one.textContent))
     .filter((one) => one.checkVisibility() && isCut(one))
     .map(({ textContent, className }) => `"${textContent}" is cut (${className})`);

@@ -42,6 +42,9 @@ const PAGES: readonly Place[] = [
 const DIARY: readonly Place[] = [
   sheet('buy', () => QZ.forms.opForm?.('buy')),
   sheet('deposit', () => QZ.forms.opForm?.('deposit')),
+  sheet('deposit-of-money', () => QZ.forms.opForm?.('deposit'), {
+    press: ['.sheet:not([inert]) [data-cur]:last-child'],
+  }),
   sheet('transfer', () => QZ.forms.opForm?.('transfer')),
   sheet('edit-sale', () => QZ.forms.opForm?.(null, 'sale')),
   sheet('delete-sale', () => QZ.forms.deleteOp?.('sale')),
