@@ -17,7 +17,8 @@ import { $, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
-function tellNoAccount(): void {
+/** Whoever hears that only when the PIN is forgotten hears it too late: the page that sets it says so, too. */
+export function withoutAccount(): [why: string, wayOut: string] {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
   const wayOut =
     native.available && !native.desktop
@@ -25,10 +26,14 @@ function tellNoAccount(): void {
           'Остаётся очистить данные приложения: «Настройки» Android → «Приложения» → Jovimar → «Хранилище» → «Очистить данные». Записи дневника пропадут, если у вас нет резервной копии.',
         )
       : T('Остаётся удалить данные приложения и восстановить дневник из резервной копии.');
+  return [why, wayOut];
+}
+
+function tellNoAccount(): void {
   openSheet({
     title: T('Забыли код?'),
     overLock: true,
-    body: html`<div class="form"><p class="sub">${why}</p><p class="sub">${wayOut}</p></div>`,
+    body: html`<div class="form">${withoutAccount().map((text) => html`<p class="sub">${text}</p>`)}</div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
 }

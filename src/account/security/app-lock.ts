@@ -1,8 +1,10 @@
 /** The card of the code that opens the app. */
 import { settingBlock, settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ownersMail } from '../client/record';
 import { lock } from '../lock';
+import { withoutAccount } from '../lock/forgot';
 import { remark } from '../sheets/pieces';
 import { button, type Card, redrawCard, secRedraw } from './cards';
 import { toast } from '../../foundation/ui/toasts';
@@ -37,6 +39,18 @@ function delayBlock(): Part {
   );
 }
 
+function forgottenBlock(): Markup {
+  if (!ownersMail())
+    return settingBlock(html`<b class="sec-label">${T('Забыли код?')}</b>${withoutAccount().map(remark)}`);
+  return settingBlock(
+    remark(
+      T(
+        'Код хранится только на этом устройстве: в копию данных и в аккаунт он не попадает. Забыли код — его сбросит пароль аккаунта.',
+      ),
+    ),
+  );
+}
+
 function rows(): Part {
   const on = lock.on();
   const title = T('Код для входа');
@@ -47,13 +61,7 @@ function rows(): Part {
   return [
     settingSwitch({ key: 'pin', title, note }, on, 'secpin'),
     on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(), delayBlock()],
-    settingBlock(
-      remark(
-        T(
-          'Код хранится только на этом устройстве: в копию данных и в аккаунт он не попадает. Забыли код — его сбросит пароль аккаунта.',
-        ),
-      ),
-    ),
+    forgottenBlock(),
   ];
 }
 
