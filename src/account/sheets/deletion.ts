@@ -1,10 +1,10 @@
 import { T } from '../../foundation/i18n';
 import type { Part } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { featuresNow } from '../client/features';
 import { deleteAccount } from '../session/changes';
 import { afterAccount } from './after';
+import { lastDay } from './deleted';
 import { Form } from './form';
 import { heading, lead, passwordField, steps } from './pieces';
 import { emptyPasswordProblem } from './rules';
@@ -29,7 +29,7 @@ async function remove(form: Form, done?: () => void): Promise<void> {
   const { deleteAt } = await deleteAccount(form.value('pw'));
   form.sheet.close();
   done?.();
-  const d = deleteAt && fmtDate(deleteAt.slice(0, 10));
+  const d = lastDay(deleteAt);
   if (d) toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
   else toast(T('Аккаунт удалён'), 'ok');
   afterAccount();
