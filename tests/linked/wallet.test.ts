@@ -57,4 +57,13 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await page.evaluate(() => void QZ.apiui.wallet({ name: 'Тот же' }));
   await enter(page, { addr: ADDRESS.toLowerCase() });
   await refused('Портфель этого адреса уже есть');
+
+  // Nor can it be changed where a sum shows it.
+  await page.evaluate(() => {
+    while (QZ.ui.closeTopSheet());
+    QZ.pf.create('Общий', { sum: QZ.pf.list().map(({ id }) => id) });
+    QZ.app.go('operations');
+  });
+  await page.click('#ops-latest .row');
+  await topSheet(page).getByText('Операция пришла из блокчейна и не меняется вручную.').waitFor();
 });

@@ -24,7 +24,16 @@ const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string
 
 type Told = [words: string, action?: SheetButton];
 
-function inSum(op: Op): Told {
+/** Of a linked portfolio only a move between categories is the person's own. */
+const isOwn = ({ api, type }: Op): boolean => !api && type === 'realloc';
+
+function cameByItself(wallet: boolean): string {
+  return wallet
+    ? T('Операция пришла из блокчейна и не меняется вручную.')
+    : T('Операция пришла со счёта и не меняется вручную.');
+}
+
+function inSum(op: Op, wallet: boolean): Told {
   const own = pf.entry(op.pf ?? '');
   if (!own) return [T('Операция одного из портфелей — изменить её можно в нём самом.')];
   const n = T(own.name);
@@ -33,18 +42,15 @@ function inSum(op: Op): Told {
     pf.open(own.id);
   };
   return [
-    T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
+    own.kind === 'api' && !isOwn(op)
+      ? cameByItself(wallet)
+      : T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
     { text: T('Открыть «{n}»', { n }), icon: 'arrowR', onClick },
   ];
 }
 
 function inLinked(op: Op, wallet: boolean): Told {
-  if (op.api || op.type !== 'realloc')
-    return [
-      wallet
-        ? T('Операция пришла из блокчейна и не меняется вручную.')
-        : T('Операция пришла со счёта и не меняется вручную.'),
-    ];
+  if (!isOwn(op)) return [cameByItself(wallet)];
   const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
   return [
     T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
@@ -59,7 +65,7 @@ export function opSheet(id: string): Sheet | null {
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
   const wallet = ex === 'wallet';
   const source = SOURCES.get(op.api)?.[wallet ? 1 : 0];
-  const [words, action] = sumpf.isSum() ? inSum(op) : inLinked(op, wallet);
+  const [words, action] = sumpf.isSum() ? inSum(op, wallet) : inLinked(op, wallet);
   const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
   return openSheet({
     title: vc.opTitle(op),

@@ -1,4 +1,5 @@
 /** The state of the connection that fills the open portfolio. It keeps nothing: it is made from the link each time. */
+import { signedIn } from '../../../account/client/record';
 import { warning } from '../../../account/sheets/pieces';
 import { engine } from '../../../diary/engine';
 import { sumpf } from '../../../app/sumpf';
@@ -48,13 +49,14 @@ function facts(of: ApiLink): Part[] {
 }
 
 function whyStill(of: ApiLink): string | false {
-  if (api.retired(of.ex))
+  const hasNoKey = !api.isWallet(of) && !api.keyFor(of);
+  // A device that has the key can only tell this one through an account.
+  if (api.retired(of.ex) || (hasNoKey && !signedIn()))
     return T(
       'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
     );
   return (
-    !api.isWallet(of) &&
-    !api.keyFor(of) &&
+    hasNoKey &&
     T(
       'Данные этого портфеля приходят с устройства, где подключён ключ (через облачную копию). Чтобы обновлять портфель и отсюда, подключите ключ и на этом устройстве.',
     )
