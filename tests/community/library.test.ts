@@ -107,8 +107,14 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   expect(await article.innerText()).toContain('Конец site.example/a.');
   await guest.waitForFunction(() => document.querySelector<HTMLImageElement>('.lib-img')?.naturalWidth === 40);
 
-  // The connection comes and goes: a further page that failed leaves the cards and the button.
-  const pages = [{ items: [{ id: 'a', title: 'Тест' }], next: '1' }, null, { items: [{ id: 'b', title: 'Тест' }] }];
+  // The connection comes and goes: the first page is asked for again by itself, and a further one that failed leaves the
+  // cards and the button.
+  const pages = [
+    null,
+    { items: [{ id: 'a', title: 'Тест' }], next: '1' },
+    null,
+    { items: [{ id: 'b', title: 'Тест' }] },
+  ];
   await guest.route(/\/v1\/library(\?|$)/, (route) => {
     const json = pages.shift();
     return json ? route.fulfill({ json }) : route.abort('internetdisconnected');

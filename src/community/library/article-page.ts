@@ -13,7 +13,7 @@ import { md } from '../markdown/blocks';
 import type { LibraryArticle } from '../rules/articles';
 import { get, remove, save } from './client';
 import { keptArticle } from './copy';
-import { button, cover, header, meta, noServer, note, topLine, waiting } from './pieces';
+import { askAgain, button, cover, header, meta, noServer, note, topLine, waiting } from './pieces';
 import { keepPictures, mendPictures } from './pictures';
 import { taskSheet } from './task-sheet';
 import { visited } from '../kit/visit';
@@ -83,6 +83,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     } catch (error) {
       failure = error as ServerError;
       if (failure.status === 404) article = null;
+      else askAgain(here, load);
     }
     draw();
   }

@@ -10,7 +10,7 @@ import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
 import { keptList } from './copy';
 import { findArticles } from './find';
-import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
+import { askAgain, button, cover, meta, noServer, note, topLine, waiting } from './pieces';
 import { mendPictures } from './pictures';
 import { forgetTakenBack } from './taken-back';
 import { visited } from '../kit/visit';
@@ -90,6 +90,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   function take(outcome: Outcome<LibraryCard, LibraryPage>): void {
     if (!outcome) return;
     failed = !outcome.ok;
+    if (failed && !first) askAgain(here, load);
     if (outcome.ok) first ??= outcome.page;
     if (outcome.ok && !filter.tag && !filter.drafts) void forgetTakenBack(pager);
     draw();

@@ -3,6 +3,8 @@ import { fitHeader } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
+import { SECOND } from '../../foundation/time/durations';
+import { scattered } from '../../foundation/time/waiting';
 import { textOr } from '../../foundation/untrusted';
 import { emptyState, waitingState } from '../../foundation/ui/empty';
 import { pic } from '../markdown/addresses';
@@ -46,6 +48,15 @@ export function note(text: string, sign = 'book'): Markup {
 
 export function waiting(): Markup {
   return inPane(waitingState(T('Загрузка…')));
+}
+
+const AGAIN_MS = 5 * SECOND;
+let again: ReturnType<typeof setTimeout> | undefined;
+
+/** After a failure: a lost connection comes back by itself, and so does what the page has promised. One page is on screen. */
+export function askAgain(here: () => boolean, load: () => unknown): void {
+  clearTimeout(again);
+  again = setTimeout(() => here() && load(), scattered(AGAIN_MS));
 }
 
 export function noServer(): Markup {

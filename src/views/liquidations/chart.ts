@@ -4,7 +4,7 @@ import type { Chart, Value } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
+import { DAY, HOUR, SECOND, WEEK } from '../../foundation/time/durations';
 import { type Columns, loadColumns, startOf, stepFor } from '../../market/liquidations/columns';
 import { changeFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
 import { usdS } from '../../market/liquidations/texts';
@@ -23,6 +23,7 @@ const NARROWEST = 12 * HOUR;
 const ZOOM_IN = 0.6;
 /** The server is asked only when the hand has rested so long. */
 const REST_MS = 350;
+const AGAIN_MS = 10 * SECOND;
 
 function stepName(step: number): string {
   if (step >= DAY) return step >= WEEK ? T('неделя') : T('день');
@@ -108,6 +109,7 @@ export class LiqChart {
     this.chart.setLoading(false);
     // After a zoom the old columns are still true; after another filter or range they aren't.
     if (!data && this.view) return;
+    if (!data) this.visit.after(AGAIN_MS, () => request === this.request && this.load(from, Date.now()));
     const guessed = filt().chart === 'all' && !this.data?.since;
     this.data = data;
     if (data?.since && guessed && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
