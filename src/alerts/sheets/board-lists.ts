@@ -1,5 +1,6 @@
 /** The board's two lists: the rules, and what has fired. */
 import type { LogEntry } from '../../diary/document/alert-records';
+import { onlyWhileSeen } from '../../app/kit/while-closed';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -8,7 +9,6 @@ import { log } from '../firing/history';
 import { chartOf } from '../rules/chart-of';
 import { rules } from '../rules/list';
 import { entryCard, ruleCard } from './card';
-import { onlyWhileSeen } from './rule-fields';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 

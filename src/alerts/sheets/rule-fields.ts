@@ -1,4 +1,5 @@
 /** The body of the rule form, by the rule's type. */
+import { whileClosed } from '../../app/kit/while-closed';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -19,7 +20,6 @@ import { assetsFor, hasSide } from './rule-draft';
 import { chips, seg } from '../../foundation/ui/choices';
 import { pct } from '../../foundation/text/numbers';
 import { usdText, moneyText } from '../../foundation/text/money';
-import { native } from '../../foundation/native';
 
 export interface RuleForm {
   draft: Rule;
@@ -117,14 +117,7 @@ function moveNow(form: RuleForm): Part {
   );
 }
 
-/** Only the native apps look while nobody does. */
-export function onlyWhileSeen(): string | false {
-  return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
-}
-
-function whileClosed({ target }: Rule): string {
-  const inBrowser = onlyWhileSeen();
-  if (inBrowser) return inBrowser;
+function byTheJob({ target }: Rule): string {
   if (target === 'fx') {
     const mode = engine.get()?.settings.fxMode;
     const s = mode === 'cbr' ? T('ЦБ РФ') : mode === 'manual' ? T('свой курс — он не меняется') : 'BestChange';
@@ -162,7 +155,7 @@ function jump(form: RuleForm): Part {
     labelled(T('За время'), chips(windows, draft.window, 'window')),
     threshold(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${moveNow(form)}</div>`,
-    html`<p class="hint">${how} ${whileClosed(draft)} ${beginsNow(form)}</p>`,
+    html`<p class="hint">${how} ${whileClosed(byTheJob(draft))} ${beginsNow(form)}</p>`,
   ];
 }
 

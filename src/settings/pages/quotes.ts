@@ -2,13 +2,13 @@
 import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { settingBlock, settingCard, settingColumns, settingRow, settingSwitch } from '../../app/kit/setting-rows';
+import { desktopSwitches, inTray } from '../../app/kit/while-closed';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { forgetRests, route } from '../../foundation/network/route';
-import { parsed } from '../../foundation/storage/parsed';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { choose, redraw, type SettingsPage } from '../frame/page';
@@ -28,11 +28,12 @@ function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
   return settingCard({}, [
     settingRow({ key: 'poll', title: T('Частота обновления'), note: often }, chips(intervals, pollSec, 'poll')),
-    settingSwitch(
-      { key: 'keepon', title: T('Не гасить экран'), note: T('Удобно, когда терминал открыт на подставке') },
-      keepScreenOn,
-      'keepon',
-    ),
+    native.available &&
+      settingSwitch(
+        { key: 'keepon', title: T('Не гасить экран'), note: T('Удобно, когда терминал открыт на подставке') },
+        keepScreenOn,
+        'keepon',
+      ),
     settingRow(
       { key: 'ping', title: T('Проверить соединение'), note: status },
       html`<button type="button" class="btn sm" data-s="ping">${icon('globe')}${T('Проверить')}</button>`,
@@ -59,19 +60,12 @@ function routeCard(): Part {
 
 function desktopCard(): Part {
   if (!native.desktop) return null;
-  const facts = parsed<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
-  const tray = T(
-    'Крестик прячет окно, приложение продолжает обновлять котировки и присылать оповещения. Выйти — правой кнопкой по значку в трее.',
-  );
+  const { tray, autostart } = desktopSwitches();
   const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
   const hidden = T('Приложение стартует свёрнутым в трей');
   return settingCard({ title: 'Windows' }, [
-    settingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: tray }, facts?.closeToTray !== false, 'dtray'),
-    settingSwitch(
-      { key: 'auto', title: T('Запускать вместе с Windows'), note: hidden },
-      facts?.autostart === true,
-      'dauto',
-    ),
+    settingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: inTray() }, tray, 'dtray'),
+    settingSwitch({ key: 'auto', title: T('Запускать вместе с Windows'), note: hidden }, autostart, 'dauto'),
     settingBlock(html`<p class="hint">${keys}</p>`),
   ]);
 }

@@ -1,4 +1,5 @@
 /** Notifications about liquidations: their list, and the form of one. */
+import { whileClosed } from '../../app/kit/while-closed';
 import type { Rule } from '../../diary/document/alert-records';
 import type { Fields } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
@@ -27,7 +28,7 @@ function content(fields: Fields, { sym, min = 1e6, side = 'any', ex = 'any' }: P
   const coin = fields.text('sym', T('Актив'), sym ?? '', 'BTC', html`autocapitalize="characters"`, T('пусто — любой'));
   const exchange = fields.select('ex', T('Биржа'), listOf([['any', T('Все биржи')], ...EXS]), ex || 'any');
   return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
-    <div class="two">${fields.select('side', T('Позиция'), sides('any'), side)}${exchange}</div><p class="hint">${note}</p>`;
+    <div class="two">${fields.select('side', T('Позиция'), sides('any'), side)}${exchange}</div><p class="hint">${whileClosed(note)}</p>`;
 }
 
 /** Of the rule with that id, else of a new one; `done` follows a change. */

@@ -1,0 +1,26 @@
+/** Who watches the alerts while nobody looks at the app: Android's job, and on Windows the app itself. No browser does. */
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { parsed } from '../../foundation/storage/parsed';
+
+export function onlyWhileSeen(): string | false {
+  return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
+}
+
+/** The Windows program's own switches. */
+export function desktopSwitches(): { tray: boolean; autostart: boolean } {
+  const told = parsed<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
+  return { tray: told?.closeToTray !== false, autostart: told?.autostart === true };
+}
+
+export function inTray(): string {
+  return T(
+    'Крестик прячет окно, приложение продолжает обновлять котировки и присылать оповещения. Выйти — правой кнопкой по значку в трее.',
+  );
+}
+
+/** `byJob` is true of Android's job alone. */
+export function whileClosed(byJob: string): string {
+  if (native.desktop) return desktopSwitches().tray ? inTray() : '';
+  return onlyWhileSeen() || byJob;
+}
