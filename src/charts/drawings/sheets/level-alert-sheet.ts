@@ -58,13 +58,16 @@ export function levelAlertSheet(
   };
 
   const label = fmt ? `${T('Цена')} · ${T('сейчас')} ${fmt(now)}` : T('Цена');
-  const help = T(
-    'На графике появится уровень. Когда цена его пересечёт, придёт оповещение. Уровень можно двигать — оповещение пойдёт за ним.',
-  );
+  // An asset's own alert has a line there, too, but none that can be moved.
+  const help =
+    !asset &&
+    html`<p class="sub">${T(
+      'На графике появится уровень. Когда цена его пересечёт, придёт оповещение. Уровень можно двигать — оповещение пойдёт за ним.',
+    )}</p>`;
   const handle = openSheet({
     title: T('Оповещение о цене'),
     cls: 'cd-level',
-    body: html`<p class="sub">${help}</p>${priceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,
+    body: html`${help}${priceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
       { text: T('Создать'), cls: 'primary', onClick: create },
