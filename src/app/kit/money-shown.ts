@@ -62,14 +62,18 @@ export function totalIn(view: DayView | null | undefined, cur: string = displayC
   return engine.inCur(view, view.usd, cur);
 }
 
+/** Of one unit, in that currency already. Ten digits fill a phone's line: a billion has no decimals. */
+export function priceIn(cur: string, own: number, short = false): string {
+  const isWhole = Math.abs(own) >= (short ? 1000 : 1e9);
+  return moneyText(own, cur, { dec: isWhole ? 0 : priceDec(own) });
+}
+
 /** The price of one unit: in a country's money or in dollars, never in coins. One of 0 is not known yet. */
 export function price(usd: Amount, view?: OfDay, short = false): string {
   if (!usd || !Number.isFinite(usd)) return '—';
   const cur = displayCur();
   const own = engine.isFiat(cur) ? conv(usd, view, cur) : null;
-  if (own === null) return usdText(usd, short);
-  const large = Math.abs(own) >= 1000;
-  return moneyText(own, cur, { dec: large && short ? 0 : priceDec(own) });
+  return own === null ? usdText(usd, short) : priceIn(cur, own, short);
 }
 
 /** The rates of a day on which something was done. Null for today, whose rates are those of now. */

@@ -48,7 +48,7 @@ function leaders({ top = [] }: Summary): Markup {
   const most = Math.max(1, ...coins.map(({ usd }) => usd));
   const part = (usd: number): Markup => html`<i style="width:${((usd / most) * 100).toFixed(1)}%"></i>`;
   const rows = coins.map(({ sym, n, long, short, usd }) => {
-    const name = html`<span><span class="row-t">${sym}</span><span class="row-s ell">${T('{n} ликвидаций', { n: num(n, 0) })}</span></span>`;
+    const name = html`<span><span class="row-t">${sym}</span><span class="row-s">${T('{n} ликвидаций', { n: num(n, 0) })}</span></span>`;
     return html`<button type="button" class="row bot-leader" data-coin="${sym}">${liq.coinIcon(sym)}${name}<span class="bot-sides">${part(long)}${part(short)}</span><b class="row-r num">${liq.usd(usd)}</b>${icon('chevR')}</button>`;
   });
   return html`<div class="rows">${rows}</div>`;

@@ -11,9 +11,9 @@ import { depCurOf } from '../country-deposits';
 import { displayCur } from '../../rates/display-currency';
 import { opMoney } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money, moneyIn, price } from '../money-shown';
+import { dayView, money, moneyIn, price, priceIn } from '../money-shown';
 import { fmtDate } from '../../../foundation/time/date-text';
-import { MINUS, num, fmtQty, priceDec } from '../../../foundation/text/numbers';
+import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { moneyText, curSym } from '../../../foundation/text/money';
 
 /** Whether the details end with the category. */
@@ -74,7 +74,7 @@ export function opTitle(record: JournalRecord): string {
 
 function unitPrice(op: Op, view: DayRates | null): string {
   const own = (engine.opRates(op)?.[displayCur()] ?? 0) * (op.price ?? 0);
-  return own ? moneyText(own, displayCur(), { dec: priceDec(own) }) : price(op.price, view);
+  return own ? priceIn(displayCur(), own) : price(op.price, view);
 }
 
 function tradeDetails(op: Op, view: DayRates | null): (string | false)[] {
