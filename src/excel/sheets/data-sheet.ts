@@ -45,18 +45,25 @@ function history({ lastBackup, importInfo: imported }: Diary): Markup {
   return html`${before}<b>${when}</b>${after}${reports && ` · ${reports}`}`;
 }
 
-function whereItLies(signedIn: boolean): Markup {
-  if (signedIn) {
+/** What keeps the diary from lying anywhere else. What the account has once taken stays there while the line is down. */
+function onlyHere(): Markup | null {
+  if (!QZ.server?.signedIn()) return html`<b>${T('Без аккаунта данные хранятся только на этом устройстве.')}</b> `;
+  const { conflict, error, savedAt } = QZ.cloud?.status() ?? {};
+  if (conflict) return html`<b>${T('Не сохраняется: выберите, какие данные оставить')}</b><br>`;
+  return error && !savedAt ? html`<b>${T('Не сохранилось: {e}', { e: error })}</b><br>` : null;
+}
+
+function whereItLies(warning: Markup | null): Markup {
+  if (!warning) {
     const safe = T(
       'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.',
     );
     return html`<p class="warnbox data-note safe">${icon('cloud')}<span>${safe}</span></p>`;
   }
-  const warning = T('Без аккаунта данные хранятся только на этом устройстве.');
   const advice = T(
     'При смене устройства или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.',
   );
-  return html`<p class="warnbox data-note">${icon('shield')}<span><b>${warning}</b> ${advice}</span></p>`;
+  return html`<p class="warnbox data-note">${icon('shield')}<span>${warning}${advice}</span></p>`;
 }
 
 function way(name: string, sign: string, title: string, text: string, primary = false): Markup {
@@ -70,7 +77,7 @@ function section(title: string, ...ways: Markup[]): Markup {
 
 export function dataSheet(): void {
   const doc = openDoc();
-  const signedIn = QZ.server?.signedIn() ?? false;
+  const warning = onlyHere();
   const out = section(
     T('Экспорт'),
     way(
@@ -78,7 +85,7 @@ export function dataSheet(): void {
       'cloud',
       T('Резервная копия'),
       T('Файл .json со всеми портфелями, историей и настройками'),
-      !signedIn,
+      warning !== null,
     ),
     way('excel', 'download', T('Экспорт в Excel'), T('Книга в формате ваших таблиц: активы, динамика, операции')),
   );
@@ -88,7 +95,7 @@ export function dataSheet(): void {
   );
   const sheet = openSheet({
     title: T('Экспорт и импорт'),
-    body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(signedIn)}${out}${back}</div>`,
+    body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(warning)}${out}${back}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', (event) => {
