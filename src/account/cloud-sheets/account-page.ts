@@ -84,7 +84,7 @@ function page(me: Me): Markup {
   return html`${[
     profileRow(who),
     syncRows(me),
-    link('restore', 'refresh', T('Восстановить из аккаунта'), T('Три последние копии дневника')),
+    link('restore', 'refresh', T('Восстановить из аккаунта'), T('Три последние копии дневника'), 'accrestore'),
     link('recoveries', 'download', T('Копии перед заменой'), T('Хранятся на этом устройстве')),
     link('mail', 'mail', who.mail || T('Привязать почту'), mailNote, 'accmail'),
     link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново'), 'accpw'),

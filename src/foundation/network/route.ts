@@ -123,7 +123,8 @@ export function directAnswered(host: string, ms: number): void {
   reached(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
-  route.last = 'direct';
+  // What the app's own server answers hasn't come straight from a source.
+  if (onTheList(`https://${host}/`)) route.last = 'direct';
   took('direct', ms, host);
 }
 

@@ -11,7 +11,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { accountCard } from './account-card';
 import { type Group, type GroupId, groupsShown } from './groups';
 import { openGroup, type SettingsPage } from './page';
-import { type Findable, found, groupTitle } from './search';
+import { FILES, type Findable, found, groupTitle } from './search';
 import { SUMMARIES } from './summaries';
 import './home.css';
 import { $, setHtml } from '../../foundation/ui/elements';
@@ -33,13 +33,16 @@ function tile({ id, icon: sign, title, color }: Group, settings: Settings): Mark
 function hits(typed: string, pages: Pages): Markup {
   const drawn = new Map<GroupId, string>();
   const isThere = ([key, , group]: Findable): boolean => {
+    if (key === FILES) return true;
     if (!groupsShown().some(({ id }) => id === group)) return false;
     const page = drawn.get(group) ?? String(pages[group].asKnown?.() ?? pages[group].markup(openDoc().settings));
     drawn.set(group, page);
     return page.includes(`data-key="${key}"`);
   };
   const rows = found(typed, isThere).map(([key, title, group]) =>
-    settingLink({ title: T(title), note: groupTitle(group) }, html`data-goto="${group}|${key}"`),
+    key === FILES
+      ? settingLink({ title: T(title) }, html`data-s="${FILES}"`)
+      : settingLink({ title: T(title), note: groupTitle(group) }, html`data-goto="${group}|${key}"`),
   );
   const nothing = html`<section class="card"><p class="sub">${T('Ничего не нашлось')}</p></section>`;
   return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
@@ -73,6 +76,6 @@ export const homeOver = (pages: Pages): SettingsPage => ({
       openGroup(group, key);
     },
   },
-  actions: { account: openAccount },
+  actions: { account: openAccount, [FILES]: () => QZ.forms?.dataSheet?.() },
   follows: ['update', 'fx:changed', 'cloud', 'server:account', 'server:sent'],
 });

@@ -25,6 +25,8 @@ export interface SettingsPage {
   actions?: Readonly<Record<string, () => unknown>>;
   /** The person has finished with a field. */
   entered?(field: Field): void;
+  /** The prices have moved on. */
+  live?(host: HTMLElement): void;
   /** Events of the bus after which the page says something else. */
   follows?: readonly EventName[];
 }
@@ -89,7 +91,7 @@ export function viewOf(page: SettingsPage): View {
       if (sought && sought.until < Date.now()) sought = null;
       if (sought) setTimeout(() => light(host), SLIDE_MS);
     },
-    update() {},
+    update: () => shown && page.live?.(shown.host),
     destroy() {
       shown = null;
       for (const remove of removers) remove();

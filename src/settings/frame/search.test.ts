@@ -13,6 +13,7 @@ test.each([
   ['ru', ' UTC ', ['tz']],
   ['ru', 'ОФОРМЛЕНИЕ', ['theme', 'skins', 'lang', 'tz', 'scale']],
   ['ru', 'трей', []],
+  ['ru', 'восстановить', ['accrestore', 'files']],
   // Without a code no finger can stand for it.
   ['ru', 'отпечаток', ['pin']],
   ['en', 'logout', ['accdel', 'accout']],

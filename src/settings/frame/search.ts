@@ -6,9 +6,13 @@ import { type GroupId, GROUPS } from './groups';
 /** `key` is the `data-key` of its row; the title and the words are phrases. */
 export type Findable = readonly [key: string, title: string, group: GroupId, words: string];
 
+/** The one that is in the menu, and no row of a page: people look for it here, too. */
+export const FILES = 'files';
+
 const INDEX: readonly Findable[] = [
   ['accprofile', 'Профиль', 'account', 'фото аватар имя ник'],
   ['accsync', 'Синхронизация', 'account', 'синхронизация копия облако резервная'],
+  ['accrestore', 'Восстановить из аккаунта', 'account', 'Три последние копии дневника'],
   ['accmail', 'Почта для входа — сменить', 'account', 'почта email адрес'],
   ['accpw', 'Сменить пароль', 'account', 'пароль'],
   ['accdel', 'Выйти', 'account', 'выйти выход'],
@@ -37,6 +41,7 @@ const INDEX: readonly Findable[] = [
   ['whatsnew', 'Что нового', 'about', 'изменения новое версия обновление история'],
   ['support', 'Написать в поддержку', 'about', 'ошибка вопрос идея помощь'],
   ['version', 'Версия', 'about', 'о программе версия'],
+  [FILES, 'Экспорт и импорт', 'about', 'Восстановить из копии'],
   ['wipe', 'Удалить все данные', 'about', 'сброс очистить удалить'],
   ['pin', 'Код для входа', 'security', 'пин pin пароль блокировка код вход'],
   ['bio', 'Вход по отпечатку', 'security', 'отпечаток палец биометрия сканер'],

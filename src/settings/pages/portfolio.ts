@@ -21,7 +21,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { apiui } from '../../linked/apiui';
 import { tour } from '../../views/tour/tour';
 import { redraw, type SettingsPage } from '../frame/page';
-import { haptic } from '../../foundation/ui/elements';
+import { $, haptic, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
 const KINDS = {
@@ -43,9 +43,14 @@ function sourceCard(): Part {
   return kindNow() !== 'ordinary' && apiui.cardHtml();
 }
 
+function worth(): string | false {
+  const usd = app.live?.usd ?? pf.list().find(({ id }) => id === pf.current())?.usd;
+  return Number.isFinite(usd) && vc.money(usd, app.live);
+}
+
 function openCard(name: string): Markup {
   const [kind, about] = KINDS[kindNow()];
-  const usd = pf.list().find(({ id }) => id === pf.current())?.usd;
+  const money = worth();
   return settingCard({ title: T('Открытый портфель'), key: 'pfopen' }, [
     settingBlock(
       html`<label class="field"><span class="field-l">${T('Название открытого портфеля')}</span>
@@ -56,10 +61,10 @@ function openCard(name: string): Markup {
       { key: 'pfkind', title: T('Тип портфеля'), note: T(about) },
       html`<span class="badge">${T(kind)}</span>`,
     ),
-    Number.isFinite(usd) &&
+    money &&
       settingRow(
         { key: 'pfusd', title: T('Стоимость'), note: T('По текущим котировкам') },
-        html`<b class="num">${vc.money(usd, app.live)}</b>`,
+        html`<b class="num">${money}</b>`,
       ),
   ]);
 }
@@ -104,6 +109,7 @@ function switchCategories(): void {
 
 export const portfolio: SettingsPage = {
   markup: ({ portfolioName }) => settingColumns([sourceCard(), openCard(portfolioName), listCard()], [insideCard()]),
+  live: (host) => setText($('[data-key=pfusd] .num', host), worth() || ''),
   presses: {
     pfmenu: (id) => pf.menu(id, app.rerender),
     pftoggle(_, toggle) {
