@@ -141,6 +141,9 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   await phone.evaluate(() => QZ.ui.closeTopSheet());
   await phone.evaluate(() => QZ.app.go('set-account'));
   await phone.locator('.sync-line', { hasText: 'Не сохраняется: выберите, какие данные оставить' }).waitFor();
+  await phone.evaluate(() => QZ.forms.dataSheet?.());
+  await tells(phone, 'Не сохраняется: выберите, какие данные оставить');
+  await phone.evaluate(() => QZ.ui.closeTopSheet());
   await phone.context().setOffline(true);
   await phone.click('[data-acc="choice"]');
   await tells(phone, 'Нет связи с сервером приложения');
