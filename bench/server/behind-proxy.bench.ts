@@ -1,6 +1,7 @@
 /**
- * A hundred ordinary people and a hostile guest come through one proxy, which keeps its lines to the server. He asks what is refused,
- * and hangs up. That costs nobody else an answer, and nobody a copy that he was told is stored.
+ * A hundred ordinary people and a hostile guest come through one proxy, which keeps its lines to the server. One day he asks what is
+ * refused, and hangs up; another day he sends large copies slowly, from many addresses. That costs nobody else an answer or the line on
+ * which he listens, and nobody a copy that he was told is stored.
  */
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -12,53 +13,56 @@ import { report } from '../measure';
 import { apart } from './apart';
 import { membersOf } from './members';
 import { ordinaryDay } from './people';
-import type { Way } from './refused';
 
-const [PEOPLE, LINES] = [100, 100];
+const [PEOPLE, LINES, SLOW_COPIES] = [100, 100, 20];
 const [SPAN_MS, LOOK_MS] = [30_000, 20];
 const HEAP_MEGABYTES = 512;
-/** More than these fails the bench. Waits are told by what the server has worked meanwhile: others may keep the machine busy. */
-const [SLOWEST_MS, MOST_MEGABYTES] = [3000, 400];
+/**
+ * More than these fails the bench; the largest copy takes three seconds to come. Waits are told by what the server has worked meanwhile:
+ * others may keep the machine busy.
+ */
+const [SLOWEST_MS, MOST_MEGABYTES] = [5000, 450];
 
-const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
-const members = membersOf(settings, PEOPLE);
-const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-const proxy = apart(new URL('proxy.ts', import.meta.url), server.address);
-const [address] = (await once(proxy, 'message')) as [string];
-const guest = apart(new URL('refused.ts', import.meta.url), address, `${LINES}`);
+async function besideGuest(told: string, file: string, argsOf: (tokens: string[]) => string[]): Promise<void> {
+  const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+  const members = membersOf(settings, PEOPLE + SLOW_COPIES);
+  const people = members.splice(0, PEOPLE);
+  const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+  const proxy = apart(new URL('proxy.ts', import.meta.url), server.address);
+  const [address] = (await once(proxy, 'message')) as [string];
+  const guest = apart(new URL(file, import.meta.url), address, ...argsOf(members));
 
-try {
-  let { cpuMs, megabytes: largest } = await server.load();
-  const over = new AbortController();
-  const look = async (): Promise<void> => {
-    for (; !over.signal.aborted; await sleep(LOOK_MS)) {
-      const load = await server.load();
-      cpuMs = load.cpuMs;
-      largest = Math.max(largest, load.megabytes);
-    }
-  };
-  const day = ordinaryDay(address, members, { spanMs: SPAN_MS, clock: () => cpuMs });
-  const [heard] = await Promise.all([day.finally(() => over.abort()), look()]);
+  try {
+    let { cpuMs, megabytes: largest } = await server.load();
+    const over = new AbortController();
+    const look = async (): Promise<void> => {
+      for (; !over.signal.aborted; await sleep(LOOK_MS)) {
+        const load = await server.load();
+        cpuMs = load.cpuMs;
+        largest = Math.max(largest, load.megabytes);
+      }
+    };
+    const day = ordinaryDay(address, people, { spanMs: SPAN_MS, clock: () => cpuMs });
+    const [heard] = await Promise.all([day.finally(() => over.abort()), look()]);
 
-  guest.send('How did it answer?');
-  const [ways] = (await once(guest, 'message')) as [Way[]];
-  for (const { name, asMeant, otherwise, hungUpOn } of ways) {
-    if (asMeant > otherwise && hungUpOn > 0) continue;
-    throw new Error(
-      `${name}: ${asMeant} answers as meant, ${otherwise} others, ${hungUpOn} hung up on. That is no attack`,
-    );
+    const share = `${((100 * heard.failed) / heard.asked).toFixed(1)} % of ${heard.asked.toLocaleString('en')} questions`;
+    const size = `${Math.round(largest)} MB`;
+    report(`beside ${told}, ${share} of ${PEOPLE} others failed (${size}): their slowest answer`, [heard.slowest], {
+      limit: SLOWEST_MS,
+    });
+    const faults = [...heard.faults].map(([fault, times]) => `${times} times ${fault}`);
+    if (faults.length > 0) throw new Error(`Others have suffered:\n${faults.join('\n')}`);
+    if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${size}`);
+    guest.send('What was weak?');
+    const [weakness] = (await once(guest, 'message')) as [string];
+    if (weakness) throw new Error(`That is no attack: ${weakness}`);
+  } finally {
+    guest.kill('SIGKILL');
+    proxy.kill('SIGKILL');
+    await server.kill();
+    rmSync(settings.dataDir, { recursive: true });
   }
-  const size = `${Math.round(largest)} MB`;
-  if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${size}`);
-
-  const share = `${((100 * heard.failed) / heard.asked).toFixed(1)} % of ${heard.asked.toLocaleString('en')} questions`;
-  const told = `beside a guest who is refused and hangs up, ${share} of 100 others failed (${size})`;
-  report(`${told}: their slowest answer`, [heard.slowest], { limit: SLOWEST_MS });
-  const faults = [...heard.faults].map(([fault, times]) => `${times} times ${fault}`);
-  if (faults.length > 0) throw new Error(`Others have suffered:\n${faults.join('\n')}`);
-} finally {
-  guest.kill('SIGKILL');
-  proxy.kill('SIGKILL');
-  await server.kill();
-  rmSync(settings.dataDir, { recursive: true });
 }
+
+await besideGuest('a guest who is refused and hangs up', 'refused.ts', () => [`${LINES}`]);
+await besideGuest(`${SLOW_COPIES} large copies that come slowly`, 'slow-copies.ts', (members) => members);

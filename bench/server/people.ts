@@ -6,7 +6,8 @@ import { MINUTE } from '../../src/foundation/time/durations';
 const PAUSE_MS = 500;
 /** Whoever has no answer by then gives up. */
 const PATIENCE_MS = MINUTE;
-const [SMALLEST_COPY, LARGEST_COPY] = [20_000, 400_000];
+/** Few have a large one. */
+const [SMALLEST_COPY, LARGEST_COPY] = [20_000, 6_000_000];
 const RULE = { id: 'one', type: 'price', sym: 'BTCUSDT', cond: 'above', repeat: 'once' };
 
 /** What all of them have met with. */
@@ -40,11 +41,26 @@ class Heard {
       throw new Error('not what it should be');
     } catch (error) {
       const { message, cause = message } = error as Error;
-      const fault = `${question}: ${String(cause)}`;
       this.failed++;
-      this.faults.set(fault, (this.faults.get(fault) ?? 0) + 1);
+      this.fail(`${question}: ${String(cause)}`);
       return undefined;
     }
+  }
+
+  /** Hears of new copies until the signal comes. A line that ends before is a fault. */
+  async listen(headers: HeadersInit, signal: AbortSignal): Promise<void> {
+    while (!signal.aborted) {
+      try {
+        const told = await fetch(`${this.address}/v1/sync/events`, { headers, signal });
+        for await (const _ of told.body ?? []);
+      } catch {}
+      if (!signal.aborted) this.fail('GET /sync/events: cut');
+      await sleep(PAUSE_MS);
+    }
+  }
+
+  private fail(fault: string): void {
+    this.faults.set(fault, (this.faults.get(fault) ?? 0) + 1);
   }
 }
 
@@ -84,11 +100,15 @@ class Person {
       () => this.readFeed(),
       () => this.react(),
     ];
+    const over = new AbortController();
+    const listening = this.heard.listen(this.headers, over.signal);
     for (; !isOver(); this.turn++) {
       await day[(this.turn + this.place) % day.length]?.();
       await sleep(PAUSE_MS);
     }
     await this.findCopy();
+    over.abort();
+    await listening;
   }
 
   private ask<T>(question: string, isRight: (answer: T) => boolean = () => true, sent?: object) {
@@ -132,7 +152,7 @@ export async function ordinaryDay(
   const end = performance.now() + spanMs;
   const live = async (token: string, place: number): Promise<void> => {
     const part = place / tokens.length;
-    const copySize = Math.round(SMALLEST_COPY + part * (LARGEST_COPY - SMALLEST_COPY));
+    const copySize = Math.round(SMALLEST_COPY * (LARGEST_COPY / SMALLEST_COPY) ** part);
     // Else all would ask in the same moments.
     await sleep(part * PAUSE_MS);
     await new Person(heard, token, place, copySize).live(() => performance.now() > end);

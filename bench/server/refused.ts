@@ -33,9 +33,22 @@ const WAYS = [
     status: 431,
   },
   { name: 'a large body too many', question: long(LARGE) + ' '.repeat(LARGE), status: 403 },
+  {
+    name: 'a question that waits for a word',
+    question: `GET /v1/health HTTP/1.1\r\n${who}Expect: 100-continue\r\n\r\n`,
+    status: 200,
+  },
   { name: 'what everybody asks', question: `GET /v1/health HTTP/1.1\r\n${who}\r\n`, status: 200 },
 ].map((way) => ({ ...way, asMeant: 0, otherwise: 0, hungUpOn: 0 }));
-export type Way = (typeof WAYS)[number];
+type Way = (typeof WAYS)[number];
+
+/** What keeps this from being an attack. */
+function weakness(): string {
+  const weak = WAYS.find(({ asMeant, otherwise, hungUpOn }) => asMeant <= otherwise || hungUpOn === 0);
+  if (!weak) return '';
+  const { name, asMeant, otherwise, hungUpOn } = weak;
+  return `${name}: ${asMeant} answers as meant, ${otherwise} others, ${hungUpOn} hung up on`;
+}
 
 function send(question: string): Socket {
   const socket = connect(Number(port), hostname).on('error', () => {});
@@ -75,6 +88,6 @@ async function useLine(turn: number): Promise<void> {
 }
 
 process.on('disconnect', () => process.exit());
-process.on('message', () => process.send?.(WAYS));
+process.on('message', () => process.send?.(weakness()));
 for (let place = 0; place < 4; place++) fillRoom();
 for (let line = 0; line < Number(lines); line++) void useLine(line);

@@ -1,0 +1,29 @@
+/** Somebody with an account for each of many addresses, who from each sends a large copy slowly. What is cut begins anew. */
+import { connect } from 'node:net';
+
+const [, , address = '', ...tokens] = process.argv;
+const { host, hostname, port } = new URL(address);
+const [SIZE, PART, PART_MS, AGAIN_MS] = [30_000_000, 60_000, 100, 200];
+
+const part = Buffer.alloc(PART, 'A');
+let cut = 0;
+
+function send(token: string, place: number): void {
+  const socket = connect(Number(port), hostname).on('error', () => {});
+  const who = `Host: ${host}\r\nX-Forwarded-For: 192.0.2.${place}\r\nAuthorization: Bearer ${token}\r\n`;
+  const body = `Content-Type: application/json\r\nContent-Length: ${SIZE}\r\n\r\n{"baseRev":0,"data":"`;
+  socket.write(`PUT /v1/sync/backup HTTP/1.1\r\n${who}${body}`);
+  let left = SIZE;
+  const timer = setInterval(() => (left -= PART) > 0 && socket.write(part), PART_MS);
+  // Whatever he is told comes before his copy has ended.
+  socket.once('data', () => socket.destroy());
+  socket.once('close', () => {
+    cut++;
+    clearInterval(timer);
+    setTimeout(() => send(token, place), AGAIN_MS);
+  });
+}
+
+process.on('disconnect', () => process.exit());
+process.on('message', () => process.send?.(cut === 0 ? 'all copies had room' : ''));
+for (const [place, token] of tokens.entries()) send(token, place);
