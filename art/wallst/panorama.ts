@@ -8,8 +8,8 @@ import { paintExchange } from './exchange';
 import { block, cornice, offices, type Block } from './masonry';
 import { cut, LEVEL, plate, printed, rule, shading, tone, UPRIGHT } from './plate';
 import { car, man, newspaper, streetLamp } from './street';
-import { paintAirship } from './tower';
-import { stand, type View } from './view';
+import { paintAirship, paintTower } from './tower';
+import { stand, type View, viewFrom } from './view';
 
 export type Day = 'calm' | 'crash' | 'golden';
 
@@ -106,6 +106,8 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
   for (const house of houses.toSorted((a, b) => Math.abs(b.middle - EYE[0]) - Math.abs(a.middle - EYE[0])))
     house.draw();
   const street = height - 24;
+  // A seventh of its size, or only its foot would be seen.
+  if (day === 'golden') paintTower(viewFrom(pen, [-330, 14, 520], 386, [width * 0.475, street - 9]));
   fill(pen, box(0, street, width, 24), shading(pen, [0, street], [0, height], [0.34, 0.16, 0.1], LEVEL));
   block(view, [
     [left, right],

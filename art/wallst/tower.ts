@@ -16,7 +16,7 @@ const STEPS = [
   [19, 60, 176],
 ] as const;
 
-function paintTower(view: View): void {
+export function paintTower(view: View): void {
   const { pen } = view;
   stand(view, [0, 237, 0], 1, () =>
     cut(pen, 'M-2.4 0-1-9 0-30 1-9 2.4 0z', shading(pen, [-2, 0], [2, 0], [0.9, 0, 0], UPRIGHT), 0.3),
