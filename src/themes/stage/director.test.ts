@@ -78,3 +78,11 @@ test('a preview holds over the market, gives way to it, and leaves no timer when
   director.dropPreview();
   expect([director.state.preview, world.timers.size]).toEqual([null, 0]);
 });
+
+test('near a border the mood that was there stays, not one that was only looked at', () => {
+  const { world, director, day } = stage();
+  expect(day(0.0105)).toBe('sun');
+  director.preview('clouds');
+  for (const ring of world.timers) ring();
+  expect(director.state.mode).toBe('sun');
+});

@@ -21,6 +21,8 @@ const TOAST_PAUSE_MS = 20 * 60_000;
 export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) {
   const state = { mode: null as Mood | null, preview: null as Mood | null, ret: null as number | null };
   const toldAt = new Map<Mood, number>();
+  /** What the day last made by itself: near a border this one stays, not one that was only looked at. */
+  let market: Mood | null = null;
   /** The mood has come by itself, and nobody was told yet. */
   let isNews = false;
   let previewUntil = 0;
@@ -51,7 +53,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
     const { sens, src, fixed } = cues.settings();
     const chosen = state.preview ?? (src === 'fixed' && isMood(fixed) ? fixed : null);
     const before = state.mode;
-    const mood = chosen ?? classify(state.ret, sens, before);
+    const mood = chosen ?? (market = classify(state.ret, sens, market));
     const own = isOwn();
     state.mode = mood;
     cues.show(mood, own ? sample(mood, sens) : state.ret);
