@@ -60,6 +60,8 @@ it('lays an entry for each step of the set-up at its press: browsers pass over t
     await setup.getByRole('button', { name, exact: true }).first().dispatchEvent('click');
   await setup.locator('[data-step=assets]').waitFor();
   await expect.poll(stands).toEqual([4]);
+  // The keyboard goes along, though each step takes its buttons away.
+  expect(await setup.evaluate((layer) => layer.contains(document.activeElement))).toBe(true);
   for (const step of ['plan', 'cats', 'hello']) {
     await page.goBack();
     await setup.locator(`[data-step=${step}]`).waitFor();

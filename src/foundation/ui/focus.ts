@@ -19,11 +19,22 @@ export function scrollByKeys(part: HTMLElement): void {
   if (part.scrollHeight > part.clientHeight && !part.querySelector(FOCUSABLE)) part.tabIndex = 0;
 }
 
-/** Back to where the user was, unless the focus has moved on to something else meanwhile. */
+/** What lies on top now: a sheet, or the page. */
+function inFront(): HTMLElement | null {
+  return [...document.querySelectorAll<HTMLElement>('main, .sheet:not([inert])')].at(-1) ?? null;
+}
+
+/**
+ * Back to where the user was, unless the focus has moved on to something else meanwhile. Where that has gone, as a row that
+ * was deleted, the next Tab begins in what it stood in.
+ */
 export function giveFocusBack(dialog: Element, opener: Element | null): void {
   const now = document.activeElement;
   if (now && now !== document.body && !dialog.contains(now)) return;
-  if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+  if (!(opener instanceof HTMLElement)) return;
+  const place = opener.isConnected ? opener : inFront();
+  if (place && place !== opener) place.tabIndex = -1;
+  place?.focus({ preventScroll: true });
 }
 
 /** Tab goes round inside the dialog. */

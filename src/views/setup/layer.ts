@@ -14,6 +14,7 @@ import { plan } from './steps/plan';
 import { placeOf, type Screen, type StepId, STEPS, Wizard } from './wizard';
 import './setup.css';
 import { haptic, $$, el, $ } from '../../foundation/ui/elements';
+import { takeFocus } from '../../foundation/ui/focus';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 const SCREENS: Readonly<Record<StepId, Screen>> = {
@@ -72,7 +73,7 @@ function coverApp(covered: boolean): void {
 
 export class Layer {
   readonly wizard: Wizard;
-  private readonly root = el(html`<div class="setup no-swipe" role="region" aria-label="Jovimar"></div>`);
+  private readonly root = el(html`<div class="setup no-swipe" tabindex="-1" role="region" aria-label="Jovimar"></div>`);
   /** Every drawing of the logo has ids of its own; it is kept so that a typed letter doesn't draw it anew. */
   private logo = { skin: '', markup: html`` };
   private readonly refresh = (): void => this.draw();
@@ -111,6 +112,8 @@ export class Layer {
     if (root.dataset['at'] === wizard.step) return;
     root.dataset['at'] = wizard.step;
     root.scrollTop = 0;
+    // The pressed button went with its step.
+    if (document.activeElement === document.body) takeFocus(root);
   }
 
   leave(): void {
