@@ -311,15 +311,17 @@ test('a phone on its side keeps the page, its bar and its menu clear of the came
   await device.send('Emulation.setSafeAreaInsetsOverride', { insets: { left: side, right: side } });
   await page.click('#menu-btn');
   await page.waitForSelector('.drawer.show');
-  const beyond = await page.evaluate(
-    (inset) =>
-      ['.topbar > *', '#view > *', '.tabbar > *', '.drawer > *']
-        .flatMap((selector) => [...document.querySelectorAll(selector)])
-        .filter((one) => one.checkVisibility())
-        .map((one) => ({ name: one.className || one.id || one.tagName, box: one.getBoundingClientRect() }))
-        .filter(({ box }) => box.width > 0 && (box.left < inset || box.right > innerWidth - inset))
-        .map(({ name }) => name),
-    side,
-  );
-  expect(beyond).toEqual([]);
+  const beyond = (): Promise<string[]> =>
+    page.evaluate(
+      (inset) =>
+        ['.topbar > *', '#view > *', '.tabbar > *', '.drawer > *']
+          .flatMap((selector) => [...document.querySelectorAll(selector)])
+          .filter((one) => one.checkVisibility())
+          .map((one) => ({ name: one.className || one.id || one.tagName, box: one.getBoundingClientRect() }))
+          .filter(({ box }) => box.width > 0 && (box.left < inset || box.right > innerWidth - inset))
+          .map(({ name }) => name),
+      side,
+    );
+  // The menu slides in.
+  await expect.poll(beyond).toEqual([]);
 });
