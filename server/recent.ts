@@ -1,7 +1,7 @@
 import { longAgo } from '../src/foundation/time/age';
-import { inItsTurn } from './requests/entrance';
-import type { Turns } from './requests/turns';
-import { Shared, Unwanted, workFor, workNow } from './requests/work';
+import { inItsTurn } from './requests/waiting/entrance';
+import type { Turns } from './requests/waiting/turns';
+import { Shared, Unwanted, workFor, workNow } from './requests/waiting/work';
 
 /** Without a moment while it is on its way. */
 interface Held<T> {

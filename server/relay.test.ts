@@ -1,8 +1,8 @@
 import Fastify from 'fastify';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { MINUTE } from '../src/foundation/time/durations';
-import { knowWhoWaits } from './requests/work';
-import { answerFailures } from './requests/failures';
+import { knowWhoWaits } from './requests/waiting/work';
+import { answerFailures } from './requests/answers/failures';
 import { relay } from './relay';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 

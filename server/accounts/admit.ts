@@ -1,7 +1,7 @@
 /** The last step of every way in. */
 import type { FastifyRequest } from 'fastify';
-import { callerOf } from '../requests/caller';
-import { printOf, REPEAT_MS } from '../requests/repeats';
+import { callerOf } from '../requests/kit/caller';
+import { printOf, REPEAT_MS } from '../requests/kit/repeats';
 import { signInFact } from '../letters/texts';
 import { Recent } from '../recent';
 import type { Office } from './office';

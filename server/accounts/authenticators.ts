@@ -5,11 +5,11 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
 import { Recent } from '../recent';
-import { Refusal } from '../requests/refusal';
-import { printOf } from '../requests/repeats';
+import { Refusal } from '../requests/kit/refusal';
+import { printOf } from '../requests/kit/repeats';
 import type { ServerKey } from '../secrets';
-import type { KeptTallies } from '../requests/kept-tally';
-import type { Tally } from '../requests/tally';
+import type { KeptTallies } from '../requests/kit/kept-tally';
+import type { Tally } from '../requests/kit/tally';
 import type { Account } from './records';
 
 const SETUP_MS = 30 * MINUTE;

@@ -1,8 +1,8 @@
 /** The fields that the account's paths are sent. */
 import { Type } from 'typebox';
-import { Maybe, refusedAs } from '../requests/body';
+import { Maybe, refusedAs } from '../requests/kit/body';
 import { isAddress, plainAddress } from '../letters/address';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 
 const KEY = refusedAs('bad_key');
 

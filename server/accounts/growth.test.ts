@@ -6,7 +6,7 @@ import { randomKeys, randomMail } from '../../tests/accounts';
 import { DAY, WEEK } from '../../src/foundation/time/durations';
 import { cloudCopy } from '../copy';
 import { openDatabase } from '../database';
-import { answerFailures } from '../requests/failures';
+import { answerFailures } from '../requests/answers/failures';
 import { later } from './fixture';
 import { limitGrowth } from './growth';
 import { openOffice } from './office';

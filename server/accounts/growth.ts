@@ -2,9 +2,9 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
-import { siteOf } from '../requests/caller';
-import { USUAL_BODY } from '../requests/large-bodies';
-import { Refusal } from '../requests/refusal';
+import { siteOf } from '../requests/kit/caller';
+import { USUAL_BODY } from '../requests/waiting/large-bodies';
+import { Refusal } from '../requests/kit/refusal';
 import type { Office } from './office';
 
 const MEGABYTE = 1024 * 1024;

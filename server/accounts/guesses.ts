@@ -1,9 +1,9 @@
 /** Checks passwords, and lets nobody try many. */
 import { MINUTE } from '../../src/foundation/time/durations';
-import { type Caller, siteOf } from '../requests/caller';
-import { Refusal } from '../requests/refusal';
-import type { KeptTallies } from '../requests/kept-tally';
-import type { Tally } from '../requests/tally';
+import { type Caller, siteOf } from '../requests/kit/caller';
+import { Refusal } from '../requests/kit/refusal';
+import type { KeptTallies } from '../requests/kit/kept-tally';
+import type { Tally } from '../requests/kit/tally';
 import type { IsHome } from '../sessions/sessions';
 import type { Account, Accounts } from './records';
 

@@ -1,14 +1,14 @@
 /** The account and all that hangs on it. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { siteOf } from '../requests/caller';
+import { siteOf } from '../requests/kit/caller';
 import { every } from '../chores';
 import { leaveNoTrace, leaveTracesNoLonger } from '../database/prepared';
 import { cloudCopy } from '../copy';
 import { providerPaths } from '../providers';
 import { offered } from '../providers/providers';
 import { sessionPaths } from '../sessions';
-import { Tally } from '../requests/tally';
+import { Tally } from '../requests/kit/tally';
 import type { Office } from './office';
 import { changes } from './paths/changes';
 import { reset } from './paths/reset';

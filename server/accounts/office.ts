@@ -5,7 +5,7 @@ import { prepared } from '../database/prepared';
 import { LetterCodes } from '../letters/codes';
 import { OwnerLetters } from '../letters/owner-letters';
 import { Post } from '../letters/post';
-import { KeptTallies } from '../requests/kept-tally';
+import { KeptTallies } from '../requests/kit/kept-tally';
 import { serverKey } from '../secrets';
 import { type IsHome, Sessions } from '../sessions/sessions';
 import type { Settings } from '../settings';

@@ -1,7 +1,7 @@
 /** All that another room needs of the accounts: who asks, what the device knows of them, and when they are gone. */
 import type { FastifyRequest } from 'fastify';
-import { callerOf } from '../requests/caller';
-import { Refusal } from '../requests/refusal';
+import { callerOf } from '../requests/kit/caller';
+import { Refusal } from '../requests/kit/refusal';
 import type { Session, Sessions } from '../sessions/sessions';
 import type { Account, Accounts } from './records';
 

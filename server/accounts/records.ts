@@ -2,7 +2,7 @@
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 import { hashOf, randomText, same, type ServerKey } from '../secrets';
 
 /** How long a deleted account can be brought back. */

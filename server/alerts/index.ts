@@ -4,11 +4,11 @@ import { Type } from 'typebox';
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import { mexc } from '../../src/market/exchanges/adapters/mexc';
 import type { Office } from '../accounts/office';
-import { sent } from '../requests/body';
+import { sent } from '../requests/kit/body';
 import { every } from '../chores';
 import { askOver } from '../market/ask';
 import type { Source } from '../outside/source';
-import { Amount, asked } from '../requests/query';
+import { Amount, asked } from '../requests/kit/query';
 import { plainRule, Rule } from './rules';
 import { Watch } from './watch';
 

@@ -1,7 +1,7 @@
 /** The rules that the server checks while a phone sleeps, and when one of them fires. */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { known } from '../requests/body';
+import { known } from '../requests/kit/body';
 
 /** Minutes. */
 const LEAST_REST = 15;

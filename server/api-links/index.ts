@@ -2,8 +2,8 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { Office } from '../accounts/office';
-import { known, sent } from '../requests/body';
-import { Refusal } from '../requests/refusal';
+import { known, sent } from '../requests/kit/body';
+import { Refusal } from '../requests/kit/refusal';
 import { LinkId, Links, Report } from './links';
 
 const MOST = { maxItems: 100 };

@@ -2,7 +2,7 @@ import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { knowWhoWaits } from '../requests/work';
+import { knowWhoWaits } from '../requests/waiting/work';
 import { simulatedTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTrades, type TradeRecord } from './index';
 import { FuturesTrades } from './futures-trades';

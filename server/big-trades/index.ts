@@ -1,8 +1,8 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { siteOf } from '../requests/caller';
-import { Amount, asked, Coin, Moment } from '../requests/query';
-import { Refusal } from '../requests/refusal';
+import { siteOf } from '../requests/kit/caller';
+import { Amount, asked, Coin, Moment } from '../requests/kit/query';
+import { Refusal } from '../requests/kit/refusal';
 
 /** One large taker order: time, side, mean price, dollars, fills. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];

@@ -1,7 +1,7 @@
 /** The feeds with their threads, the people who write there, and what keeps order among them. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { Office } from '../accounts/office';
-import { heldToPace } from '../requests/windows';
+import { heldToPace } from '../requests/waiting/windows';
 import type { Tickets } from '../support/tickets';
 import { openDesk } from './desk';
 import { marking } from './feeds/marking';

@@ -3,8 +3,8 @@ import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import type { Account } from '../accounts/records';
-import { Refusal } from '../requests/refusal';
-import { Tally } from '../requests/tally';
+import { Refusal } from '../requests/kit/refusal';
+import { Tally } from '../requests/kit/tally';
 import type { Square } from './square';
 
 const MOST_LINKS = 3;

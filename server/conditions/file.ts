@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type Static, Type } from 'typebox';
 import { Value } from 'typebox/value';
 import { isRecord } from '../../src/foundation/untrusted';
-import { Moment } from '../requests/query';
+import { Moment } from '../requests/kit/query';
 
 const REREAD_MS = 1000;
 

@@ -5,8 +5,8 @@ import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
 import type { People } from '../accounts/people';
 import { type Conditions, conditionsFile } from './file';
-import { asked } from '../requests/query';
-import { Refusal } from '../requests/refusal';
+import { asked } from '../requests/kit/query';
+import { Refusal } from '../requests/kit/refusal';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
 

@@ -5,7 +5,7 @@
 import type { Database } from '../database';
 import { type Pace, pace } from '../database/pace';
 import { type Prepared, withoutWaiting } from '../database/prepared';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 import type { Parts } from './upload';
 
 const KEPT = 3;

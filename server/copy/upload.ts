@@ -1,6 +1,6 @@
 /** Reads an upload as it arrives: parsing a diary of many megabytes at once would hold everybody else up. */
 import type { FastifyRequest } from 'fastify';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 
 /** Of the stored copy. */
 const PART = 256 * 1024;

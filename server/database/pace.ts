@@ -1,6 +1,6 @@
-import { connectionsTaken } from '../requests/entrance';
-import { Line } from '../requests/line';
-import { Unwanted, workNow } from '../requests/work';
+import { connectionsTaken } from '../requests/waiting/entrance';
+import { Line } from '../requests/waiting/line';
+import { Unwanted, workNow } from '../requests/waiting/work';
 
 const TURN_MS = 3;
 /** What the others get between two such turns, if they have so much to do. */

@@ -6,8 +6,8 @@ import { HOUR } from '../../src/foundation/time/durations';
 import { within } from '../../src/market/asking/waiting';
 import type { Database } from '../database';
 import { Keeper } from '../gathering/keeper';
-import { asked } from '../requests/query';
-import { Refusal } from '../requests/refusal';
+import { asked } from '../requests/kit/query';
+import { Refusal } from '../requests/kit/refusal';
 import type { Source } from '../outside/source';
 import { exchangers } from './offers';
 

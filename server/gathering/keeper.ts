@@ -3,7 +3,7 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import { backOff } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
 import type { Source } from '../outside/source';
-import { forEverybody } from '../requests/work';
+import { forEverybody } from '../requests/waiting/work';
 import { Asking, NO_ANSWER, reasonOf } from './asking';
 import { load, save } from './store';
 

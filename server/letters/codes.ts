@@ -1,13 +1,13 @@
 /** Six digits by letter, which prove that somebody reads a mailbox. */
 import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Caller, siteOf } from '../requests/caller';
+import { type Caller, siteOf } from '../requests/kit/caller';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 import type { IsHome } from '../sessions/sessions';
 import { randomText, same, type ServerKey } from '../secrets';
-import type { KeptTallies } from '../requests/kept-tally';
-import type { Tally } from '../requests/tally';
+import type { KeptTallies } from '../requests/kit/kept-tally';
+import type { Tally } from '../requests/kit/tally';
 import { mailboxOf } from './address';
 import type { Kind } from './day';
 import type { Words } from './letter';

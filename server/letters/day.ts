@@ -1,4 +1,4 @@
-import type { Tally } from '../requests/tally';
+import type { Tally } from '../requests/kit/tally';
 
 /** A code for whoever asks, or for somebody who has shown that an account is his; what its owner is told of, at first and then. */
 export type Kind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';

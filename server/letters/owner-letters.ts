@@ -7,9 +7,9 @@ import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
 import type { Account } from '../accounts/records';
 import type { Database } from '../database';
 import { type Prepared, withoutWaiting } from '../database/prepared';
-import { type Caller, type Language, siteOf } from '../requests/caller';
-import type { KeptTallies } from '../requests/kept-tally';
-import type { Tally } from '../requests/tally';
+import { type Caller, type Language, siteOf } from '../requests/kit/caller';
+import type { KeptTallies } from '../requests/kit/kept-tally';
+import type { Tally } from '../requests/kit/tally';
 import type { Post } from './post';
 import { type Deed, ownerLetter } from './texts';
 

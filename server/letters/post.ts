@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { DAY } from '../../src/foundation/time/durations';
-import type { KeptTallies } from '../requests/kept-tally';
-import { Refusal } from '../requests/refusal';
-import { Turns } from '../requests/turns';
-import { causeNow } from '../requests/work';
+import type { KeptTallies } from '../requests/kit/kept-tally';
+import { Refusal } from '../requests/kit/refusal';
+import { Turns } from '../requests/waiting/turns';
+import { causeNow } from '../requests/waiting/work';
 import type { Settings } from '../settings';
 import { bySmtp, intoFolder } from './carriers';
 import { DayOfLetters, type Fate, type Kind } from './day';

@@ -1,5 +1,5 @@
 /** What the letters say, in the three languages that the server speaks. */
-import type { Caller, Language } from '../requests/caller';
+import type { Caller, Language } from '../requests/kit/caller';
 import type { Words } from './letter';
 
 export type Purpose = 'register' | 'login' | 'reset' | 'change' | 'nick';

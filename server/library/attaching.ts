@@ -2,11 +2,11 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { VIDEO_BYTES } from '../../src/community/rules/limits';
-import { Maybe, sent } from '../requests/body';
+import { Maybe, sent } from '../requests/kit/body';
 import type { StoredFile } from '../media/files';
 import { readJpeg, SentPicture } from '../media/jpeg';
-import { gone, Refusal } from '../requests/refusal';
-import { printOf } from '../requests/repeats';
+import { gone, Refusal } from '../requests/kit/refusal';
+import { printOf } from '../requests/kit/repeats';
 import { articleAt, attachmentOf, type Shelf } from './shelf';
 
 const MIB = 1024 * 1024;

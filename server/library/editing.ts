@@ -3,10 +3,10 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { LONGEST } from '../../src/community/rules/limits';
-import { Maybe, sent } from '../requests/body';
-import { printOf } from '../requests/repeats';
-import { oneLine, textWithin } from '../requests/typed-text';
-import { Refusal } from '../requests/refusal';
+import { Maybe, sent } from '../requests/kit/body';
+import { printOf } from '../requests/kit/repeats';
+import { oneLine, textWithin } from '../requests/kit/typed-text';
+import { Refusal } from '../requests/kit/refusal';
 import { articleAt, revOf, type Shelf, wholeArticle } from './shelf';
 
 const LARGEST = 1024 * 1024;

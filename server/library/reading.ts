@@ -3,10 +3,10 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { LibraryPage } from '../../src/community/rules/articles';
 import { DAY } from '../../src/foundation/time/durations';
-import { siteOf } from '../requests/caller';
-import { asked } from '../requests/query';
+import { siteOf } from '../requests/kit/caller';
+import { asked } from '../requests/kit/query';
 import { Recent } from '../recent';
-import { gone } from '../requests/refusal';
+import { gone } from '../requests/kit/refusal';
 import type { Mark } from './articles';
 import { articleAt, cardOf, type Shelf, wholeArticle } from './shelf';
 

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { Office } from '../accounts/office';
 import { Files, mediaPath, type StoredFile } from '../media/files';
-import { gone } from '../requests/refusal';
+import { gone } from '../requests/kit/refusal';
 import { type Article, Articles, type Listed } from './articles';
 import { Tasks } from './tasks';
 

@@ -1,7 +1,7 @@
 /** What the team should do with an article. Its task is open while it has notes. */
 import type { Store } from '../database/store';
-import { REPEAT_MS } from '../requests/repeats';
-import { oneLine } from '../requests/typed-text';
+import { REPEAT_MS } from '../requests/kit/repeats';
+import { oneLine } from '../requests/kit/typed-text';
 
 interface Note {
   title: string;

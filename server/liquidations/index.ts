@@ -2,7 +2,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { Recent } from '../recent';
-import { Amount, asked, Coin, Moment } from '../requests/query';
+import { Amount, asked, Coin, Moment } from '../requests/kit/query';
 import { bars, written } from './bars';
 import { COUNTED_AT_MOST, feed } from './feed';
 import type { Filter } from './liquidation';

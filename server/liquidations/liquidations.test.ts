@@ -4,7 +4,7 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
 import { pace } from '../database/pace';
-import { Work, workFor } from '../requests/work';
+import { Work, workFor } from '../requests/waiting/work';
 import { simulatedExchanges } from '../simulated';
 import { happened } from '../simulated/futures/liquidations';
 import { liquidations } from './index';

@@ -3,7 +3,7 @@ import { longAgo } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Connect } from '../outside/socket';
 import type { Source } from '../outside/source';
-import { forEverybody } from '../requests/work';
+import { forEverybody } from '../requests/waiting/work';
 import type { Told } from './liquidation';
 import { Listener, type Status } from './listener';
 import type { LiquidationRecord } from './record/record';

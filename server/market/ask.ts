@@ -5,8 +5,8 @@ import { banOf } from '../outside/patience';
 import { Refusals } from '../outside/refusals';
 import { Silences } from '../outside/silences';
 import type { Source, SourceAnswer } from '../outside/source';
-import { Refusal } from '../requests/refusal';
-import { causeNow, forEverybody, Unwanted } from '../requests/work';
+import { Refusal } from '../requests/kit/refusal';
+import { causeNow, forEverybody, Unwanted } from '../requests/waiting/work';
 
 /** Asked too often, or what it doesn't give from here: asking on makes it worse. */
 const TURNED_AWAY = new Set([403, 429]);

@@ -5,8 +5,8 @@ import { align, lengthOf } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
 import { pace } from '../database/pace';
 import { Recent } from '../recent';
-import { Refusal } from '../requests/refusal';
-import { Turns } from '../requests/turns';
+import { Refusal } from '../requests/kit/refusal';
+import { Turns } from '../requests/waiting/turns';
 import { CandlePages, type Wanted } from './pages';
 import type { Venue, Venues } from './venues';
 

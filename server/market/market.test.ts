@@ -8,7 +8,7 @@ import { aMinuteOf, weightOf } from '../outside/patience';
 import type { Source } from '../outside/source';
 import { considerate } from '../outside/considerate';
 import { tooManyAsk, Unhurried } from '../outside/unhurried';
-import { knowWhoWaits } from '../requests/work';
+import { knowWhoWaits } from '../requests/waiting/work';
 import { marketData } from './index';
 
 const market = simulatedMarket(() => Date.now());

@@ -11,8 +11,8 @@ import { at } from '../../src/foundation/untrusted';
 import { AS_FORM, GLOBAL, MARKETS, questionOf } from '../../src/market/shares/screener';
 import type { Source, SourceAnswer } from '../outside/source';
 import { Recent } from '../recent';
-import { Tally } from '../requests/tally';
-import { forEverybody } from '../requests/work';
+import { Tally } from '../requests/kit/tally';
+import { forEverybody } from '../requests/waiting/work';
 
 const KEPT_MS = 5 * SECOND;
 const ROWS_HELD = 5000;

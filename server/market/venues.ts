@@ -9,8 +9,8 @@ import { Unanswered } from './ask';
 import { Rests, SILENCE_MS } from '../outside/rests';
 import { Shares } from '../outside/shares';
 import { Recent } from '../recent';
-import { Tally } from '../requests/tally';
-import { forEverybody } from '../requests/work';
+import { Tally } from '../requests/kit/tally';
+import { forEverybody } from '../requests/waiting/work';
 
 export type Adapters = ReturnType<typeof makeAdapters>;
 

@@ -2,8 +2,8 @@
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { every } from '../chores';
-import { inTurns } from '../requests/parts';
-import { gone, Refusal } from '../requests/refusal';
+import { inTurns } from '../requests/kit/parts';
+import { gone, Refusal } from '../requests/kit/refusal';
 import type { Files, StoredFile } from './files';
 
 const UPLOAD_MS = 6 * HOUR;

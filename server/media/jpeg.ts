@@ -1,8 +1,8 @@
 /** A picture as a device sends it. What it says of its size isn't believed. */
 import { Type } from 'typebox';
 import { PICTURE_SIDE } from '../../src/community/rules/limits';
-import { refusedAs } from '../requests/body';
-import { Refusal } from '../requests/refusal';
+import { refusedAs } from '../requests/kit/body';
+import { Refusal } from '../requests/kit/refusal';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;

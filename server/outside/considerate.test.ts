@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { askOver } from '../market/ask';
-import { workFor, Writing } from '../requests/work';
+import { workFor, Writing } from '../requests/waiting/work';
 import { considerate } from './considerate';
 import type { SourceAnswer } from './source';
 

@@ -1,6 +1,6 @@
 /** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
 import { SECOND } from '../../src/foundation/time/durations';
-import { causeNow, Unwanted } from '../requests/work';
+import { causeNow, Unwanted } from '../requests/waiting/work';
 import { banOf, pathOf, patienceOf } from './patience';
 import { Refusals } from './refusals';
 import { Silences } from './silences';

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { askOver } from '../market/ask';
-import { Unwanted, workFor, Writing } from '../requests/work';
+import { Unwanted, workFor, Writing } from '../requests/waiting/work';
 import { isPublic } from './addresses';
 import { considerate } from './considerate';
 import { following, publicLookup, sender } from './index';

@@ -4,8 +4,8 @@
  */
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
-import { Refusal } from '../requests/refusal';
-import { Unwanted, workNow } from '../requests/work';
+import { Refusal } from '../requests/kit/refusal';
+import { Unwanted, workNow } from '../requests/waiting/work';
 import { aMinuteOf, type Patience, patienceOf, weightOf } from './patience';
 
 /** By the clock, as most sources count. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { askOver } from '../market/ask';
-import { Work, workFor } from '../requests/work';
+import { Work, workFor } from '../requests/waiting/work';
 import { considerate } from './considerate';
 import type { Source } from './source';
 import { Unhurried } from './unhurried';

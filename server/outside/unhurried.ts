@@ -5,8 +5,8 @@
 import { longAgo } from '../../src/foundation/time/age';
 import { SECOND } from '../../src/foundation/time/durations';
 import { pause, withTimeLimit } from '../../src/foundation/time/waiting';
-import { Refusal } from '../requests/refusal';
-import { Turns } from '../requests/turns';
+import { Refusal } from '../requests/kit/refusal';
+import { Turns } from '../requests/waiting/turns';
 import { type Patience, patienceOf, pathOf, weightOf } from './patience';
 import { guestsNow } from './shares';
 

@@ -3,8 +3,8 @@
  * the browser that confirmed it, so a link passed to somebody else signs nobody in.
  */
 import { MINUTE } from '../../src/foundation/time/durations';
-import type { Caller } from '../requests/caller';
-import { Refusal } from '../requests/refusal';
+import type { Caller } from '../requests/kit/caller';
+import { Refusal } from '../requests/kit/refusal';
 import { hashOf, randomText, same } from '../secrets';
 import type { ProviderId } from './providers';
 

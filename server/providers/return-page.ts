@@ -1,6 +1,6 @@
 /** What the browser shows when the person comes back from the provider. */
 import { html } from '../../src/foundation/text/markup';
-import type { Language } from '../requests/caller';
+import type { Language } from '../requests/kit/caller';
 import type { Failure, Flow } from './flows';
 
 type Texts = Record<Failure | 'expired' | 'title' | 'enter' | 'warning' | 'open', string>;

@@ -4,8 +4,8 @@ import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';
 import { Word } from '../accounts/fields';
 import type { Office } from '../accounts/office';
-import { Maybe, sent } from '../requests/body';
-import { Refusal } from '../requests/refusal';
+import { Maybe, sent } from '../requests/kit/body';
+import { Refusal } from '../requests/kit/refusal';
 import type { Session } from './sessions';
 
 const LIFETIMES = [7, 30, 90, 180, 365];

@@ -1,6 +1,6 @@
 /** Who is signed in where. Of a token and of a device's key only the hash is kept. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { type Caller, siteOf } from '../requests/caller';
+import { type Caller, siteOf } from '../requests/kit/caller';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
 import { hashOf, randomText } from '../secrets';

@@ -3,7 +3,7 @@ import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { every } from '../chores';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 import type { Tickets } from './tickets';
 
 /** Four pictures in base64. */

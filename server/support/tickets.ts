@@ -3,13 +3,13 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
-import { checker, Maybe, refusedAs } from '../requests/body';
-import { siteOf } from '../requests/caller';
+import { checker, Maybe, refusedAs } from '../requests/kit/body';
+import { siteOf } from '../requests/kit/caller';
 import { isJpeg } from '../media/jpeg';
-import { Refusal } from '../requests/refusal';
+import { Refusal } from '../requests/kit/refusal';
 import { hashOf } from '../secrets';
-import { Tally } from '../requests/tally';
-import { forEverybody } from '../requests/work';
+import { Tally } from '../requests/kit/tally';
+import { forEverybody } from '../requests/waiting/work';
 
 const KEPT_MS = 90 * DAY;
 /** What is longer is cut. No message is refused for its length: it would wait on its device for ever. */

@@ -2,13 +2,13 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { Maybe, sent } from '../../requests/body';
-import { callerOf } from '../../requests/caller';
+import { Maybe, sent } from '../../requests/kit/body';
+import { callerOf } from '../../requests/kit/caller';
 import { leaveNoTrace } from '../../database/prepared';
 import { masked } from '../../letters/address';
 import { momentOf } from '../../letters/texts';
 import { offered } from '../../providers/providers';
-import { Refusal } from '../../requests/refusal';
+import { Refusal } from '../../requests/kit/refusal';
 import { AuthKey, DataKey, Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
 import type { Office } from '../office';
 import type { Visitor } from '../people';

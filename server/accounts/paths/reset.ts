@@ -1,10 +1,10 @@
 /** A new password by a letter's code: the device fetches the data key, wraps it anew and sends that back. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
-import { Maybe, sent } from '../../requests/body';
-import { callerOf } from '../../requests/caller';
+import { Maybe, sent } from '../../requests/kit/body';
+import { callerOf } from '../../requests/kit/caller';
 import { leaveNoTrace } from '../../database/prepared';
-import { Refusal } from '../../requests/refusal';
+import { Refusal } from '../../requests/kit/refusal';
 import { admit } from '../admit';
 import { Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
 import type { Office } from '../office';

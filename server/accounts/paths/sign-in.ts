@@ -2,8 +2,8 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { Value } from 'typebox/value';
-import { Maybe, sent } from '../../requests/body';
-import { callerOf } from '../../requests/caller';
+import { Maybe, sent } from '../../requests/kit/body';
+import { callerOf } from '../../requests/kit/caller';
 import { masked, plainAddress } from '../../letters/address';
 import { admit, repeatable } from '../admit';
 import { AuthKey, Mail, Word } from '../fields';

@@ -1,7 +1,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { sent } from '../../requests/body';
-import { callerOf } from '../../requests/caller';
+import { sent } from '../../requests/kit/body';
+import { callerOf } from '../../requests/kit/caller';
 import { noAccountLetter } from '../../letters/texts';
 import { admit, repeatable } from '../admit';
 import { Mail, mailbox, NEW_ACCOUNT, Word } from '../fields';

@@ -2,8 +2,8 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { REACTIONS } from '../../../src/account/client/community-kinds';
-import { Maybe, sent } from '../../requests/body';
-import { Refusal } from '../../requests/refusal';
+import { Maybe, sent } from '../../requests/kit/body';
+import { Refusal } from '../../requests/kit/refusal';
 import type { Desk } from '../desk';
 import { placeOf, POST, recordAt, REPLY } from './places';
 

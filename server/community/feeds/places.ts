@@ -1,6 +1,6 @@
 /** The record that a path names. */
 import { type Feed, FEEDS } from '../../../src/account/client/community-kinds';
-import { gone } from '../../requests/refusal';
+import { gone } from '../../requests/kit/refusal';
 import type { Records, StoredRecord } from '../records/records';
 
 export const POST = '/voice/:feed/:id';

@@ -3,7 +3,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { NewsArticle } from '../../../src/community/rules/records';
-import { asked } from '../../requests/query';
+import { asked } from '../../requests/kit/query';
 import type { Desk } from '../desk';
 import { itemOf } from './answers';
 import { PostsCursor, postsPage, RepliesCursor, repliesPage } from './pages';

@@ -2,9 +2,9 @@
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import type { FeedItem } from '../../../src/community/rules/records';
 import { html, type Markup, type Part, trusted } from '../../../src/foundation/text/markup';
-import { callerOf, type Language } from '../../requests/caller';
-import { Refusal } from '../../requests/refusal';
-import { oneLine } from '../../requests/typed-text';
+import { callerOf, type Language } from '../../requests/kit/caller';
+import { Refusal } from '../../requests/kit/refusal';
+import { oneLine } from '../../requests/kit/typed-text';
 import type { Desk } from '../desk';
 import { itemOf } from './answers';
 import { lookUp, placeOf } from './places';

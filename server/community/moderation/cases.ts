@@ -1,6 +1,6 @@
 /** A case as an admin reads it, in a letter and on the console. */
 import { mediaPath } from '../../media/files';
-import { oneLine } from '../../requests/typed-text';
+import { oneLine } from '../../requests/kit/typed-text';
 import type { Square } from '../square';
 import type { Ban } from './bans';
 import type { Target } from './reports';

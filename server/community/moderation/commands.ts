@@ -3,7 +3,7 @@ import { DAY } from '../../../src/foundation/time/durations';
 import { type Command, type Commands, Mistake } from '../../admin/command';
 import { accountOf } from '../../admin/person';
 import type { Store } from '../../database/store';
-import { oneLine } from '../../requests/typed-text';
+import { oneLine } from '../../requests/kit/typed-text';
 import { openSquare, type Square } from '../square';
 import { appealCase, banTerm, reportCase } from './cases';
 import type { Target } from './reports';

@@ -6,10 +6,10 @@ import { nameFault } from '../../../src/community/rules/names';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import type { Account } from '../../accounts/records';
-import { Maybe, refusedAs } from '../../requests/body';
-import { Amount } from '../../requests/query';
-import { Refusal } from '../../requests/refusal';
-import { textWithin } from '../../requests/typed-text';
+import { Maybe, refusedAs } from '../../requests/kit/body';
+import { Amount } from '../../requests/kit/query';
+import { Refusal } from '../../requests/kit/refusal';
+import { textWithin } from '../../requests/kit/typed-text';
 import type { Desk } from '../desk';
 import type { Profile, ProfileChange } from './profiles';
 

@@ -1,7 +1,7 @@
 /** One account on OKX and one on Binance. What people order there lasts until the server stops. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
-import { sent } from '../../requests/body';
+import { sent } from '../../requests/kit/body';
 import { binanceDesk } from './binance';
 import { SIGNERS } from './demo-keys';
 import { okxDesk } from './okx';

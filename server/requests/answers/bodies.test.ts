@@ -3,14 +3,14 @@ import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Fastify, { type preHandlerHookHandler } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { testServer } from '../accounts/fixture';
-import type { Office } from '../accounts/office';
-import { letInByTurns } from './entrance';
+import { testServer } from '../../accounts/fixture';
+import type { Office } from '../../accounts/office';
+import { letInByTurns } from '../waiting/entrance';
 import { answerFailures } from './failures';
-import { judgeLargeBodies } from './large-bodies';
-import { Refusal } from './refusal';
-import { hasHungUp, knowWhoWaits } from './work';
-import { writeByTurns } from './writes';
+import { judgeLargeBodies } from '../waiting/large-bodies';
+import { Refusal } from '../kit/refusal';
+import { hasHungUp, knowWhoWaits } from '../waiting/work';
+import { writeByTurns } from '../waiting/writes';
 
 test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],

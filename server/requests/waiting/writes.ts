@@ -1,11 +1,11 @@
 import { Readable } from 'node:stream';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
-import { SECOND } from '../../src/foundation/time/durations';
-import type { Office } from '../accounts/office';
-import { siteOf } from './caller';
+import { SECOND } from '../../../src/foundation/time/durations';
+import type { Office } from '../../accounts/office';
+import { siteOf } from '../kit/caller';
 import { USUAL_BODY } from './large-bodies';
-import { Tally } from './tally';
+import { Tally } from '../kit/tally';
 import { Turns } from './turns';
 import { Answer, workFor } from './work';
 

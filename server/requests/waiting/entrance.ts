@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
-import { siteOf } from './caller';
+import { siteOf } from '../kit/caller';
 import { hasHungUp, type Work, workNow } from './work';
 
 /** For so long work is begun in a turn of the event loop. */

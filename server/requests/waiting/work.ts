@@ -6,7 +6,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { siteOf } from './caller';
+import { siteOf } from '../kit/caller';
 
 /** The address of somebody who waits; or the work itself, when the server does it of its own accord. */
 export type Waiter = string | Work;

@@ -1,6 +1,6 @@
 import { compile } from '@fastify/proxy-addr';
 import type { FastifyInstance } from 'fastify';
-import { isPublic } from '../outside/addresses';
+import { isPublic } from '../../outside/addresses';
 
 /**
  * Whether an address is that of a proxy whose word for its guests' addresses is taken. It is asked several times for each request,

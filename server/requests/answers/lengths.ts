@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import { LAST_HERE, said } from './refusal';
+import { LAST_HERE, said } from '../kit/refusal';
 
 /**
  * A body that tells its length comes in pieces of the network's size. One that doesn't may come byte by byte, and a few

@@ -3,7 +3,7 @@ import { Agent, type ClientRequest, type IncomingMessage, request, type RequestO
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { testServer } from '../accounts/fixture';
+import { testServer } from '../../accounts/fixture';
 
 const LARGE = Buffer.alloc(300_000, ' ');
 const headers = { 'Content-Type': 'application/json', 'Content-Length': LARGE.length };

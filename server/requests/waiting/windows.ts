@@ -1,9 +1,9 @@
 import rateLimit, { type FastifyRateLimitStore } from '@fastify/rate-limit';
 import type { FastifyInstance } from 'fastify';
-import { longAgo } from '../../src/foundation/time/age';
-import type { Settings } from '../settings';
-import { networkOf } from './caller';
-import { Refusal } from './refusal';
+import { longAgo } from '../../../src/foundation/time/age';
+import type { Settings } from '../../settings';
+import { networkOf } from '../kit/caller';
+import { Refusal } from '../kit/refusal';
 
 /** Counts the requests of each caller. The plugin's own store shuts everybody out until a clock that was put back has caught up. */
 class Windows implements FastifyRateLimitStore {

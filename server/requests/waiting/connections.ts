@@ -7,13 +7,13 @@ import { createServer, type IncomingMessage, type RequestListener, type Server }
 import type { Socket } from 'node:net';
 import { getHeapStatistics } from 'node:v8';
 import type { FastifyInstance } from 'fastify';
-import { SECOND } from '../../src/foundation/time/durations';
-import type { Source } from '../outside/source';
-import { siteOf } from './caller';
+import { SECOND } from '../../../src/foundation/time/durations';
+import type { Source } from '../../outside/source';
+import { siteOf } from '../kit/caller';
 import { Connection, type Whole } from './connection';
 import { Errand } from './errand';
 import { InFewPieces } from './pieces';
-import { Tally } from './tally';
+import { Tally } from '../kit/tally';
 import { causeNow } from './work';
 
 /** What all together may hold. */

@@ -6,7 +6,7 @@ import { gunzipSync, gzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { compressAnswers } from './compress';
-import { knowWhoWaits } from './work';
+import { knowWhoWaits } from '../waiting/work';
 
 vi.mock(import('node:zlib'), { spy: true });
 

@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { createGzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { answerFailures } from './failures';
+import { answerFailures } from '../answers/failures';
 import { Connections } from './connections';
 import { workFor, Writing } from './work';
 

@@ -1,4 +1,4 @@
-import type { RefusalCode } from '../../src/foundation/network/failure-codes';
+import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
 
 /** A refusal with the code by which the client knows what to do. */
 export class Refusal extends Error {

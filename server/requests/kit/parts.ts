@@ -1,5 +1,5 @@
 import { Readable } from 'node:stream';
-import { pace } from '../database/pace';
+import { pace } from '../../database/pace';
 
 /**
  * An answer of many parts, each read in its turn and none ahead. While it waits it holds none, as one from a generator does

@@ -1,4 +1,4 @@
-import { Refusal } from './refusal';
+import { Refusal } from '../kit/refusal';
 import { Unwanted, type Waiter, type Work } from './work';
 
 interface Standing {

@@ -1,7 +1,7 @@
 /** How the server reads JSON that anybody may have sent. */
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
-import { Refusal } from './refusal';
+import { Refusal } from '../kit/refusal';
 
 /** All far above what any device sends. A new name takes a parser thirty times as long as another part. */
 const DEEPEST = 32;

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { MINUTE, SECOND } from '../../../src/foundation/time/durations';
 
 export const MEGABYTE = 1024 * 1024;
 /** A device waits so long for its upload. */

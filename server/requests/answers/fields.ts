@@ -1,5 +1,5 @@
 import type { RequestListener } from 'node:http';
-import { LAST_HERE, said } from './refusal';
+import { LAST_HERE, said } from '../kit/refusal';
 
 /** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
 export const MOST_FIELDS = 100;

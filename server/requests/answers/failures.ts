@@ -2,9 +2,9 @@
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
-import type { RefusalCode } from '../../src/foundation/network/failure-codes';
-import { hasHungUp } from './work';
-import { Flood, LAST_HERE, Refusal, said } from './refusal';
+import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
+import { hasHungUp } from '../waiting/work';
+import { Flood, LAST_HERE, Refusal, said } from '../kit/refusal';
 
 /** Codes of refusals that any path may give; the client branches on them. */
 const CODES: Readonly<Record<number, RefusalCode>> = { 413: 'too_large', 429: 'too_many' };
@@ -25,7 +25,7 @@ function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boole
 export function answerFailures(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | Refusal>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
-    // From now on what comes of its body counts for nothing (`connection.ts`).
+    // From now on what comes of its body counts for nothing (`waiting/connection.ts`).
     reply.code(status);
     // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
     const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;

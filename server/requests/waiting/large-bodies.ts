@@ -1,11 +1,11 @@
 /** Bodies above the usual size cost memory and time before any handler sees them, so they are judged as they begin. */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { HOUR, MINUTE } from '../../src/foundation/time/durations';
-import type { Office } from '../accounts/office';
+import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
+import type { Office } from '../../accounts/office';
 import { Arrival, MEGABYTE } from './arrival';
-import { siteOf } from './caller';
-import { Flood } from './refusal';
-import { Tally } from './tally';
+import { siteOf } from '../kit/caller';
+import { Flood } from '../kit/refusal';
+import { Tally } from '../kit/tally';
 
 export const USUAL_BODY = 256 * 1024;
 

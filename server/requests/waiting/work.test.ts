@@ -6,8 +6,8 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { pace } from '../database/pace';
-import { Recent } from '../recent';
+import { pace } from '../../database/pace';
+import { Recent } from '../../recent';
 import { letInByTurns } from './entrance';
 import { forEverybody, knowWhoWaits } from './work';
 

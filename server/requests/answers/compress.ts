@@ -3,9 +3,9 @@ import { pipeline, Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { createGzip, gzip } from 'node:zlib';
 import type { FastifyInstance } from 'fastify';
-import { SECOND } from '../../src/foundation/time/durations';
-import { Recent } from '../recent';
-import { Turns } from './turns';
+import { SECOND } from '../../../src/foundation/time/durations';
+import { Recent } from '../../recent';
+import { Turns } from '../waiting/turns';
 
 const LEAST_BYTES = 1024;
 /** Little more time than the fastest, and a fifth smaller. */

@@ -1,8 +1,8 @@
 import type { ServerResponse } from 'node:http';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { Recent } from '../recent';
-import { siteOf } from './caller';
+import { Recent } from '../../recent';
+import { siteOf } from '../kit/caller';
 import { Turns } from './turns';
 import { Answer, workFor } from './work';
 

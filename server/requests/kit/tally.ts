@@ -1,5 +1,5 @@
-import { SECOND } from '../../src/foundation/time/durations';
-import type { RefusalCode } from '../../src/foundation/network/failure-codes';
+import { SECOND } from '../../../src/foundation/time/durations';
+import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
 import { Refusal } from './refusal';
 
 /** Counts what may happen only so often. Only a kept one (`kept-tally.ts`) outlives a restart. */

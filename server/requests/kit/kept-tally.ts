@@ -1,8 +1,8 @@
 /** Counts that a restart must not forget: wrong guesses, and letters that have gone. */
-import { DAY } from '../../src/foundation/time/durations';
-import type { Database } from '../database';
-import { type Prepared, withoutWaiting } from '../database/prepared';
-import type { ServerKey } from '../secrets';
+import { DAY } from '../../../src/foundation/time/durations';
+import type { Database } from '../../database';
+import { type Prepared, withoutWaiting } from '../../database/prepared';
+import type { ServerKey } from '../../secrets';
 import { Tally } from './tally';
 
 type How = ConstructorParameters<typeof Tally>;

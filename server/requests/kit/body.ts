@@ -1,8 +1,8 @@
 /** What a path may be sent: every body is checked by a schema before its handler sees it. */
 import { type Static, type TObject, type TProperties, type TSchema, Type } from 'typebox';
 import { Compile } from 'typebox/compile';
-import type { RefusalCode } from '../../src/foundation/network/failure-codes';
-import { recordOr } from '../../src/foundation/untrusted';
+import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
+import { recordOr } from '../../../src/foundation/untrusted';
 import { Refusal } from './refusal';
 
 /** Clients leave an empty field out, or send it as null. */

@@ -1,6 +1,6 @@
 /** A device whose answer was lost sends the same again, and gets what the first request made. */
-import { MINUTE } from '../../src/foundation/time/durations';
-import { hashOf } from '../secrets';
+import { MINUTE } from '../../../src/foundation/time/durations';
+import { hashOf } from '../../secrets';
 
 export const REPEAT_MS = 10 * MINUTE;
 
