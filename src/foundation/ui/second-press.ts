@@ -4,11 +4,9 @@
  * Else a question is answered before anybody has read it. Enter goes to whatever is in front, as a finger to its place.
  */
 import { tellsWho } from './markup-pieces';
-import { popOpen } from './menus/floating';
 import { timePopOpen } from './menus/time-picker';
 import { changedAt, topSheet } from './sheets/stack';
 
-/** Counted by hand: Safari on a phone tells of every press that it is the first. */
 const AGAIN_MS = 500;
 /** Whoever has typed a code still looks at the keys, and presses Enter from habit. */
 const UNREAD_MS = 1000;
@@ -27,6 +25,7 @@ interface Thing {
 type Press = { at: number } & ({ x: number; y: number; on: Thing } | { front: unknown });
 
 let last: Press | null = null;
+let byMouse = false;
 
 const namesOf = (element: Element): string[] => element.getAttributeNames().filter(tellsWho);
 
@@ -66,6 +65,11 @@ function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean
   return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < unread;
 }
 
+/** A mouse's presses are counted by the system, as quick as its owner has set. Safari on a phone tells of each that it is the first. */
+function isAgain(press: Press, event: MouseEvent): boolean {
+  return byMouse ? event.detail > 1 : soonAfter(press, event, AGAIN_MS);
+}
+
 function drop(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
@@ -79,7 +83,7 @@ function onPointer(event: MouseEvent): void {
     last &&
     'on' in last &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
-    soonAfter(last, event, AGAIN_MS) &&
+    isAgain(last, event) &&
     // What lies beside it, and lay there before, is pressed as quickly as one likes.
     !isStill(last.on, target) &&
     !isStill(last.on, document.elementFromPoint(last.x, last.y))
@@ -89,14 +93,16 @@ function onPointer(event: MouseEvent): void {
 }
 
 /** What Enter goes to. */
-const front = (): unknown => (timePopOpen() ? 'time' : popOpen() ? 'list' : topSheet());
+const front = (): unknown => (timePopOpen() ? 'time' : topSheet());
 
 function onKey(event: KeyboardEvent): void {
   const now = front();
-  if (event.key === 'Enter' && last && 'front' in last && last.front !== now && soonAfter(last, event, UNREAD_MS))
-    drop(event);
-  // What Escape uncovers is known.
-  else last = event.key === 'Escape' ? null : { at: event.timeStamp, front: now };
+  const isEnter = event.key === 'Enter';
+  if (isEnter && last && 'front' in last && last.front !== now && soonAfter(last, event, UNREAD_MS)) return drop(event);
+  const press = { at: event.timeStamp, front: now };
+  last = press;
+  // What another key brings up at once is expected: Escape the sheet under the one that goes, a letter the search.
+  if (!isEnter) setTimeout(() => (press.front = front()));
 }
 
 /** Not every keyboard of a phone tells its keys. What a press has chosen from a list is told like this, too. */
@@ -106,6 +112,7 @@ function onInput({ timeStamp }: Event): void {
 
 /** In the capturing phase of the window, so that nothing has answered yet. */
 export function watchSecondPresses(): void {
+  addEventListener('pointerdown', ({ pointerType }) => (byMouse = pointerType === 'mouse'), { capture: true });
   for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });
   addEventListener('keydown', onKey, { capture: true });
   addEventListener('input', onInput, { capture: true });

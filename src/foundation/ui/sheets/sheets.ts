@@ -157,7 +157,7 @@ export function openSheet(options: SheetOptions): Sheet {
       leave(handle);
       closePopOf(element);
       closeTimePop();
-      // The backdrop still catches taps: the second one of a double tap isn't meant for the page.
+      // Nothing of it answers any more, and its backdrop lies over the page until it has faded.
       element.inert = true;
       for (const leaving of [element, veil]) {
         leaving.classList.remove('show');
