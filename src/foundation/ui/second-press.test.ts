@@ -18,7 +18,8 @@ beforeAll(() => {
   document.elementFromPoint = under;
 });
 
-const STEP = '<button data-step="1"></button>';
+const STEP = '<button data-step="next"></button>';
+const BACK = '<button data-step="back"></button>';
 const BUY = '<button data-buy="SOL"></button>';
 const row = (place: number): string => `<li><button data-delete="${place}"></button></li>`;
 
@@ -37,6 +38,7 @@ interface Case {
 test.each<[what: string, of: Case]>([
   ['the same button', { taken: true }],
   ['the same button, drawn anew', { next: STEP.replace('>', ' class="on">'), taken: true }],
+  ['the same button, of whose page others have gone', { page: STEP + BACK, next: STEP, taken: true }],
   ['its neighbour', { page: STEP + BUY, at: 45, taken: true }],
   ['another one in its place', { next: BUY, taken: false }],
   ['another one in its place, with a key', { next: BUY, detail: 0, taken: true }],

@@ -29,6 +29,15 @@ let byMouse = false;
 
 const namesOf = (element: Element): string[] => element.getAttributeNames().filter(tellsWho);
 
+/** The rows of a list say their number, and the next one takes it over. */
+function kindOf(element: Element): string {
+  const named = namesOf(element).map((name) => {
+    const value = element.getAttribute(name) ?? '';
+    return /^\d+$/.test(value) ? `[${name}]` : `[${name}="${CSS.escape(value)}"]`;
+  });
+  return element.localName + named.join('');
+}
+
 /** The control that a press there is for, or the nearest thing around that says who it is. */
 function pressedAt(hit: Element): Element {
   const control = hit.closest('button, a, label, summary, select, input, textarea');
@@ -42,12 +51,11 @@ function pressedAt(hit: Element): Element {
 function thingAt(hit: Element): Thing {
   const element = pressedAt(hit);
   const names = namesOf(element);
-  const kind = element.localName + names.map((name) => `[${name}]`).join('');
   return {
     element,
     layer: element.closest('body > *'),
     name: names.map((name) => `${name}=${element.getAttribute(name)}`).join(' '),
-    alike: names.length === 0 || element.id ? 0 : document.querySelectorAll(kind).length,
+    alike: names.length === 0 || element.id ? 0 : document.querySelectorAll(kindOf(element)).length,
   };
 }
 
