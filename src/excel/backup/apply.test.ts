@@ -51,20 +51,21 @@ const file = () => {
   return db;
 };
 
-describe('a file of one portfolio', () => {
-  const restored = async (...ids: string[]) => {
-    const open = diary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
-    Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
-    engine.set(open);
-    setRegistry({ v: 1, current: 'main', list: ids.map((id) => ({ id, name: `Мой ${id}`, created: 0 })) });
-    await applyBackup(file());
-    await applyBackup(file());
-    const { alerts, settings } = engine.get() ?? diary();
-    const { portfolioName, kpiCat, displayCur, heard, paper } = settings;
-    const about = (alerts as Rule[]).map(({ id, pf }) => [id, pf]);
-    return { about, portfolioName, kpiCat, displayCur, paper, heard: Object.keys(heard ?? {}) };
-  };
+/** With these portfolios, the first of them open. */
+const restored = async (...ids: string[]) => {
+  const open = diary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
+  Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
+  engine.set(open);
+  setRegistry({ v: 1, current: 'main', list: ids.map((id) => ({ id, name: `Мой ${id}`, created: 0 })) });
+  await applyBackup(file());
+  await applyBackup(file());
+  const { alerts, settings } = engine.get() ?? diary();
+  const { portfolioName, kpiCat, displayCur, heard, paper } = settings;
+  const about = (alerts as Rule[]).map(({ id, pf }) => [id, pf]);
+  return { about, portfolioName, kpiCat, displayCur, paper, heard: Object.keys(heard ?? {}) };
+};
 
+describe('a file of one portfolio', () => {
   it('replaces one of several and nothing of the app; an alert on its value comes along', async () => {
     expect(await restored('main', 'pother')).toEqual({
       about: [
