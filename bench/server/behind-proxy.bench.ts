@@ -23,14 +23,14 @@ const HEAP_MEGABYTES = 512;
  */
 const [SLOWEST_MS, MOST_MEGABYTES] = [5000, 450];
 
-async function besideGuest(told: string, file: string, argsOf: (tokens: string[]) => string[]): Promise<void> {
+async function besideGuest(told: string, file: URL, argsOf: (tokens: string[]) => string[]): Promise<void> {
   const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
   const members = membersOf(settings, PEOPLE + SLOW_COPIES);
   const people = members.splice(0, PEOPLE);
   const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
   const proxy = apart(new URL('proxy.ts', import.meta.url), server.address);
   const [address] = (await once(proxy, 'message')) as [string];
-  const guest = apart(new URL(file, import.meta.url), address, ...argsOf(members));
+  const guest = apart(file, address, ...argsOf(members));
 
   try {
     let { cpuMs, megabytes: largest } = await server.load();
@@ -64,5 +64,9 @@ async function besideGuest(told: string, file: string, argsOf: (tokens: string[]
   }
 }
 
-await besideGuest('a guest who is refused and hangs up', 'refused.ts', () => [`${LINES}`]);
-await besideGuest(`${SLOW_COPIES} large copies that come slowly`, 'slow-copies.ts', (members) => members);
+await besideGuest('a guest who is refused and hangs up', new URL('refused.ts', import.meta.url), () => [`${LINES}`]);
+await besideGuest(
+  `${SLOW_COPIES} large copies that come slowly`,
+  new URL('slow-copies.ts', import.meta.url),
+  (members) => members,
+);
