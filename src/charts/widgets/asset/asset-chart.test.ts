@@ -317,7 +317,7 @@ it('a market with sessions opens on its last bars, and asks its source whether a
   await answer(upTo(NOW - 600));
   expect(widget.chart.vp?.bars).toBeGreaterThan(100);
   const tell = (p: number): number => {
-    app.tvq[SAP.sym] = { p, tradedAt: Date.now() } as never;
+    app.tvq[SAP.sym] = { p, ts: Date.now(), tradedAt: Date.now() } as never;
     widget.live();
     return asked.length;
   };
