@@ -21,6 +21,7 @@ beforeAll(() => {
 const STEP = '<button data-step="next"></button>';
 const BACK = '<button data-step="back"></button>';
 const BUY = '<button data-buy="SOL"></button>';
+const leaf = (page: number): string => `<button data-page="${page}"></button>`;
 const row = (place: number): string => `<li><button data-delete="${place}"></button></li>`;
 
 interface Case {
@@ -39,6 +40,7 @@ test.each<[what: string, of: Case]>([
   ['the same button', { taken: true }],
   ['the same button, drawn anew', { next: STEP.replace('>', ' class="on">'), taken: true }],
   ['the same button, of whose page others have gone', { page: STEP + BACK, next: STEP, taken: true }],
+  ['an arrow that leads on by now', { page: leaf(1) + leaf(2), next: leaf(2), taken: true }],
   ['its neighbour', { page: STEP + BUY, at: 45, taken: true }],
   ['another one in its place', { next: BUY, taken: false }],
   ['another one in its place, with a key', { next: BUY, detail: 0, taken: true }],

@@ -16,10 +16,10 @@ interface Thing {
   element: Element;
   /** The page, a sheet, a menu: what stands by itself in the body. */
   layer: Element | null;
-  /** What it says it is; empty when it doesn't. */
-  name: string;
-  /** How many of its kind the page has. A list that has lost one shows the next row in its place. */
-  alike: number;
+  /** What it says it is, but for numbers: they tell a place in a list, or the page that an arrow leads to. Empty when it says nothing. */
+  kind: string;
+  /** How many rows have one of its kind. A list that has lost one shows the next row in its place. */
+  rows: number;
 }
 
 type Press = { at: number } & ({ x: number; y: number; on: Thing } | { front: unknown });
@@ -29,13 +29,12 @@ let byMouse = false;
 
 const namesOf = (element: Element): string[] => element.getAttributeNames().filter(tellsWho);
 
-/** The rows of a list say their number, and the next one takes it over. */
 function kindOf(element: Element): string {
   const named = namesOf(element).map((name) => {
     const value = element.getAttribute(name) ?? '';
-    return /^\d+$/.test(value) ? `[${name}]` : `[${name}="${CSS.escape(value)}"]`;
+    return /^-?\d+$/.test(value) ? `[${name}]` : `[${name}="${CSS.escape(value)}"]`;
   });
-  return element.localName + named.join('');
+  return named.length > 0 ? element.localName + named.join('') : '';
 }
 
 /** The control that a press there is for, or the nearest thing around that says who it is. */
@@ -50,13 +49,9 @@ function pressedAt(hit: Element): Element {
 
 function thingAt(hit: Element): Thing {
   const element = pressedAt(hit);
-  const names = namesOf(element);
-  return {
-    element,
-    layer: element.closest('body > *'),
-    name: names.map((name) => `${name}=${element.getAttribute(name)}`).join(' '),
-    alike: names.length === 0 || element.id ? 0 : document.querySelectorAll(kindOf(element)).length,
-  };
+  const kind = kindOf(element);
+  const rows = kind === '' ? [] : [...document.querySelectorAll(kind)].map(({ parentElement }) => parentElement);
+  return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size };
 }
 
 /** Drawn anew it is still the same. */
@@ -64,8 +59,8 @@ function isStill(first: Thing, hit: Element | null): boolean {
   if (!hit) return false;
   const now = thingAt(hit);
   const same =
-    now.element === first.element || (now.name !== '' && now.name === first.name && now.layer === first.layer);
-  return same && now.alike >= first.alike;
+    now.element === first.element || (now.kind !== '' && now.kind === first.kind && now.layer === first.layer);
+  return same && now.rows >= first.rows;
 }
 
 /** A question may come long after the press that asked for it: from then on it wants `unread` milliseconds. */
