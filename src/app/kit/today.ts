@@ -39,7 +39,7 @@ export const isTodayKnown = (live: LiveView): boolean => todayIn(live, displayCu
 
 const untold = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
-/** For whoever tells how the assets go today: nobody knows it of any before that of all. */
+/** In dollars, for whoever plays or tells how the assets go today: nobody knows it of any before that of all. */
 export function rowsToday(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);
   return isTodayKnown(live) ? rows : rows.map(untold);
@@ -49,7 +49,7 @@ export function rowsToday(live: LiveView): AssetRow[] {
  * For lists and sheets, by default in the shown money. What an asset has earned since a close of days ago is no day's change; whoever
  * sorts by that finds the largest first until it is known.
  */
-export function rowsNow(live: LiveView, cur: string | null = displayCur()): AssetRow[] {
+export function rowsShown(live: LiveView, cur: string | null = displayCur()): AssetRow[] {
   const rows = engine.assetRows(live, cur);
   return state.catchingUp ? rows.map(untold).toSorted((a, b) => b.v - a.v) : rows;
 }

@@ -1,7 +1,7 @@
 /** The top of an asset's sheet: its price, and where it lies. */
 import { app } from '../../app/app';
 import { isShownMoney } from '../../app/kit/money-shown';
-import { rowsNow } from '../../app/kit/today';
+import { rowsShown } from '../../app/kit/today';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
@@ -21,7 +21,7 @@ import { pct } from '../../foundation/text/numbers';
 
 /** Null for an asset that isn't held. */
 export function positionOf({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
-  return (app.live && rowsNow(app.live, cur).find((row) => row.id === id)) ?? null;
+  return (app.live && rowsShown(app.live, cur).find((row) => row.id === id)) ?? null;
 }
 
 /** The figures lack a price, a rate or the day's change, which may still come. */

@@ -12,7 +12,7 @@ import { save } from '../../save';
 import { state } from '../../state';
 import { wide } from '../../wide';
 import { cents, sym } from '../money-shown';
-import { rowsNow } from '../today';
+import { rowsShown } from '../today';
 import { chips } from '../../../foundation/ui/choices';
 import { pressedIn } from '../../../foundation/ui/presses';
 import { intoMiddle } from '../../../foundation/ui/into-middle';
@@ -76,10 +76,10 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
 /** With what was sold out since the last close, so that the rows add up to the day. */
 export function rowsOfDay(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => cents(dayAbs));
-  return [...rowsNow(live), ...sold];
+  return [...rowsShown(live), ...sold];
 }
 
-export function assetRowsSorted(live: LiveView, rows = rowsNow(live)): AssetRow[] {
+export function assetRowsSorted(live: LiveView, rows = rowsShown(live)): AssetRow[] {
   const { key, dir } = currentSort();
   return engine.sortRows(rows, key, dir);
 }

@@ -88,8 +88,9 @@ class PortfolioTable implements Mode {
     const by = grouping();
     const active = this.charts.active().meta.key;
     const line = (row: AssetRow) => [rowKey(row), assetRow(row, shown, by === 'gain', active)] as const;
+    const isUntold = by === 'day' && sorted.every(({ dayAbs }) => dayAbs === null);
     this.rows.draw(
-      by === 'none'
+      by === 'none' || isUntold
         ? sorted.map(line)
         : bucketsOf(sorted, by).flatMap((bucket) => [
             [`bucket:${bucket.name}`, bucketHead(bucket)] as const,
