@@ -3,6 +3,7 @@ import { recordOr } from '../../foundation/untrusted';
 import { bestDay } from './closed-days';
 import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
+import { withKeptEnds } from './ended-stakes';
 import { STAMPS } from './fingerprint';
 import { firings, laterFired, momentOf } from './firings';
 import { underNewNames, withNamedAssets } from './references';
@@ -86,6 +87,7 @@ export function mergeDocuments(agreed: unknown, here: Loose, there: Loose): Loos
     return key === 'ops' && isLinked ? opsOfAccount : (RULES.get(key) ?? usual);
   };
   const merged = mergeKeys(base, local, remote, ruleOf);
-  const withAssets = withNamedAssets(deletedOnce(merged, base, local, remote), local, remote);
+  const withEnds = withKeptEnds(deletedOnce(merged, base, local, remote), base, local, remote);
+  const withAssets = withNamedAssets(withEnds, local, remote);
   return underNewNames(withUsedCategories(withAssets, local, remote));
 }

@@ -8,14 +8,17 @@ import { field } from './rules';
 const idOf = field('id');
 const MOST_RENAMINGS = 10;
 
+/** Whether an operation or a stake is about an asset. */
+export function isAbout(given: unknown, id: string): boolean {
+  const record = recordOr(given);
+  return (
+    ASSET_FIELDS.some((field) => record[field] === id) ||
+    UNIT_FIELDS.some((field) => Object.hasOwn(recordOr(record[field]), id))
+  );
+}
+
 function naming(doc: Loose, id: string): unknown[] {
-  return [...listOr(doc['ops']), ...listOr(doc['stakes'])].filter((given) => {
-    const record = recordOr(given);
-    return (
-      ASSET_FIELDS.some((field) => record[field] === id) ||
-      UNIT_FIELDS.some((field) => Object.hasOwn(recordOr(record[field]), id))
-    );
-  });
+  return [...listOr(doc['ops']), ...listOr(doc['stakes'])].filter((record) => isAbout(record, id));
 }
 
 /** What the deleting side's own records name, it has deleted knowingly. */

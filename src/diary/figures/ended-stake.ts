@@ -25,7 +25,7 @@ export function isEndedWith(book: Book, stake: Stake, { id, t }: Op): boolean {
 
 /**
  * The stakes once an operation has become another one, or is gone (null). One that had ended with it goes on when all that was taken is
- * there again; else its end stays with the operation, wherever that was moved.
+ * there again; else its end follows the operation's moment. Its day stays: the rewards up to then were written off, too.
  */
 export function stakesAfter(book: Book, id: string, now: Op | null, today: Day): Stake[] {
   const { doc, index, walk } = book;

@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { bookOf, diary, op } from '../../diary/fixture';
+import { openDoc } from '../../diary/opening/open';
+import type { Diary, Op } from '../../diary/types';
+import { applyChange } from '../../forms/holdings/change';
+import { assetDeletion } from '../../forms/holdings/delete-asset';
+import { deepCopy } from '../../foundation/helpers';
+import { copyOf } from './fixture';
+import { merge } from './merge';
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-13T15:00') }));
+afterEach(() => void vi.useRealTimers());
+
+type Deed = () => unknown;
+
+function after(from: Diary, deed: Deed): Diary {
+  engine.set(deepCopy(from));
+  deed();
+  return deepCopy(openDoc());
+}
+
+const running = diary({
+  ops: [op('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, cat: 'ETH', price: 9 })],
+  stakes: [{ id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'D' }],
+});
+const writesOff: Deed = () => {
+  applyChange(openDoc(), assetDeletion({ doc: openDoc(), now: Date.now(), price: () => 9 }, 'ETH'));
+  engine.replay();
+};
+const last = (): Op => openDoc().ops.at(-1) as Op;
+const takesBack: Deed = () => engine.removeOp(last().id);
+const earlier = (): Partial<Op> => ({ t: last().t - 3_600_000, time: '14:00' });
+const changesStake: Deed = () => Object.assign(openDoc().stakes[0] ?? {}, { note: String(Math.random()) });
+
+test.each<[string, before: Deed, one: Deed, other: Deed]>([
+  ['taken back, and given a note', writesOff, takesBack, () => engine.updateOp({ ...last(), note: 'x' })],
+  ['taken back, and moved', writesOff, takesBack, () => engine.updateOp({ ...last(), ...earlier() })],
+  ['taken back, and moved by an earlier version', writesOff, takesBack, () => Object.assign(last(), earlier())],
+  ['made while the stake was changed', () => {}, changesStake, writesOff],
+])('no stake earns on nothing where the write-off of its coins was %s', (_, before, one, other) => {
+  const agreed = after(running, before);
+  const [here, there] = [after(agreed, one), after(agreed, other)];
+  expect(merge(copyOf(agreed), copyOf(here), copyOf(agreed)).db.stakes).toEqual(here.stakes);
+  const merged = merge(copyOf(agreed), copyOf(here), copyOf(there));
+  // It has heard of the first device's change only, and has changed the stake since.
+  const third = copyOf(after(here, changesStake));
+  for (const { db } of [
+    merged,
+    merge(copyOf(agreed), copyOf(there), copyOf(here)),
+    merge(copyOf(here), third, merged),
+    merge(copyOf(here), merged, third),
+  ])
+    expect(bookOf(db, '2024-04-01').walk.final.q['ETH']).toBe(0);
+});
