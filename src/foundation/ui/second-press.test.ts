@@ -63,3 +63,14 @@ test.each<[what: string, of: Case]>([
   click(at, after, detail);
   expect(answer).toHaveBeenCalledTimes(taken ? 1 : 0);
 });
+
+test('who presses on and on in a hurry has pressed once; what stands there for a while takes the next one', () => {
+  document.body.innerHTML = STEP;
+  click(20, 10_000);
+  document.body.innerHTML = BUY;
+  const taken: number[] = [];
+  document.querySelector('button')?.addEventListener('click', () => taken.push(now));
+  const began = now;
+  for (let press = 0; press < 5; press++) click(20, 300);
+  expect(taken).toEqual([began + 1500]);
+});

@@ -10,6 +10,8 @@ import { changedAt, topSheet } from './sheets/stack';
 const AGAIN_MS = 500;
 /** Whoever has typed a code still looks at the keys, and presses Enter from habit. */
 const UNREAD_MS = 1000;
+/** Whoever goes on pressing for longer than this means what is there by now. */
+const HURRY_MS = 1500;
 const NEAR_PX = 30;
 
 interface Thing {
@@ -22,7 +24,7 @@ interface Thing {
   rows: number;
 }
 
-type Press = { at: number } & ({ x: number; y: number; on: Thing } | { front: unknown });
+type Press = { at: number } & ({ began: number; x: number; y: number; on: Thing } | { front: unknown });
 
 let last: Press | null = null;
 let byMouse = false;
@@ -85,14 +87,17 @@ function onPointer(event: MouseEvent): void {
   if (
     last &&
     'on' in last &&
+    timeStamp - Math.max(last.began, changedAt()) < HURRY_MS &&
     Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
     isAgain(last, event) &&
     // What lies beside it, and lay there before, is pressed as quickly as one likes.
     !isStill(last.on, target) &&
     !isStill(last.on, document.elementFromPoint(last.x, last.y))
-  )
+  ) {
     drop(event);
-  else if (type === 'click') last = { at: timeStamp, x: clientX, y: clientY, on: thingAt(target) };
+    // A third one right after it is no more than the second.
+    last.at = timeStamp;
+  } else if (type === 'click') last = { at: timeStamp, began: timeStamp, x: clientX, y: clientY, on: thingAt(target) };
 }
 
 /** What Enter goes to. */
