@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { engine } from './engine';
-import { closed, diary, op } from './fixture';
+import { closed, coin, diary, op } from './fixture';
 import type { Diary, Op } from './types';
 
 const TODAY = '2024-03-07';
@@ -28,6 +28,21 @@ describe('the open diary', () => {
     expect(stored).toMatchObject({ id: expect.any(String), t: Date.now() });
     expect([engine.qtyNow()['USDT'], engine.rev(), heard.mock.calls.length]).toEqual([100, rev + 1, 2]);
     remove();
+  });
+
+  it('lists each category that something lies in, and none that only the past knows', () => {
+    const lost = op('2024-03-01', 'deposit', { asset: 'ETH', qty: 3, cat: 'Трейдинг' });
+    const emptied = op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, cat: 'Продано' });
+    const stored = diary({
+      assets: [coin('BTC'), coin('ETH', { cat: 'Пусто' })],
+      ops: [lost, emptied, op('2024-03-02', 'sell', { asset: 'BTC', qty: 1, price: 9, cat: 'Продано', fund: 'ext' })],
+      days: [closed('2024-03-06', {}, { cats: { Отчёт: 5 } })],
+    });
+    const names = stored.categories.map(({ name }) => name);
+    const { categories } = engine.set(structuredClone(engine.set(stored)));
+    expect(categories.map(({ name }) => name)).toEqual([...names, 'Трейдинг']);
+    // The name alone would make it one that is valued by hand, and change what sales took from it.
+    expect(engine.isManualCat('Трейдинг')).toBe(false);
   });
 
   it("stays open with its figures when another can't be read", () => {

@@ -76,7 +76,7 @@ function lostCategories(merged: Loose, sides: readonly Loose[]): Map<string, Loo
 
 /**
  * Each category that something lies in is in the list. One side may have deleted it while the other went on using it, or have
- * restored an older file, which lacks the category or its deletion.
+ * restored an older file, which lacks the category or its deletion. What neither side knows is listed when the diary opens.
  */
 export function withUsedCategories(merged: Loose, local: Loose, remote: Loose): Loose {
   const lost = lostCategories(merged, [remote, local]);

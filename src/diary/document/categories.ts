@@ -1,5 +1,5 @@
 import { T } from '../../foundation/i18n';
-import type { Category, Diary } from '../types';
+import type { Allocation, Category, Diary } from '../types';
 import { changeDays } from './change-days';
 import { CATEGORY_FIELDS } from './op-fields';
 
@@ -8,6 +8,8 @@ export const FUND = 'Валютный фонд';
 /** Where an asset without a category goes. */
 const OTHER = 'Прочее';
 const MOST_RENAMES = 10;
+/** What sums of fractions leave behind is nothing that lies there. */
+const CRUMBS = 1e-9;
 
 export const BITCOIN_ORANGE = '#F7931A';
 
@@ -89,6 +91,17 @@ export function categoryCalled(doc: Diary, name: string): Category {
   if (known) return known;
   freeName(doc, name);
   return makeCategory(doc, name);
+}
+
+/**
+ * Units in a category that no list has can't be sold. Earlier versions left some so, and a page that still runs one may.
+ * It isn't valued by hand, whatever its name: the figures stay as they were without it.
+ */
+export function listHeld(doc: Diary, held: Allocation): void {
+  for (const [name, { a }] of Object.entries(held)) {
+    const lies = Object.values(a).some((units) => units > CRUMBS);
+    if (lies && !category(doc, name)) makeCategory(doc, name).manual = false;
+  }
 }
 
 export function catColor(doc: Diary, name: string): string {

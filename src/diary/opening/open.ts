@@ -1,5 +1,6 @@
 import { QZ } from '../../foundation/qz';
 import type { Book } from '../document/book';
+import { listHeld } from '../document/categories';
 import { NEVER } from '../document/doc-index';
 import { marketNow } from '../rates/market-now';
 import { migrate } from './migrate';
@@ -37,7 +38,9 @@ export function get(): Diary | null {
 export function set(doc: Diary): Diary {
   migrate(doc);
   hearFromDays(doc);
-  show(rebuildBook(doc, marketNow()));
+  const book = rebuildBook(doc, marketNow());
+  listHeld(doc, book.walk.final.alloc);
+  show(book);
   return doc;
 }
 

@@ -67,6 +67,7 @@ test('the categories add up to the total, also with a debt and with one that the
     op(DAY, 'withdraw', { asset: 'ETH', qty: 2 }),
     op(DAY, 'deposit', { asset: 'BTC', qty: 1, cat: 'Старая' }),
   );
+  engine.get()?.categories.pop();
   const groups = groupsOf(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
   // A debt has no shares.
