@@ -8,7 +8,7 @@ import { isBuiltin } from './built-in';
 import { autoCat, sellingCat, standingCat } from './categories';
 import { assetOf, type Draft, type Ground, heldIn, isTrade } from './draft';
 import { isPaidInItself } from './national-money';
-import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
+import { defaultFund, manualThen, OUTSIDE, payCatOf, stableIds } from './payment';
 
 function active({ doc }: Ground): Asset[] {
   return doc.assets.filter(({ archived }) => !archived);
@@ -132,11 +132,10 @@ function adjust(ground: Ground, draft: Draft): Draft {
   return { ...draft, cat, asset, value };
 }
 
-function valuation({ doc, edited }: Ground, draft: Draft): Draft {
+function valuation(ground: Ground, draft: Draft): Draft {
   // An old one that doesn't say took the difference from the fund.
-  const income = draft.income ?? !edited;
-  const manual = doc.categories.filter((category) => category.manual).map(({ name }) => name);
-  return { ...draft, cat: draft.cat ?? manual[0], income };
+  const income = draft.income ?? !ground.edited;
+  return { ...draft, cat: draft.cat ?? manualThen(ground, draft)[0], income };
 }
 
 function moved(ground: Ground, draft: Draft): Draft {

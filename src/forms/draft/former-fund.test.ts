@@ -30,3 +30,16 @@ it('an entry that is put on a day after its category was deleted goes to the hei
   };
   expect(['2026-03-04', '2026-03-07', '2026-03-09'].map(categoryOn)).toEqual(['Запас', 'Резерв', 'ETH']);
 });
+
+it('a valuation of an earlier day is of an account that there was then', () => {
+  const doc = holdings();
+  doc.categories = doc.categories.filter(({ name }) => name !== 'Трейдинг');
+  doc.formerCats = [{ ...gone('Трейдинг', FUND, '2026-03-06'), manual: ['Трейдинг'] }];
+  const accountOn = (d: string) => {
+    const typed = draft('valuation', { value: 5, d });
+    return fillIn(groundFor(typed, { doc }), typed).cat;
+  };
+  expect(['2026-03-05', '2026-03-07'].map(accountOn)).toEqual(['Трейдинг', undefined]);
+  doc.categories.push({ name: 'Бот', plan: 0, color: '', manual: true });
+  expect(['2026-03-05', '2026-03-07'].map(accountOn)).toEqual(['Бот', 'Бот']);
+});

@@ -1,5 +1,7 @@
 /** Where the money of a purchase comes from, and where that of a sale goes. */
+import { isManualCat } from '../../diary/document/categories';
 import { DocIndex } from '../../diary/document/doc-index';
+import type { Roles } from '../../diary/document/roles';
 import { engine } from '../../diary/engine';
 import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
@@ -55,9 +57,19 @@ export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
   return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
 }
 
+function rolesThen({ doc, at }: Ground, { d }: Draft): Roles {
+  return new DocIndex(doc).rolesAt({ d, t: at });
+}
+
 /** The fund that the ledger turns to at an operation's moment: it may have been deleted since. */
-export function fundThen({ doc, at }: Ground, { d }: Draft): string {
-  return new DocIndex(doc).rolesAt({ d, t: at }).fund;
+export function fundThen(ground: Ground, draft: Draft): string {
+  return rolesThen(ground, draft).fund;
+}
+
+/** Of the categories that there were: those valued by hand, then or now. */
+export function manualThen(ground: Ground, draft: Draft): string[] {
+  const then = rolesThen(ground, draft);
+  return ground.cats.filter((name) => then.isManual(name) || isManualCat(ground.doc, name));
 }
 
 /** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */

@@ -16,6 +16,7 @@ import { assetOptions, type CategoryList, categoryOptions, heldFirst } from '../
 import { depCur, depCurLabel, fiatOf, rateOf, unitsOf } from '../draft/national-money';
 import { decimals, fmtIn, fmtPx } from '../fields/number-text';
 import { converted } from '../draft/final-amounts';
+import { manualThen } from '../draft/payment';
 import { catWorth } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
 import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
@@ -224,9 +225,6 @@ function adjust(view: FormView): Markup {
 }
 
 function valuation({ fields, ground, draft }: FormView): Markup {
-  const manual = ground.doc.categories
-    .filter((category) => category.manual)
-    .map(({ name }) => ({ value: name, text: T(name) }));
   const asIncome = switchRow(
     draft.income === true,
     'income',
@@ -235,7 +233,7 @@ function valuation({ fields, ground, draft }: FormView): Markup {
       'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
     ),
   );
-  return html`${fields.select('cat', T('Категория'), options(manual, draft.cat, draft.cat && T(draft.cat)), draft.cat)}
+  return html`${fields.select('cat', T('Категория'), namesOf(manualThen(ground, draft), draft.cat), draft.cat)}
     ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(moneyText(catWorth(ground, draft.cat))) })}
     ${asIncome}`;
 }
