@@ -45,13 +45,19 @@ function held(diary: Diary): Record<string, number> {
   );
 }
 
+function moves({ ops }: Diary): string[] {
+  return ops.flatMap(({ type, fromCat, toCat }) => (type === 'realloc' ? [`${fromCat} → ${toCat}`] : []));
+}
+
 test('the heir of a deleted category has been in its place from the start, and its coins go on to any other', () => {
   const diary = deepCopy(start);
   moveHalf(diary, 'X', 'Y', 1);
   remove(diary, 'Y', 'Fund', 2);
   expect(held(diary)).toEqual({ X: 4, Fund: 4 });
+  expect(moves(diary)).toEqual(['X → Fund']);
   remove(diary, 'X', 'Fund', 3);
   expect(held(diary)).toEqual({ Fund: 8 });
+  expect(moves(diary)).toEqual([]);
   put(diary, 0, categoryCalled(diary, 'X').name);
   expect(held(diary)).toEqual({ X: 8 });
 });

@@ -19,6 +19,9 @@ function endDeletions(doc: Diary): void {
   for (const { fromCat, toCat } of movesByHand(doc)) {
     if (fromCat && toCat && !category(doc, fromCat)) takeOver(doc, fromCat, toCat);
   }
+  // Between two categories that have become one nothing was moved.
+  const idle = new Set(movesByHand(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
+  if (idle.size > 0) doc.ops = doc.ops.filter((op) => !idle.has(op));
 }
 
 /**
@@ -26,8 +29,7 @@ function endDeletions(doc: Diary): void {
  * unless an earlier move by hand had brought it to where it was taken from.
  */
 function followHandMoves(doc: Diary, places: Places, put: Put): void {
-  // Between two categories that have become one nothing was moved.
-  const moves = opsSorted({ ...doc, ops: movesByHand(doc).filter(({ fromCat, toCat }) => fromCat !== toCat) });
+  const moves = opsSorted({ ...doc, ops: movesByHand(doc) });
   for (const [i, move] of moves.entries()) {
     const { asset, fromCat } = move;
     const brought = moves
