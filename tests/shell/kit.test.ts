@@ -116,6 +116,7 @@ describe('a sheet', () => {
         document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { ...how, key }));
       QZ.ui.sheet({ title: 'Code', buttons: [{ text: 'OK', cls: 'primary' }] });
       press('6');
+      await new Promise((done) => void setTimeout(done, 1));
       const answer = QZ.ui.confirm('Which one?', 'text');
       press('Enter');
       const stood = [...document.querySelectorAll('.sheet:not([inert]) .title')].map((title) => title.textContent);
@@ -125,6 +126,23 @@ describe('a sheet', () => {
       return [stood, await answer, QZ.ui.closeTopSheet()];
     });
     expect(left).toEqual([['Code', 'Which one?'], true, true]);
+  });
+
+  test('takes an Enter at once when a press has opened it, and not when it has come up by itself since', async () => {
+    const answers = await page.evaluate(async () => {
+      const answers: boolean[] = [];
+      for (const comesByItself of [false, true]) {
+        document.body.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+        if (comesByItself) await new Promise((done) => void setTimeout(done, 1));
+        const answer = QZ.ui.confirm('Restore?', 'text');
+        await new Promise((done) => void setTimeout(done, 1));
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+        QZ.ui.closeTopSheet();
+        answers.push(await answer);
+      }
+      return answers;
+    });
+    expect(answers).toEqual([true, false]);
   });
 
   test('is replaced by its own copy, and covered by another', async () => {

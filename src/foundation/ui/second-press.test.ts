@@ -22,6 +22,7 @@ const STEP = '<button data-step="next"></button>';
 const BACK = '<button data-step="back"></button>';
 const BUY = '<button data-buy="SOL"></button>';
 const leaf = (page: number): string => `<button data-page="${page}"></button>`;
+const cross = (tab: string): string => `<li><button data-close="${tab}" data-more-presses></button></li>`;
 const row = (place: number): string => `<li><button data-delete="${place}"></button></li>`;
 
 interface Case {
@@ -47,6 +48,7 @@ test.each<[what: string, of: Case]>([
   ['another one in its place, half a second later', { next: BUY, after: 500, taken: true }],
   ['something far away', { next: BUY + BUY, at: 60, taken: true }],
   ['the like of it in a sheet that has come up', { over: STEP, taken: false }],
+  ['the next cross of some tabs', { page: cross('a') + cross('b'), next: cross('b'), taken: true }],
   ['the next row of a list', { page: row(0) + row(1), next: row(0), taken: false }],
 ])('a second press on %s', (_, { page = STEP, next = page, over = '', at = 20, after = 250, detail, taken }) => {
   const app = document.createElement('main');

@@ -22,9 +22,16 @@ interface Thing {
   kind: string;
   /** How many rows have one of its kind. A list that has lost one shows the next row in its place. */
   rows: number;
+  isForMore: boolean;
 }
 
-type Press = { at: number } & ({ began: number; x: number; y: number; on: Thing } | { front: unknown });
+interface Press {
+  at: number;
+  /** What Enter went to after it. */
+  front: unknown;
+  /** Of a finger or a mouse. */
+  hit?: { began: number; x: number; y: number; on: Thing };
+}
 
 let last: Press | null = null;
 let byMouse = false;
@@ -53,13 +60,17 @@ function thingAt(hit: Element): Thing {
   const element = pressedAt(hit);
   const kind = kindOf(element);
   const rows = kind === '' ? [] : [...document.querySelectorAll(kind)].map(({ parentElement }) => parentElement);
-  return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size };
+  return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size, isForMore: isForMore(element) };
 }
+
+/** What is meant to be pressed on and on, as the crosses of tabs that move up. */
+const isForMore = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
 
 /** Drawn anew it is still the same. */
 function isStill(first: Thing, hit: Element | null): boolean {
   if (!hit) return false;
   const now = thingAt(hit);
+  if (first.isForMore && isForMore(hit)) return true;
   const same =
     now.element === first.element || (now.kind !== '' && now.kind === first.kind && now.layer === first.layer);
   return same && now.rows >= first.rows;
@@ -80,42 +91,60 @@ function drop(event: Event): void {
   event.stopPropagation();
 }
 
+/** What Enter goes to. */
+const front = (): unknown => (timePopOpen() ? 'time' : topSheet());
+
+let unfollowed: Press | null = null;
+
+function followUp(): void {
+  if (unfollowed) unfollowed.front = front();
+  unfollowed = null;
+}
+
+/** What a press brings up at once is expected: a click its sheet, Escape the one under that which goes, a letter the search. */
+function expectItsDeed(press: Press): void {
+  unfollowed = press;
+  // A busy page may hear the next key first.
+  setTimeout(followUp);
+}
+
 function onPointer(event: MouseEvent): void {
-  const { target, clientX, clientY, timeStamp, type } = event;
+  const { target, clientX: x, clientY: y, timeStamp, type } = event;
   // A click without a pointer comes from a key, from what reads the screen aloud or from the app itself.
   if (!(target instanceof Element) || (type === 'click' && event.detail === 0)) return;
+  const hit = last?.hit;
   if (
     last &&
-    'on' in last &&
-    timeStamp - Math.max(last.began, changedAt()) < HURRY_MS &&
-    Math.hypot(clientX - last.x, clientY - last.y) < NEAR_PX &&
+    hit &&
+    timeStamp - Math.max(hit.began, changedAt()) < HURRY_MS &&
+    Math.hypot(x - hit.x, y - hit.y) < NEAR_PX &&
     isAgain(last, event) &&
     // What lies beside it, and lay there before, is pressed as quickly as one likes.
-    !isStill(last.on, target) &&
-    !isStill(last.on, document.elementFromPoint(last.x, last.y))
+    !isStill(hit.on, target) &&
+    !isStill(hit.on, document.elementFromPoint(hit.x, hit.y))
   ) {
     drop(event);
     // A third one right after it is no more than the second.
     last.at = timeStamp;
-  } else if (type === 'click') last = { at: timeStamp, began: timeStamp, x: clientX, y: clientY, on: thingAt(target) };
+  } else if (type === 'click') {
+    last = { at: timeStamp, front: front(), hit: { began: timeStamp, x, y, on: thingAt(target) } };
+    expectItsDeed(last);
+  }
 }
-
-/** What Enter goes to. */
-const front = (): unknown => (timePopOpen() ? 'time' : topSheet());
 
 function onKey(event: KeyboardEvent): void {
+  followUp();
   const now = front();
   const isEnter = event.key === 'Enter';
-  if (isEnter && last && 'front' in last && last.front !== now && soonAfter(last, event, UNREAD_MS)) return drop(event);
-  const press = { at: event.timeStamp, front: now };
-  last = press;
-  // What another key brings up at once is expected: Escape the sheet under the one that goes, a letter the search.
-  if (!isEnter) setTimeout(() => (press.front = front()));
+  if (isEnter && last && last.front !== now && soonAfter(last, event, UNREAD_MS)) return drop(event);
+  last = { at: event.timeStamp, front: now };
+  if (!isEnter) expectItsDeed(last);
 }
 
-/** Not every keyboard of a phone tells its keys. What a press has chosen from a list is told like this, too. */
+/** Not every keyboard of a phone tells its keys. */
 function onInput({ timeStamp }: Event): void {
-  if (!last || 'front' in last) last = { at: timeStamp, front: front() };
+  last ??= { at: timeStamp, front: null };
+  last.front = front();
 }
 
 /** In the capturing phase of the window, so that nothing has answered yet. */

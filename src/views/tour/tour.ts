@@ -133,7 +133,7 @@ function start(force = false): void {
   if (app.view !== 'overview') app.go('overview');
   $('#view')?.scrollTo(0, 0);
   const steps = STEPS.filter((step) => (step.inMenu || litBy(step)) && (native.available || !step.installed));
-  const layer = el(html`<div class="tour no-swipe"></div>`);
+  const layer = el(html`<div class="tour no-swipe" data-more-presses></div>`);
   const spot = el(html`<div class="tour-spot"></div>`);
   const card = el(
     html`<section class="tour-card" role="dialog" aria-modal="true" aria-live="polite" aria-labelledby="tour-title" tabindex="-1"></section>`,

@@ -31,7 +31,7 @@ function chartTab({ id, cells }: Tab, shown: Meta | null): Markup {
   const tip = [shown?.title, shown?.name].filter(Boolean).join(' · ');
   return html`<div class="wtab ${on && 'active'}" data-wtab="${id}" title="${tip}">
     <button type="button" role="tab" id="wtab-${id}" aria-selected="${String(on)}">${shown?.coin('xs')}<b class="ell">${title}</b><span data-wch="${id}"><small></small></span></button>
-    <button type="button" data-wclose="${id}" aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
+    <button type="button" data-wclose="${id}" data-more-presses aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
 }
 
 /** A list of tabs may hold nothing else, and the row has buttons among them: so the list names its tabs from aside. */
