@@ -2,6 +2,8 @@
 import { keepPictures } from '../../account/outbox/unsent-pictures';
 import { T, withReason } from '../../foundation/i18n';
 import { recordOr, textOr } from '../../foundation/untrusted';
+import { SECOND } from '../../foundation/time/durations';
+import { withTimeLimit } from '../../foundation/time/waiting';
 import { underOverlay } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { Unsent } from '../../foundation/unsent';
@@ -28,6 +30,8 @@ export const unsent = new Unsent<Written>('post', (stored) => {
 });
 
 const BEGINNING = 60;
+/** On a line that doesn't answer the field opens all the same: whoever sends from it hears then. */
+const PATIENCE = 4 * SECOND;
 
 /** Its writer has gone on from there, so he hears which text it is. */
 export function tellFormer({ title, text = '' }: FeedItem): void {
@@ -38,7 +42,7 @@ export function tellFormer({ title, text = '' }: FeedItem): void {
 
 /** The last text from here may have arrived without an answer. Then the field is free. */
 export async function learn(place: string, draft: string, published: (item: FeedItem) => void): Promise<void> {
-  const item = await underOverlay(() => arrived<FeedItem>(draft));
+  const item = await underOverlay(() => withTimeLimit(arrived<FeedItem>(draft), PATIENCE).catch(() => null));
   const before = unsent.in(place);
   // Its answer may have come meanwhile.
   if (!item || before?.sending.unheard?.draft !== draft) return;
