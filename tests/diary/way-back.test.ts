@@ -100,6 +100,7 @@ it('a form with typed text asks before a reload loses it', async () => {
   // A lock that has come meanwhile takes nothing from what lies under it.
   await page.evaluate(() => QZ.forms.opForm?.());
   await quantity.fill('12');
+  await page.waitForSelector('.sheet.show');
   await page.evaluate(() => {
     QZ.store.saveAux('qz-lock', { v: 1, hash: '00', salt: '00' });
     QZ.lock.lockNow();

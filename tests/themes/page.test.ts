@@ -102,7 +102,7 @@ test('the newspaper prints the day, and fetches an edition only when it is shown
   const sheet = page.locator('.ws-ed.sun .ws-sheet');
   await page.evaluate(() => (Object.assign(QZ.ws.cfg(), { src: 'fixed', fixed: 'sun' }), QZ.ws.apply()));
   for (const [id, shown] of [
-    ['set-security', true],
+    ['set-quotes', true],
     ['analytics', false],
   ] as const) {
     await page.evaluate((view) => QZ.app.go(view), id);

@@ -1,8 +1,8 @@
 /** In a browser: a form with typed text asks before a reload or a closed tab loses it. */
 import { askBeforeLeaving } from '../../foundation/reload';
 
-/** Also those that lie under the lock; one that closes isn't shown any more. */
-const FORMS = '.sheet.show, .setup';
+/** Also those that lie under the lock. One that closes is neither shown nor in reach any more. */
+const FORMS = '.sheet:is(.show, :not([inert])), .setup';
 const TEXTS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
 
 /** The forms, not their fields: a form that is drawn anew may have others. */
