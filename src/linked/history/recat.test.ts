@@ -72,6 +72,15 @@ test('coins that an earlier version moved to the heir go on, too', () => {
   expect(held(diary)).toEqual({ Fund: 8 });
 });
 
+test('what had been moved out before that stays where it was put', () => {
+  const diary = deepCopy(start);
+  diary.categories = diary.categories.filter(({ name }) => name !== 'X');
+  const moved = { type: 'realloc', asset: 'coin of X', qty: 4, fromCat: 'X' } as const;
+  diary.ops.push(op('by hand', { ...moved, toCat: 'Y', t: 1 }), op('deletion', { ...moved, toCat: 'Fund', t: 2 }));
+  put(diary, 0, 'Fund');
+  expect(held(diary)).toEqual({ Fund: 4, Y: 4 });
+});
+
 const NAMES = ['X', 'Y', 'Z'];
 
 /** `n` grows with time. */

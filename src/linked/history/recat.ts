@@ -10,13 +10,17 @@ import { placeOf } from './account';
 type Places = ReadonlyMap<string | undefined, string>;
 type Put = (op: Op, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
-function movesByHand({ ops }: Diary): Op[] {
-  return ops.filter(({ type, api }) => type === 'realloc' && !api);
+/** The oldest first. */
+function movesByHand(doc: Diary): Op[] {
+  return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
 }
 
-/** Earlier versions moved the coins of a deleted category to its heir by hand, where no other choice could reach them. */
+/**
+ * Earlier versions moved the coins of a deleted category to its heir by hand, where no other choice could reach them: that was the last
+ * move out of it.
+ */
 function endDeletions(doc: Diary): void {
-  for (const { fromCat, toCat } of movesByHand(doc)) {
+  for (const { fromCat, toCat } of movesByHand(doc).toReversed()) {
     if (fromCat && toCat && !category(doc, fromCat)) takeOver(doc, fromCat, toCat);
   }
   // Between two categories that have become one nothing was moved.
@@ -29,7 +33,7 @@ function endDeletions(doc: Diary): void {
  * unless an earlier move by hand had brought it to where it was taken from.
  */
 function followHandMoves(doc: Diary, places: Places, put: Put): void {
-  const moves = opsSorted({ ...doc, ops: movesByHand(doc) });
+  const moves = movesByHand(doc);
   for (const [i, move] of moves.entries()) {
     const { asset, fromCat } = move;
     const brought = moves
