@@ -22,6 +22,7 @@ interface Thing {
   kind: string;
   /** How many rows have one of its kind. A list that has lost one shows the next row in its place. */
   rows: number;
+  /** It says that whatever comes in its place may be pressed as quickly, when that says so, too. */
   isForMore: boolean;
 }
 
@@ -56,6 +57,9 @@ function pressedAt(hit: Element): Element {
   return around;
 }
 
+/** What is meant to be pressed on and on, as the crosses of tabs that move up. */
+const isForMore = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
+
 function thingAt(hit: Element): Thing {
   const element = pressedAt(hit);
   const kind = kindOf(element);
@@ -63,14 +67,11 @@ function thingAt(hit: Element): Thing {
   return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size, isForMore: isForMore(element) };
 }
 
-/** What is meant to be pressed on and on, as the crosses of tabs that move up. */
-const isForMore = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
-
 /** Drawn anew it is still the same. */
 function isStill(first: Thing, hit: Element | null): boolean {
   if (!hit) return false;
   const now = thingAt(hit);
-  if (first.isForMore && isForMore(hit)) return true;
+  if (first.isForMore && now.isForMore) return true;
   const same =
     now.element === first.element || (now.kind !== '' && now.kind === first.kind && now.layer === first.layer);
   return same && now.rows >= first.rows;
