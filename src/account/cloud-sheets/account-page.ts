@@ -58,7 +58,7 @@ function profileRow(who: User): Markup {
 function syncRows(me: Me): Part {
   const { conflict, newer, errorCode } = sync.status();
   const help = html`<button type="button" class="icon-btn" ${action('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
-  const choice = html`<button type="button" class="btn primary" ${action('choice')}>${T('Выбрать, какие данные оставить')}</button>`;
+  const choice = html`<button type="button" class="btn primary" ${action('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
   return [
     settingRow(
       { key: 'accsync', lead: settingSign('cloud', true), title: T('Синхронизация'), note: syncLine(me) },
