@@ -60,7 +60,8 @@ export function marketQuote(inst: Instrument): TimedPrice | null {
   // The feed of the candles first, so that price and candles come from one quotation; Yahoo's last, which is asked only while the others
   // are silent. What spoke once and isn't asked any more has an old price.
   const own = feedOf(inst);
-  const feeds = [own?.startsWith(YAHOO_FEED) ? null : own, inst.sym, ...(inst.alt ?? []), YAHOO_FEED + inst.yf];
+  const yahoo = inst.yf && YAHOO_FEED + inst.yf;
+  const feeds = [own?.startsWith(YAHOO_FEED) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
   const quotes = feeds.flatMap((feed) => (feed && app.tvq[feed]?.p ? [app.tvq[feed]] : []));
   const newest = Math.max(...quotes.map(({ ts }) => ts));
   const quote = quotes.find(({ ts }) => ts >= newest - SPEAKS);
