@@ -1,7 +1,7 @@
 /** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
 import { whenLeading } from '../diary/portfolios/switch';
 import { QZ } from '../foundation/qz';
-import { forgetFormer } from './client/record';
+import { endAgreement, forgetFormer } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, diaryNow } from './cloud/backup-object';
 import { look, start, stop, sync } from './cloud/channel';
@@ -47,6 +47,7 @@ export const cloud = {
   changed: sync.changed.bind(sync),
   settle: sync.settle.bind(sync),
   begunAnew,
+  endAgreement,
   flush: sync.flush.bind(sync),
   restore: sync.restore.bind(sync),
   keepLocal: sync.keepLocal.bind(sync),
@@ -63,5 +64,6 @@ export const cloud = {
 };
 
 QZ.cloud = cloud;
+QZ.on('portfolio:removed', endAgreement);
 Object.assign(server, { watchBackups });
 QZ.forms = Object.assign(QZ.forms ?? {}, cloudForms);

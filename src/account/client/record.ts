@@ -130,6 +130,18 @@ export function sessionLost(): void {
   QZ.emit('server:signed-out');
 }
 
+/**
+ * What is done to a whole diary while nobody is signed in is done here alone: the person is told so, and it may be somebody
+ * else who uses the device. The next sign-in knows by what stays only whether the diary is as it was.
+ */
+export function endAgreement(): void {
+  const { former } = account();
+  if (!former) return;
+  const { hash, hand, marks } = former.sync;
+  former.sync = { hash, hand, marks };
+  saveAccount();
+}
+
 export function forgetFormer(): void {
   if (!account().former) return;
   delete account().former;
