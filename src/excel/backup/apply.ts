@@ -87,6 +87,7 @@ export async function applyBackup(
   const preparing = pf.preparing(toRestore(copy, cloud), options);
   const prepared = checked ? await inSlices(preparing) : atOnce(preparing);
   const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
+  if (!cloud) QZ.cloud?.endAgreement();
   const restoring = pf.restorePrepared(prepared, options);
   // The copy is open while it is still being written, and a tick may come meanwhile.
   if (engine.get() !== before.doc) app.forgetLive();
