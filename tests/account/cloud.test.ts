@@ -1,71 +1,16 @@
 /** The account's copy between two browser profiles, against the real server. */
 import { json } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
-import { expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { anotherDevice, newAccount, randomMail, type SignedIn } from '../accounts';
-import { type Look, open } from '../browser';
-import { lastCode } from '../letters';
+import { anotherDevice, newAccount, randomMail } from '../accounts';
+import { open } from '../browser';
 import { holdMarket } from '../still-market';
+import { deposit, device, holds, inStep, place, signIn } from './devices';
 import { PASSWORD, press, register, sheet, tells } from './sign-in-steps';
 import { said } from '../toasts';
 
 declare const QZ: Required<Namespace>;
-
-const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
-
-function device(account: SignedIn | null, look: Look = {}): Promise<Page> {
-  const { token, user, key } = account ?? {};
-  const storage = account ? { 'qz-aux-qz-account': { token, user, key } } : {};
-  const globals = { QZ_CLOUD_DELAY_MS: 50, QZ_CLOUD_RETRY_MS: 300 };
-  return open({ storage, globals, reducedMotion: true, expected: /status of (401|409|429)|ERR_/, ...look });
-}
-
-async function deposit(page: Page, note: string): Promise<void> {
-  await page.evaluate(async (text) => {
-    const asset = QZ.engine.ensureBuiltin('USDT')?.id;
-    QZ.engine.addOp({
-      type: 'deposit',
-      d: QZ.util.addDays(QZ.util.today(), -2),
-      asset,
-      qty: 500,
-      price: 1,
-      note: text,
-    });
-    await QZ.app.afterDataChange();
-  }, note);
-}
-
-/** Of all portfolios, as their files hold them. */
-function notes(page: Page): Promise<string> {
-  return page.evaluate(() => {
-    const copy = QZ.cloud.backupObject();
-    const ops = [copy, ...(copy.portfolios ?? [])].flatMap(({ db }) => db.ops);
-    return ops
-      .map(({ note }) => note)
-      .toSorted()
-      .join();
-  });
-}
-
-const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page)).toBe(wanted);
-
-/** The revision that a pass leaves the device at, or null when there is more to do. */
-function restsAt(page: Page): Promise<number | null> {
-  return page.evaluate(async () => {
-    await QZ.cloud.check();
-    const { rev, dirty, newer, error } = QZ.cloud.status();
-    return dirty || newer || error ? null : rev;
-  });
-}
-
-async function inStep(...pages: Page[]): Promise<void> {
-  const agree = async (): Promise<boolean> => {
-    const revs = [...(await Promise.all(pages.map(restsAt))), ...(await Promise.all(pages.map(restsAt)))];
-    return revs.every((rev) => rev && rev === revs[0]);
-  };
-  await expect.poll(agree).toBe(true);
-}
 
 /** Finished days close by themselves, and each closing is a change that goes to the account too. */
 async function daysClosed(page: Page): Promise<void> {
@@ -172,18 +117,9 @@ test('a device that was signed out from elsewhere says so, and the next sign-in 
   const mail = randomMail();
   const { dataDir } = place();
   const [desk, phone] = await Promise.all([device(null), device(null, { width: 390 })]);
-  const signIn = (page: Page, password: string): Promise<unknown> =>
-    page.evaluate(
-      async ([name, secret, code]) => {
-        const outcome = await QZ.server.login(name, secret, code);
-        return QZ.cloud.afterSignIn('backup' in outcome ? outcome.backup : null);
-      },
-      [mail, password, lastCode(dataDir, mail)] as const,
-    );
   await deposit(desk, 'a');
   await register(desk, mail, dataDir);
-  await phone.evaluate(([name, secret]) => QZ.server.login(name, secret), [mail, PASSWORD] as const);
-  expect(await signIn(phone, PASSWORD)).toBe('restored');
+  expect(await signIn(phone, mail)).toBe('restored');
   await inStep(desk, phone);
 
   const next = `${PASSWORD}0`;
@@ -193,8 +129,7 @@ test('a device that was signed out from elsewhere says so, and the next sign-in 
   await deposit(phone, 'b');
   await deposit(desk, 'c');
   await inStep(desk);
-  await phone.evaluate(([name, secret]) => QZ.server.login(name, secret), [mail, next] as const);
-  expect(await signIn(phone, next)).toBe('none');
+  expect(await signIn(phone, mail, next)).toBe('none');
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
   expect(await phone.locator('[data-signedout]').count()).toBe(0);
 });

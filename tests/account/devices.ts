@@ -1,0 +1,79 @@
+/** Browser profiles that are devices of an account, and what they hold. */
+import type { Page } from 'playwright-core';
+import { expect, inject } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import type { SignedIn } from '../accounts';
+import { type Look, open } from '../browser';
+import { lastCode } from '../letters';
+import { PASSWORD } from './sign-in-steps';
+
+declare const QZ: Required<Namespace>;
+
+export const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
+
+export function device(account: SignedIn | null, look: Look = {}): Promise<Page> {
+  const { token, user, key } = account ?? {};
+  const storage = account ? { 'qz-aux-qz-account': { token, user, key } } : {};
+  const globals = { QZ_CLOUD_DELAY_MS: 50, QZ_CLOUD_RETRY_MS: 300 };
+  return open({ storage, globals, reducedMotion: true, expected: /status of (401|409|429)|ERR_/, ...look });
+}
+
+export async function deposit(page: Page, note: string): Promise<void> {
+  await page.evaluate(async (text) => {
+    const asset = QZ.engine.ensureBuiltin('USDT')?.id;
+    QZ.engine.addOp({
+      type: 'deposit',
+      d: QZ.util.addDays(QZ.util.today(), -2),
+      asset,
+      qty: 500,
+      price: 1,
+      note: text,
+    });
+    await QZ.app.afterDataChange();
+  }, note);
+}
+
+/** Of all portfolios, as their files hold them. */
+function notes(page: Page): Promise<string> {
+  return page.evaluate(() => {
+    const copy = QZ.cloud.backupObject();
+    const ops = [copy, ...(copy.portfolios ?? [])].flatMap(({ db }) => db.ops);
+    return ops
+      .map(({ note }) => note)
+      .toSorted()
+      .join();
+  });
+}
+
+export const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page)).toBe(wanted);
+
+/** The revision that a pass leaves the device at, or null when there is more to do. */
+function restsAt(page: Page): Promise<number | null> {
+  return page.evaluate(async () => {
+    await QZ.cloud.check();
+    const { rev, dirty, newer, error } = QZ.cloud.status();
+    return dirty || newer || error ? null : rev;
+  });
+}
+
+export async function inStep(...pages: Page[]): Promise<void> {
+  const agree = async (): Promise<boolean> => {
+    const revs = [...(await Promise.all(pages.map(restsAt))), ...(await Promise.all(pages.map(restsAt)))];
+    return revs.every((rev) => rev && rev === revs[0]);
+  };
+  await expect.poll(agree).toBe(true);
+}
+
+/** Past the sheets. Answers what became of the two diaries. */
+export async function signIn(page: Page, mail: string, password = PASSWORD): Promise<unknown> {
+  const enter = (code?: string): Promise<string | null> =>
+    page.evaluate(
+      async ([name, secret, proof]) => {
+        const outcome = await QZ.server.login(name, secret, proof);
+        return outcome.token ? QZ.cloud.afterSignIn(outcome.backup) : null;
+      },
+      [mail, password, code] as const,
+    );
+  // A device that the account doesn't know yet is let in by a letter.
+  return (await enter()) ?? enter(lastCode(inject('dataDir'), mail));
+}
