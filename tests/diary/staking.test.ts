@@ -1,6 +1,7 @@
-/** Someone sells coins that earn, and finds out that the stake goes on. */
+/** Someone takes out coins that earn, and finds out that the stake goes on. */
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
+import type { NewOp } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import { open } from '../browser';
@@ -10,12 +11,12 @@ declare const QZ: Required<Namespace>;
 
 const ago = (days: number): string => addDays(dayNow(), -days);
 
-it('a stake whose coins were sold says so, and ends on the day on which they left', async () => {
+it('a stake whose coins have left says so, ends on that day, and stays ended', async () => {
   const page = await open({ width: 390, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   const doc = diary({
     ops: [
       op(ago(40), 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
-      op(ago(10), 'sell', { asset: 'ETH', qty: 10.3, price: 2000 }),
+      op(ago(10), 'withdraw', { asset: 'ETH', qty: 10.3, price: 2000 }),
     ],
     stakes: [{ id: 's', asset: 'ETH', qty: 10, apr: 36.5, term: 0, start: ago(40), payout: 'D' }],
   });
@@ -33,5 +34,12 @@ it('a stake whose coins were sold says so, and ends on the day on which they lef
   await page.getByRole('button', { name: 'Завершить' }).click();
   await page.locator('.confirm-sheet .btn.primary').click();
   await said(page, 'Стейкинг завершён');
+  expect(await held()).toBe(0);
+  // What took the coins is deleted and entered anew.
+  await page.evaluate(() => {
+    const { id = '', ...gone } = QZ.engine.get()?.ops[1] ?? {};
+    QZ.engine.removeOp(id);
+    QZ.engine.addOp(gone as NewOp);
+  });
   expect(await held()).toBe(0);
 });

@@ -32,6 +32,7 @@ const last = (): Op => openDoc().ops.at(-1) as Op;
 const takesBack: Deed = () => engine.removeOp(last().id);
 const earlier = (): Partial<Op> => ({ t: last().t - 3_600_000, time: '14:00' });
 const changesStake: Deed = () => Object.assign(openDoc().stakes[0] ?? {}, { note: String(Math.random()) });
+const endsStake: Deed = () => Object.assign(openDoc().stakes[0] ?? {}, { ended: '2024-03-13', endedAt: Date.now() });
 
 test.each<[string, before: Deed, one: Deed, other: Deed]>([
   ['taken back, and given a note', writesOff, takesBack, () => engine.updateOp({ ...last(), note: 'x' })],
@@ -52,4 +53,13 @@ test.each<[string, before: Deed, one: Deed, other: Deed]>([
     merge(copyOf(here), merged, third),
   ])
     expect(bookOf(db, '2024-04-01').walk.final.q['ETH']).toBe(0);
+});
+
+test('a stake that somebody has ended is over, whatever another device has changed of it meanwhile', () => {
+  const [here, there] = [after(running, changesStake), after(running, endsStake)];
+  for (const [one, other] of [
+    [here, there],
+    [there, here],
+  ] as const)
+    expect(merge(copyOf(running), copyOf(one), copyOf(other)).db.stakes).toMatchObject([{ ended: '2024-03-13' }]);
 });

@@ -1,6 +1,7 @@
 /**
- * A stake ends with the operation that takes its coins, and goes on where that is taken back (`ended-stake.ts`). Where the operation
- * stays, because the other side has made or edited it, the end stays with it: else the stake would earn on nothing.
+ * What one side has ended is over, also where the other has changed the stake. Only one that ended with the write-off of its coins goes
+ * on where that is taken back (`ended-stake.ts`). Where the write-off stays, because the other side has edited it, the end stays with it:
+ * else the stake would earn on nothing.
  */
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
@@ -11,13 +12,16 @@ import { field } from './rules';
 
 const idOf = field('id');
 const opsOf = (doc: Loose): unknown[] => listOr(doc['ops']);
+const stakeIn = (doc: Loose, id: string | undefined): Loose =>
+  recordOr(listOr(doc['stakes']).find((stake) => idOf(stake) === id));
 const has = (doc: Loose, op: unknown): boolean => opsOf(doc).some((one) => same(one, op));
 
 export function withKeptEnds(merged: Loose, base: Loose, local: Loose, remote: Loose): Loose {
-  /** How a stake ended on one side, if what took its coins has stayed as that side alone has it. */
+  /** How a stake ended on one side, unless the other has taken that back. */
   const endOn = (side: Loose, other: Loose, id: string | undefined): Loose | null => {
-    const { asset, ended, endedAt } = recordOr(listOr(side['stakes']).find((stake) => idOf(stake) === id));
+    const { asset, ended, endedAt } = stakeIn(side, id);
     if (!ended) return null;
+    if (!stakeIn(base, id)['ended']) return { ended, endedAt };
     const isItsEnd = (op: unknown): boolean => momentOf(op) === endedAt && isAbout(op, String(asset));
     // An earlier version moves the operation without the end.
     const taking = new Set([...opsOf(base), ...opsOf(side)].filter(isItsEnd).map(idOf));

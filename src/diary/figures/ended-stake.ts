@@ -1,6 +1,6 @@
 /**
- * What a stake earns on may be written off, and the stake ends with it. Its end bears the moment of that operation: whoever takes the
- * operation back has the stake back, too.
+ * What a stake earns on may be written off, and the stake ends with it. Its end bears the moment of that withdrawal: whoever takes the
+ * withdrawal back has the stake back, too. One that the person has ended stays so, whatever becomes of what took its coins.
  */
 import type { Book } from '../document/book';
 import { DocIndex } from '../document/doc-index';
@@ -14,7 +14,7 @@ const ALL = 1 - 1e-9;
 /** What took a stake's coins away as it ended: units by operation, of which there are several when they lay in several categories. */
 function takenFrom({ asset, endedAt }: Stake, { walk }: Book): Map<string, number> {
   const taken = walk.steps
-    .flatMap(({ entries }) => entries.filter(({ op }) => op.t === endedAt))
+    .flatMap(({ entries }) => entries.filter(({ op }) => op.type === 'withdraw' && op.t === endedAt))
     .map(({ op, moves }) => [op.id, -unitChange(moves, asset)] as const);
   return new Map(taken.filter(([, units]) => units > 0));
 }

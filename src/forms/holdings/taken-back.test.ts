@@ -85,3 +85,11 @@ it('a stake stays ended while a part of its coins is missing, and nobody says th
     [true, undefined],
   ]);
 });
+
+it('a stake that the person has ended with the sale of its coins stays ended when that is entered anew', () => {
+  const sale = op('2024-03-10', 'sell', { asset: 'ETH', qty: 10, price: 9 });
+  const ended = { ...STAKE, ended: sale.d, endedAt: sale.t };
+  engine.set(diary({ ops: [ethers('ETH', 10), sale], stakes: [ended] }));
+  engine.removeOp(sale.id);
+  expect(openDoc().stakes).toEqual([ended]);
+});
