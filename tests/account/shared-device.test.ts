@@ -6,15 +6,17 @@ import { randomMail } from '../accounts';
 import { fileDialog } from '../file-dialog';
 import { said } from '../toasts';
 import { deposit, device, holds, inStep, place, signIn } from './devices';
-import { press, register, tells } from './sign-in-steps';
+import { press, register, sheet, tells } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
-async function signOut(page: Page): Promise<void> {
+/** `lacking` is asked with, and `failed` told in the end. */
+async function signOut(page: Page, lacking = /Войти снова можно по почте и паролю\.$/, failed = ''): Promise<void> {
   await page.evaluate(() => QZ.app.go('set-account'));
   await page.click('[data-acc="logout"]');
+  await expect.poll(() => sheet(page).locator('.sub').innerText()).toMatch(lacking);
   await press(page, 'Выйти');
-  await said(page, 'Вы вышли из аккаунта');
+  await expect.poll(() => page.locator('.toast').allInnerTexts()).toContain(`Вы вышли из аккаунта${failed}`);
 }
 
 const fileOf = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(QZ.cloud.backupObject()));
@@ -37,15 +39,20 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   expect(await signIn(phone, mail)).toBe('restored');
   await inStep(tablet, phone);
 
-  // Entries of a signed-out time are joined.
-  await signOut(tablet);
+  // Entries are joined, whether they were made before or after.
+  await tablet.context().setOffline(true);
   await deposit(tablet, 'c');
-  await deposit(phone, 'd');
+  await signOut(tablet, /есть новые изменения$/, ' · Не сохранилось: Нет связи с сервером приложения');
+  await tablet.context().setOffline(false);
+  await deposit(tablet, 'd');
+  await deposit(phone, 'e');
   await inStep(phone);
   expect(await signIn(tablet, mail)).toBe('none');
   await inStep(tablet, phone);
-  await holds(phone, 'a,b,c,d');
+  await holds(phone, 'a,b,c,d,e');
 
+  // What was entered a moment ago still goes up.
+  await deposit(tablet, 'f');
   await signOut(tablet);
   await tablet.evaluate(() => QZ.pf.create('Чужой'));
   await deposit(tablet, 'own');
@@ -57,12 +64,12 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   expect(await signIn(tablet, mail)).toBe('ask');
   await press(tablet, 'Использовать данные аккаунта');
   await said(tablet, 'Данные восстановлены из аккаунта');
-  await holds(tablet, 'a,b,c,d');
+  await holds(tablet, 'a,b,c,d,e,f');
 
   await signOut(tablet);
   await restoreFile(tablet, lastMonths);
   await holds(tablet, 'a');
   expect(await signIn(tablet, mail)).toBe('ask');
   await inStep(phone);
-  await holds(phone, 'a,b,c,d');
+  await holds(phone, 'a,b,c,d,e,f');
 });

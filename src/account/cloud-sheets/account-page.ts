@@ -6,38 +6,20 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { type User, user } from '../client/record';
 import { sync } from '../cloud/channel';
-import { logout, type Security, security } from '../session/changes';
-import type { AccountState } from '../session/recent';
-import { afterAccount } from '../sheets/after';
+import { type Security, security } from '../session/changes';
 import { changePasswordSheet, mailSheet } from '../sheets/changes';
 import { deleteAccountSheet } from '../sheets/deletion';
 import { cloudChoice } from './choice';
 import { cloudRecoveries, cloudRestore } from './kept-copies';
-import { stamp } from './words';
-import { toast } from '../../foundation/ui/toasts';
-import { loading } from '../../foundation/ui/loading';
-import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { leave } from './leaving';
+import { type Me, syncWords } from './sync-words';
 import { $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { isoAt } from '../../foundation/time/clock';
-import { fmtDate, relTime } from '../../foundation/time/date-text';
+import { fmtDate } from '../../foundation/time/date-text';
 import { pressedIn } from '../../foundation/ui/presses';
 
-type Me = AccountState | null | undefined;
-
 const action = (name: string): Markup => html`data-acc="${name}"`;
-
-function syncWords(me: Me): [text: string, tone?: 'muted' | 'neg'] {
-  const { busy, conflict, newer, error, skipped, rev, savedAt, dirty } = sync.status();
-  if (busy) return [T('Сохраняю…'), 'muted'];
-  if (conflict) return [T('Не сохраняется: выберите, какие данные оставить'), 'neg'];
-  if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
-  if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
-  if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];
-  const since = savedAt ? relTime(savedAt) : me?.backup && stamp(me.backup.at);
-  if (!since) return [T('Синхронизация включена'), 'muted'];
-  return [T('Синхронизировано {t}', { t: since }) + (savedAt && dirty ? ` · ${T('есть новые изменения')}` : '')];
-}
 
 function syncLine(me: Me): Markup {
   const [text, tone] = syncWords(me);
@@ -111,30 +93,6 @@ export function syncHelp(): void {
   // In end-to-end mode a reset brings no data back, and nobody may rely on it.
   const tell = ({ e2e }: Security): unknown => e2e && setText($('p:last-child', body), ownKey);
   void security().then(tell, () => {});
-}
-
-function agreesToLeave(everywhere: boolean): Promise<boolean> {
-  if (everywhere) {
-    const text = T('Вход закончится везде, в том числе здесь. Данные на устройствах останутся.');
-    return askToConfirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true);
-  }
-  const text = T('Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.');
-  return askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
-}
-
-/** It ends signed out, whatever the server answers. The page redraws meanwhile, so the veil holds off a second press. */
-async function leave(everywhere: boolean, done: () => void): Promise<void> {
-  if (!(await agreesToLeave(everywhere))) return;
-  loading(true);
-  const heard = await sync
-    .flush()
-    .then(() => logout(everywhere))
-    .finally(() => loading(false));
-  if (!everywhere) toast(T('Вы вышли из аккаунта'));
-  else if (heard) toast(T('Вы вышли на всех устройствах'));
-  else toast(T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался'), 'err', 6000);
-  afterAccount();
-  done();
 }
 
 const ACTIONS = new Map<unknown, (done: () => void) => unknown>([

@@ -180,12 +180,19 @@ export class Synchroniser {
     return options.throw ? done : done.catch(() => undefined);
   }
 
-  /** Uploads now what differs from the agreed copy: the app leaves the screen, or the person signs out. */
+  /** Whether the diary holds what the account doesn't, as of the last change that was reported. */
+  isAhead(): boolean {
+    const { state, local } = this.session;
+    if (state.dirty) return true;
+    // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
+    return local.hash() !== state.hash && (Boolean(state.rev) || hasDiary(local.view()));
+  }
+
+  /** Uploads that now, and whatever wasn't reported: the app leaves the screen, or the person signs out. */
   async flush(): Promise<Uploaded | undefined> {
     const { session } = this;
-    if (!this.working() || (!session.state.dirty && session.local.freshHash() === session.state.hash)) return undefined;
-    // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
-    if (!session.state.rev && !session.state.dirty && !hasDiary(session.local.view())) return undefined;
+    session.local.changed();
+    if (!this.working() || !this.isAhead()) return undefined;
     session.unschedule();
     return this.sendPatiently(this.ports.clock.now() + LONGEST_TURN);
   }
