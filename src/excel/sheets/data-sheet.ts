@@ -5,6 +5,7 @@ import { nounBeside, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
+import { deletionText, mayBeDeleted } from '../../settings/notices/safari';
 import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';
@@ -47,7 +48,10 @@ function history({ lastBackup, importInfo: imported }: Diary): Markup {
 
 /** What keeps the diary from lying anywhere else. What the account has once taken stays there while the line is down. */
 function onlyHere(): Markup | null {
-  if (!QZ.server?.signedIn()) return html`<b>${T('Без аккаунта данные хранятся только на этом устройстве.')}</b> `;
+  if (!QZ.server?.signedIn()) {
+    const here = T('Без аккаунта данные хранятся только на этом устройстве.');
+    return mayBeDeleted() ? html`<b>${deletionText()}</b><br>${here} ` : html`<b>${here}</b> `;
+  }
   const { conflict, error, savedAt } = QZ.cloud?.status() ?? {};
   if (conflict) return html`<b>${T('Не сохраняется: выберите, какие данные оставить')}</b><br>`;
   return error && !savedAt ? html`<b>${T('Не сохранилось: {e}', { e: error })}</b><br>` : null;

@@ -5,6 +5,8 @@ export default {
   'Вход в аккаунт на этом устройстве завершён': 'This device was signed out of the account',
   'Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.':
     'The diary is no longer saved to the account. Sign in again, and the entries of both will be merged.',
+  'Браузер может удалить дневник, если не открывать его неделю':
+    'Your browser may delete the diary if you don’t open it for a week',
   'Не сохранилось: {e}': 'Not saved: {e}',
   'Без имени': 'No name',
   'Реакции, посты и ответы в «Ruzer», синхронизация между устройствами':

@@ -9,7 +9,7 @@ interface Copy {
   skew: number;
   /** When the answer came, by the device's clock. */
   at: Ms | null;
-  /** The events whose banners were closed. */
+  /** The strips at the top of the overview that were closed: events, and what the app says there by itself. */
   dismissed: string[];
 }
 

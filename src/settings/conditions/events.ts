@@ -19,10 +19,11 @@ export function nextWait(events: readonly OwnersEvent[], at: Ms): number {
   return clamp(Math.min(...edges) - at + AFTER_EDGE, SHORTEST_WAIT, REFRESH);
 }
 
+export const isDismissed = (id: string): boolean => copy.get().dismissed.includes(id);
+
 export function banners(at = now()): OwnersEvent[] {
-  const { dismissed } = copy.get();
   const events = config()?.events ?? [];
-  return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !dismissed.includes(id));
+  return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !isDismissed(id));
 }
 
 export function dismiss(id: string): void {

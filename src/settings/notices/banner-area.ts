@@ -1,4 +1,4 @@
-/** The top of the overview: a maintenance, new sign-ins, and one of the owner's events. */
+/** The top of the overview: a maintenance, a diary that lies nowhere else, new sign-ins, and one of the owner's events. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -7,7 +7,8 @@ import { banners, dateOf, dismiss } from '../conditions/events';
 import type { Maintenance, OwnersEvent } from '../conditions/records';
 import { dotted } from '../texts';
 import { maintenance } from './maintenance';
-import { noticeSign, openStrip, untilText } from './sheets';
+import { safariClick, safariHtml } from './safari';
+import { closeButton, noticeSign, openStrip, untilText } from './sheets';
 import { signinClick, signinHtml } from './sign-ins';
 import { signedOutClick, signedOutHtml } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
@@ -36,17 +37,17 @@ function eventBanner({ id, title, text, to, free }: OwnersEvent): Markup {
   const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
   return html`<section class="card strip" data-event="${id}">${noticeSign(ofSkin ? 'palette' : 'info', 'info')}
     <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: dateOf(to) })}</small></div>
-    ${ofSkin && choose}<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button></section>`;
+    ${ofSkin && choose}${closeButton(id)}</section>`;
 }
 
 export function bannerHtml(): Markup {
   const [event] = banners();
-  const strips = html`${stripHtml()}${signedOutHtml()}${signinHtml()}${event && eventBanner(event)}`;
+  const strips = html`${stripHtml()}${signedOutHtml() || safariHtml()}${signinHtml()}${event && eventBanner(event)}`;
   return strips.toString() ? html`<div class="win strips">${strips}</div>` : strips;
 }
 
 function onClick(event: Event): void {
-  if (signinClick(event) || signedOutClick(event)) return;
+  if (signinClick(event) || signedOutClick(event) || safariClick(event)) return;
   const closed = pressedIn(event, '[data-dismiss]')?.dataset['dismiss'];
   if (pressedIn(event, '[data-maintenance]')) openStrip();
   else if (pressedIn(event, '[data-themes]')) app.go('themes');

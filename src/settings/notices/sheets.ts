@@ -56,6 +56,11 @@ export function noticeSign(name: string, kind: Announcement['kind']): Markup {
   return html`<span class="notice-sign is-${kind}">${icon(name)}</span>`;
 }
 
+/** Puts a strip away for good. */
+export function closeButton(id: string): Markup {
+  return html`<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
+}
+
 function announce({ id, title, text, kind }: Announcement): void {
   const body = html`<p class="notice-text">${text}</p><p class="hint">${T('Команда Jovimar')}</p>`;
   tell(title || T('Объявление'), noticeSign(KIND[kind], kind), body, () => noteClosed(id));
