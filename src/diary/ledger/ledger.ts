@@ -93,6 +93,26 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
   };
 }
 
+/**
+ * A sum adds up its members' units in another order than they came in there, and large numbers are rounded each time: of a hundred
+ * million coins that have all been sold, or moved on, a crumb would stay.
+ */
+function dropCrumbs({ base, steps, final }: LedgerWalk): void {
+  const held = amounts(base.q);
+  const most = amounts(base.q);
+  for (const { entries } of steps) {
+    for (const { moves } of entries) {
+      for (const move of moves) {
+        moveInUnits(held, move);
+        most[move.id] = Math.max(most[move.id] ?? 0, held[move.id] ?? 0);
+      }
+    }
+  }
+  const isCrumb = (id: string, units = 0): boolean => Math.abs(units) < DUST * (most[id] ?? 0);
+  for (const id in final.q) if (isCrumb(id, final.q[id])) final.q[id] = 0;
+  for (const { a } of Object.values(final.alloc)) for (const id in a) if (isCrumb(id, a[id])) delete a[id];
+}
+
 /** Replays the operations from the baseline on. What still holds of an earlier walk through this diary isn't replayed again. */
 export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): LedgerWalk {
   const source = sourceOf(index, today, ledgerOps, earlier?.source);
@@ -114,6 +134,7 @@ export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): L
     steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
     if (steps.length % STEPS_PER_MARK === 0) marks.push(copyState(final));
   }
+  if (index.doc.sum) dropCrumbs(walk);
   walk.open = new Set([...walk.open, ...index.open]);
   walk.unpriced = index.unpriced;
   return walk;

@@ -94,6 +94,24 @@ describe('a sum of portfolios', () => {
     );
   });
 
+  it('has nothing left of what all members have sold or moved on, however much it was', () => {
+    const gone = { heir: 'BTC', d: '2024-03-08', t: momentOf('2024-03-08'), assets: [], manual: [] };
+    const member = (first: number, second: number, sold: string): Diary =>
+      diary({
+        ops: [
+          ...[first, second].map((qty) => op('2024-03-01', 'deposit', { asset: 'ETH', qty, cat: 'Мемы' })),
+          op(sold, 'withdraw', { asset: 'ETH', qty: first + second }),
+        ],
+        formerCats: [{ ...gone, name: 'Мемы' }],
+      });
+    const members = [
+      [87_170_519.16, 4_718_772.95],
+      [2045.81, 3838.43],
+    ].map(([first = 0, second = 0], i) => member(first, second, `2024-03-0${9 - i * 2}`));
+    const { q, alloc } = bookOf(sumOf(members), TODAY).walk.final;
+    expect([q['ETH'], Object.values(alloc).flatMap(({ a }) => Object.keys(a))]).toEqual([0, []]);
+  });
+
   it('joins a history of reports with a portfolio kept by hand', () => {
     const reported = diary({
       days: [
