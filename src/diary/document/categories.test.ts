@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { addAsset, ensureBuiltin, isStable, isStablecoin, missingBuiltins } from './assets';
-import { catAlias, catColor, ensureCategory, fundName, PALETTE, renameCategory } from './categories';
+import { catAlias, catColor, categoryCalled, ensureCategory, fundName, PALETTE, renameCategory } from './categories';
 import { bookOf, coin, diary, op } from '../fixture';
 import type { Diary } from '../types';
 
@@ -80,6 +80,19 @@ describe('names of categories', () => {
       'А',
       'constructor',
     ]);
+  });
+
+  it('that are given anew leave the deleted categories names that a person reads', () => {
+    const doc = withCategories();
+    for (const t of [1, 2]) {
+      categoryCalled(doc, 'Крипта');
+      doc.ops.push(op('2024-03-05', 'deposit', { cat: 'Крипта', t }));
+      doc.categories.pop();
+      (doc.formerCats ??= []).push({ name: 'Крипта', heir: 'BTC', d: '2024-03-05', t, assets: [], manual: [] });
+    }
+    categoryCalled(doc, 'Крипта');
+    const names = ['Крипта · до 05.03.2024', 'Крипта · до 05.03.2024 (2)'];
+    expect([doc.ops.map(({ cat }) => cat), doc.formerCats?.map(({ name }) => name)]).toEqual([names, names]);
   });
 
   it('may be any word', () => {

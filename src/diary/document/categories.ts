@@ -1,4 +1,5 @@
 import { T } from '../../foundation/i18n';
+import { fmtDate } from '../../foundation/time/date-text';
 import type { Allocation, Category, Diary } from '../types';
 import { changeDays } from './change-days';
 import { CATEGORY_FIELDS } from './op-fields';
@@ -183,8 +184,11 @@ function renameInHistory(doc: Diary, from: string, to: string): void {
 function freeName(doc: Diary, name: string): void {
   const gone = doc.formerCats?.findLast((one) => one.name === name);
   if (!gone) return;
-  let aside = `${name} · ${gone.d}`;
-  while (category(doc, aside) || doc.formerCats?.some((one) => one.name === aside)) aside += '′';
+  // As a note, it is written in the language of this moment: it stands wherever the past is told.
+  const readable = `${T(name)} · ${T('до {d}', { d: fmtDate(gone.d, 'numfull') })}`;
+  let aside = readable;
+  for (let n = 2; category(doc, aside) || doc.formerCats?.some((one) => one.name === aside); n++)
+    aside = `${readable} (${n})`;
   renameInHistory(doc, name, aside);
 }
 
