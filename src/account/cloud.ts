@@ -5,6 +5,7 @@ import { endAgreement, forgetFormer } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, diaryNow } from './cloud/backup-object';
 import { look, start, stop, sync } from './cloud/channel';
+import { dropLeftBehind, leftBehind } from './cloud/left-behind';
 import { choiceOffered, enabled, ports } from './cloud/ports';
 import { watchBackups } from './cloud/stream';
 import { type Copy, counts, isEmpty } from './merge/copy';
@@ -48,6 +49,8 @@ export const cloud = {
   settle: sync.settle.bind(sync),
   begunAnew,
   endAgreement,
+  leftBehind,
+  dropLeftBehind,
   flush: sync.flush.bind(sync),
   restore: sync.restore.bind(sync),
   keepLocal: sync.keepLocal.bind(sync),

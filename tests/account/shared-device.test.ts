@@ -73,3 +73,40 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   await inStep(phone);
   await holds(phone, 'a,b,c,d,e,f');
 });
+
+const alerts = (page: Page): Promise<unknown> => page.evaluate(() => QZ.alerts.rules().map(({ value }) => value));
+
+function setAlert(page: Page, value: number): Promise<void> {
+  return page.evaluate(async (price) => {
+    QZ.alerts.saveRule(null, { type: 'price', asset: 'BTC', cond: 'above', value: price, repeat: 'once' });
+    await QZ.store.written();
+  }, value);
+}
+
+test('alerts on a device without entries are those of whoever was signed in, and don’t come into another one’s account', async () => {
+  const [hers, his] = [randomMail(), randomMail()];
+  const { dataDir } = place();
+  const [tablet, phone] = await Promise.all([device(null), device(null, { width: 390 })]);
+  await setAlert(tablet, 1);
+  await register(tablet, hers, dataDir);
+  await setAlert(tablet, 2);
+  await inStep(tablet);
+  await signOut(tablet);
+
+  await setAlert(tablet, 3);
+  await register(tablet, his, dataDir);
+  expect(await alerts(tablet)).toEqual([3]);
+  await setAlert(tablet, 4);
+  await inStep(tablet);
+  expect(await signIn(phone, his)).toBe('restored');
+  expect(await alerts(phone)).toEqual([3, 4]);
+  await signOut(tablet);
+
+  expect(await signIn(tablet, hers)).toBe('restored');
+  expect(await alerts(tablet)).toEqual([1, 2]);
+  await signOut(tablet);
+  await setAlert(tablet, 5);
+  expect(await signIn(tablet, his)).toBe('restored');
+  await inStep(tablet, phone);
+  expect(await alerts(phone)).toEqual([3, 4, 5]);
+});

@@ -38,6 +38,8 @@ interface Former {
   /** The session was ended from elsewhere, or by the server: nobody here has asked for it. */
   unasked: boolean;
   mail?: string | undefined;
+  /** The ids of what this person has left in a diary without entries. */
+  left?: string[] | undefined;
 }
 
 let record: AccountRecord | null = null;
@@ -115,13 +117,20 @@ export function setSession(whole: AccountRecord): void {
 
 function endSession(unasked: boolean): void {
   const { user: who, sync, former } = account();
-  const last = who ? { user: who.id, sync, unasked, mail: who.mail } : former;
+  const last = who ? { user: who.id, sync, unasked, mail: who.mail, left: QZ.cloud?.leftBehind() } : former;
   setSession({ sync: {}, ...(last && { former: last }) });
 }
 
 /** Forgets the session and the data key on this device. The diary stays, and the server isn't told. */
 export function signOut(): void {
   endSession(false);
+}
+
+/** Nothing of it is anywhere else now, so all that lies here goes along into whichever account comes next. */
+export function accountDeleted(): void {
+  signOut();
+  delete account().former?.left;
+  saveAccount();
 }
 
 /** The server has ended the session: the person hears that from now on nothing reaches the account. */

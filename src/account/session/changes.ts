@@ -1,6 +1,6 @@
 /** What a signed-in person does to the account itself. */
 import { T } from '../../foundation/i18n';
-import { account, setUser, signedIn, signOut, type User, user } from '../client/record';
+import { account, accountDeleted, setUser, signedIn, signOut, type User, user } from '../client/record';
 import { authed, cancelled, request, unanswered as isUnanswered } from '../client/requests';
 import { failure, type ServerError } from '../failure';
 import { type KeySet, madeOf, newKeySet, type PasswordKeys } from '../keys/password';
@@ -105,6 +105,6 @@ export async function logout(all = false): Promise<boolean> {
 /** `deleteAt` is told when the account waits before it goes. The diary on the device stays. */
 export async function deleteAccount(password: string): Promise<{ deleteAt?: string; days?: number }> {
   const answer = await confirmed<{ deleteAt?: string } | null>('/account/delete', password, {}, { ends: true });
-  signOut();
+  accountDeleted();
   return answer ?? {};
 }

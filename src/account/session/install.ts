@@ -1,4 +1,5 @@
 /** How a sign-in of any kind ends: its session and the data key become this device's. */
+import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
@@ -71,6 +72,7 @@ export function install(answer: unknown, key: string, typed?: string): Session {
   const { token, user } = session;
   const before = account();
   keepDevice(user.mail || typed, session.deviceKey);
+  if (before.former?.left && before.former.user !== user.id) QZ.cloud?.dropLeftBehind(before.former.left);
   setSession({ token, user, key, sync: agreedWith(user.id, key) });
   if (before.token && before.token !== token) void abandon(before.token);
   return session;
