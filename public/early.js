@@ -9,15 +9,9 @@ try {
   // Without local storage the shell sets both a moment later.
 }
 
-// Figures are as wide as each other because their faces say so, in src/styles/fonts.css. In a browser that doesn't hear a
-// face, all text asks for that.
-try {
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync('@font-face { font-feature-settings: "tnum" }');
-  if (!sheet.cssRules[0].style.length) throw new Error('not heard');
-} catch {
-  document.documentElement.dataset.figures = 'by-text';
-}
+// A browser without this function is older than Chrome 140, Safari 18.2 or Firefox 133, and may lack more. What is written
+// here runs before the app does.
+if (!Uint8Array.fromBase64) document.write('<script src="older.js"></script>');
 
 // What becomes of a picture that doesn't load, by its "data-err". The markup itself carries no handlers.
 {

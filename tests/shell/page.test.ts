@@ -54,6 +54,64 @@ test('figures are as wide as each other, and a hyphen is as narrow as in a word'
   }
 });
 
+test('an older browser gets what it lacks: functions, colours that need no mixing, figures as wide as each other', async () => {
+  const page = await open();
+  await page.route('**/*.css', async (route) => {
+    const answer = await route.fetch();
+    // Faces that aren't heard.
+    await route.fulfill({ response: answer, body: (await answer.text()).replace(/font-feature-settings:[^;}]+/g, '') });
+  });
+  await page.addInitScript(() => {
+    for (const { prototype } of [Array, Object.getPrototypeOf(Uint8Array)])
+      for (const name of ['toReversed', 'toSorted', 'toSpliced']) Reflect.deleteProperty(prototype, name);
+    for (const [owner, name] of [
+      [Uint8Array, 'fromBase64'],
+      [URL, 'canParse'],
+      [Element.prototype, 'checkVisibility'],
+    ] as const)
+      Reflect.deleteProperty(owner, name);
+    const supports = CSS.supports.bind(CSS);
+    CSS.supports = (...asked: string[]) => !asked.join().includes('color-mix') && supports(...(asked as [string]));
+  });
+  await page.reload();
+  await expect.poll(() => page.locator('#view').getAttribute('data-view')).toBe('overview');
+  await expect.poll(() => page.getAttribute('html', 'data-figures')).toBe('by-text');
+
+  const seen = await page.evaluate(() => {
+    const place = document.createElement('div');
+    place.innerHTML = `<div class="plan-bar"><i style="--c: rgb(1, 2, 3)"></i></div><span class="badge liq-long"></span>
+      <span>1111</span><span>8888</span>`;
+    document.body.append(place);
+    const [bar, badge, ones, eights] = ['i', '.badge', 'span:nth-last-child(2)', 'span:last-child'].map((selector) =>
+      place.querySelector(selector),
+    ) as [Element, Element, Element, Element];
+    return {
+      bar: getComputedStyle(bar).backgroundImage,
+      badge: getComputedStyle(badge).backgroundColor,
+      wider: eights.getBoundingClientRect().width - ones.getBoundingClientRect().width,
+      copies: [
+        [3, 1, 2].toSorted(),
+        [1, 2].toReversed(),
+        [1, 2, 3].toSpliced(1, 1),
+        Array.from(Float64Array.of(2, 1).toSorted()),
+      ],
+      addresses: [URL.canParse('https://site.example'), URL.canParse('site')],
+    };
+  });
+  expect(seen).toEqual({
+    bar: 'linear-gradient(90deg, rgb(1, 2, 3), rgb(1, 2, 3))',
+    badge: 'rgba(0, 0, 0, 0)',
+    wider: 0,
+    copies: [
+      [1, 2, 3],
+      [2, 1],
+      [1, 3],
+      [1, 2],
+    ],
+    addresses: [true, false],
+  });
+});
+
 test('a button that is pressed while the page is drawn anew still answers', async () => {
   const page = await open({ path: '#operations' });
   await page.getByRole('button', { name: 'Пополнение', exact: true }).hover();
