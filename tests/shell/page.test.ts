@@ -112,6 +112,24 @@ test('an older browser gets what it lacks: functions, colours that need no mixin
   });
 });
 
+test('only a browser that is too old is called so, also where no script runs', async () => {
+  const page = await open({ expected: /Failed to load/ });
+  let unit = 'dvh';
+  // Nothing but the page itself arrives.
+  await page.route('**/*', async (route) => {
+    if (route.request().resourceType() !== 'document') return route.abort();
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replace('1dvh', `1${unit}`) });
+  });
+  const line = async (): Promise<string> => {
+    await page.reload();
+    return page.evaluate(() => getComputedStyle(document.documentElement, '::after').content);
+  };
+  expect(await line()).toBe('none');
+  unit = 'unknown';
+  expect(await line()).toMatch(/нужен браузер новее.*needs a newer browser/);
+});
+
 test('a button that is pressed while the page is drawn anew still answers', async () => {
   const page = await open({ path: '#operations' });
   await page.getByRole('button', { name: 'Пополнение', exact: true }).hover();
