@@ -13,6 +13,10 @@ try {
 // here runs before the app does.
 if (!Uint8Array.fromBase64) document.write('<script src="older.js"></script>');
 
+// Safari on a phone enlarges the page for each field with letters under 16 px, and leaves it so. Fingers may enlarge it still.
+if (CSS.supports('-webkit-touch-callout', 'none'))
+  document.querySelector('meta[name="viewport"]').content += ', maximum-scale=1';
+
 // What becomes of a picture that doesn't load, by its "data-err". The markup itself carries no handlers.
 {
   const failed = new Map([
