@@ -5,6 +5,7 @@
  */
 import { native } from '../native';
 import { answerOf, openDatabase, tableOf, writeAll } from './database';
+import { reaching } from './frames';
 import { hostFiles } from './host-files';
 import { parsed } from './parsed';
 
@@ -12,10 +13,11 @@ let queue: Promise<unknown> = Promise.resolve();
 
 /** Jobs run in the order in which they were asked for. */
 function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, refused: Answer): Promise<Answer> {
-  const answer = queue.then(async () => {
+  const work = async (): Promise<Answer> => {
     const database = await openDatabase('jovimar-big');
     return job(database).finally(() => database.close());
-  });
+  };
+  const answer = queue.then(() => reaching(work));
   const told = answer.catch((error: unknown) => {
     console.warn('database', error);
     return refused;

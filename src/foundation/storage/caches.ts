@@ -5,7 +5,9 @@
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
 import { answerOf, openDatabase, patiently, readAll, tableOf } from './database';
+import { whenCutOff } from './frames';
 import { QZ } from '../qz';
+import { quietly } from '../time/waiting';
 
 const REMAKEABLE_NAMES = [
   'c-.*',
@@ -37,6 +39,8 @@ let database: IDBDatabase | null = null;
 /** Tells the other tabs, so that they don't write older rows over newer ones. */
 let others: BroadcastChannel | null = null;
 
+const open = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
+
 export function isRemakeable(name: string): boolean {
   return REMAKEABLE.test(name);
 }
@@ -47,17 +51,27 @@ function change(name: string, text: string | null): void {
     const table = database && tableOf(database, 'readwrite');
     if (text === null) table?.delete(name);
     else table?.put(text, name);
+    if (table) touched.delete(name);
   } catch (error) {
     console.warn(`cache ${name}`, error);
   }
 }
 
+function writeTouched(): void {
+  for (const name of touched) change(name, texts.get(name) ?? null);
+}
+
 async function read(): Promise<void> {
-  const opened = await openDatabase('jovimar-caches');
+  const opened = await open();
   const found = await readAll(opened);
   database = opened;
   for (const [name, text] of found) if (!touched.has(name)) texts.set(name, String(text));
-  for (const name of touched) change(name, texts.get(name) ?? null);
+  writeTouched();
+}
+
+async function openAgain(): Promise<void> {
+  database = await open();
+  writeTouched();
 }
 
 /** Other tabs read a long text from the database: they are told its name only. */
@@ -79,6 +93,7 @@ export async function openCaches(): Promise<void> {
     'message',
     (news) => void follow(news).catch((error: unknown) => console.warn('cache', error)),
   );
+  whenCutOff(() => database && quietly(openAgain()));
   await patiently(read(), PATIENCE_MS);
 }
 

@@ -1,5 +1,6 @@
 /** The browser's database, as far as it is needed: one table of values by name. */
 import { atMost } from '../time/waiting';
+import { reaching } from './frames';
 
 const TABLE = 'texts';
 
@@ -15,9 +16,11 @@ export function answerOf<Result>(request: IDBRequest<Result>): Promise<Result> {
 
 /** `outdated`: a newer app wants to bring a newer form of it, and waits until this page has closed it. */
 export async function openDatabase(name: string, outdated?: () => unknown): Promise<IDBDatabase> {
-  const opening = indexedDB.open(name, 1);
-  opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
-  const database = await answerOf(opening);
+  const database = await reaching((databases) => {
+    const opening = databases.open(name, 1);
+    opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
+    return answerOf(opening);
+  });
   database.addEventListener('versionchange', ({ newVersion }) => {
     if (newVersion !== null && outdated) outdated();
     // Another tab that deletes it needn't wait for this one.

@@ -1,6 +1,7 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
 import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
 import { answerOf, type Change, isClosed, openDatabase, patiently, readAll, tableOf, writeAll } from './database';
+import { answers } from './frames';
 import {
   allKeys,
   deleteKey,
@@ -148,7 +149,10 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
 
   async function reopen(): Promise<boolean> {
     if (!isClosed(opened)) return false;
-    for (let i = 0; i < REOPEN.tries && isClosed(opened); i++) await patiently(openAgain(), REOPEN.patienceMs);
+    for (let i = 0; i < REOPEN.tries && isClosed(opened); i++) {
+      await patiently(openAgain(), REOPEN.patienceMs);
+      await answers();
+    }
     return !isClosed(opened);
   }
 

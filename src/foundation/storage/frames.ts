@@ -1,0 +1,51 @@
+/**
+ * Through what this page reaches its databases. While a phone sleeps, Safari may end the process that keeps them. To a page that
+ * was there before it never opens them again, but to a new frame of that page it does. No other browser says what is heard here,
+ * and without that there is no frame.
+ */
+const frames: HTMLIFrameElement[] = [];
+let answering: Promise<unknown> = Promise.resolve();
+const reopeners: (() => void)[] = [];
+
+const factory = (): IDBFactory => frames.at(-1)?.contentWindow?.indexedDB ?? indexedDB;
+
+/** A frame's errors are none of the page's own `Error`. */
+function isCutOff(error: unknown): boolean {
+  const { name, message } = Object(error) as Partial<DOMException>;
+  return name === 'UnknownError' && Boolean(message?.includes('Indexed Database server'));
+}
+
+function makeFrame(): void {
+  const frame = document.createElement('iframe');
+  frame.hidden = true;
+  document.body.append(frame);
+  frames.push(frame);
+  // Through the one before somebody may still be hearing that it is cut off: with its frame the answer would go.
+  if (frames.length > 2) frames.shift()?.remove();
+  answering = factory()
+    .databases()
+    .catch(() => {});
+  for (const reopen of reopeners) reopen();
+}
+
+/** Completes when the ended process has a successor that answers. That has taken seconds where the device is busy. */
+export function answers(): Promise<unknown> {
+  return answering;
+}
+
+/** What holds a database open for as long as the page lives, and doesn't ask, opens it again then. */
+export function whenCutOff(reopen: () => void): void {
+  reopeners.push(reopen);
+}
+
+/** Work that is cut off is done once more, in a frame that all share. */
+export async function reaching<Answer>(work: (databases: IDBFactory) => Promise<Answer>): Promise<Answer> {
+  const asked = factory();
+  try {
+    return await work(asked);
+  } catch (error) {
+    if (!isCutOff(error)) throw error;
+    if (factory() === asked) makeFrame();
+    return work(factory());
+  }
+}
