@@ -191,8 +191,9 @@ export class Synchroniser {
   /** Uploads that now, and whatever wasn't reported: the app leaves the screen, or the person signs out. */
   async flush(): Promise<Uploaded | undefined> {
     const { session } = this;
+    if (!this.working()) return undefined;
     session.local.changed();
-    if (!this.working() || !this.isAhead()) return undefined;
+    if (!this.isAhead()) return undefined;
     session.unschedule();
     return this.sendPatiently(this.ports.clock.now() + LONGEST_TURN);
   }
