@@ -34,6 +34,19 @@ async function introduce(keys: readonly MarketKey[]): Promise<void> {
   await pullDayOpens(keys);
 }
 
+/** Figures, screens, alerts and charts follow a diary that has changed. Nothing is written. */
+export function followChange(): void {
+  mapPrices();
+  refreshLive({ noView: true });
+  followDiary();
+  void tick(true);
+  quietly(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
+  QZ.alerts?.sync();
+  QZ.emit('data:changed');
+  clearTimeout(timer);
+  timer = setTimeout(() => quietly(candles.sync()), CANDLES_IN);
+}
+
 /**
  * After a change by the person: the diary is written at once, and figures and screens follow before this returns.
  * `done` is shown as a toast only once the write has succeeded; a failure is told every time, and not by the caller.
@@ -46,14 +59,6 @@ async function introduce(keys: readonly MarketKey[]): Promise<void> {
 export function afterDataChange(done?: string): Promise<boolean> {
   syncSources();
   const written = saveChange(done);
-  mapPrices();
-  refreshLive({ noView: true });
-  followDiary();
-  void tick(true);
-  quietly(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
-  QZ.alerts?.sync();
-  QZ.emit('data:changed');
-  clearTimeout(timer);
-  timer = setTimeout(() => quietly(candles.sync()), CANDLES_IN);
+  followChange();
   return written;
 }

@@ -23,7 +23,7 @@ import { save, saveChange } from '../save';
 import { state } from '../state';
 import './announced';
 import { background } from './background';
-import { afterDataChange, syncSources } from './data-change';
+import { afterDataChange, followChange, syncSources } from './data-change';
 import { forgetLive, mapPrices } from './map-prices';
 import { marketAssets, symbolsToPoll } from './market-keys';
 import { readSamples } from './price-samples';
@@ -114,6 +114,7 @@ export const loop = {
   saveChange,
   syncSources,
   afterDataChange,
+  followChange,
   displayCur,
   periodRange,
   periods,

@@ -33,6 +33,8 @@ export interface RestoreOptions {
   replace?: boolean;
   /** The portfolio that is open now stays open when the copy has it. */
   preserveCurrent?: boolean;
+  /** Adds what the open diary lacks, before it is written: afterwards there may be no room for that. */
+  complete?(): void;
 }
 
 /** A copy that is read, with the files that its portfolios will have. */
@@ -150,7 +152,7 @@ function hold(written: boolean): void {
 }
 
 /** The portfolio to open is written last, into the main file: until then the old one opens. Answers what undoes it. */
-function carryOut({ docs, chosen, registry: next }: Plan): () => void {
+function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void): () => void {
   const before = registry();
   const closing = get();
   const closingId = current();
@@ -164,7 +166,7 @@ function carryOut({ docs, chosen, registry: next }: Plan): () => void {
     // A list that names the same portfolios can wait for the room that the main file gives up.
     hold(writeRegistry() || idsOf(next) === idsOf(before));
     const opening = docs.find(({ id }) => id === chosen);
-    hold(opening !== undefined && putInPlace(chosen, opening.db));
+    hold(opening !== undefined && putInPlace(chosen, opening.db, complete));
   } catch (error) {
     putBack(files, before);
     throw error;
@@ -186,16 +188,16 @@ function noteOf({ docs, ...plan }: Plan): string {
   return `${JSON.stringify(plan).slice(0, -1)},"docs":[${texts.join()}]}`;
 }
 
-function carryOutNoted(plan: Plan): () => void {
+function carryOutNoted(plan: Plan, complete?: () => void): () => void {
   // A browser's disk takes what one task has written as a whole.
   const noted = native.available && store.saveAuxText(NOTE, noteOf(plan));
   try {
-    return carryOut(plan);
+    return carryOut(plan, complete);
   } catch (error) {
     if (!noted) throw error;
     // The note took room.
     dropRestore();
-    return carryOut(plan);
+    return carryOut(plan, complete);
   } finally {
     dropRestore();
   }
@@ -212,7 +214,7 @@ export async function restorePrepared(prepared: Prepared, options: RestoreOption
   // A copy may be the way out of a full storage: it doesn't wait for the diary that it replaces.
   store.save();
   store.tryFlush();
-  const undo = carryOutNoted(planFor(prepared, options, open));
+  const undo = carryOutNoted(planFor(prepared, options, open), options.complete);
   const restored = get() ?? open;
   if (await store.written()) return restored;
   undo();

@@ -26,15 +26,16 @@ export function refuse(message: string): false {
 }
 
 /**
- * Opens a diary under an id and writes it as the main file. When that fails the one before is open again,
+ * Opens a diary under an id, completes it and writes it as the main file. When that fails the one before is open again,
  * and the storage has told the person.
  */
-export function putInPlace(id: string, doc: Diary): boolean {
+export function putInPlace(id: string, doc: Diary, complete?: () => void): boolean {
   const before = get();
   const beforeId = current();
   doc.pfId = id;
   set(openable(doc));
   setCurrent(id);
+  complete?.();
   if (store.saveNow()) return true;
   setCurrent(beforeId);
   if (before) set(before);

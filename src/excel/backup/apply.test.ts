@@ -2,10 +2,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary } from '../../diary/fixture';
+import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Rule } from '../../diary/document/alert-records';
 import { setRegistry } from '../../diary/registry/registry';
 import { i18n, T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
 import { applyBackup } from './apply';
 
@@ -106,4 +107,17 @@ it('is done when the copy’s own language has come, in which that is told', asy
   db.settings.lang = 'pl';
   await applyBackup({ db });
   expect(T('Данные восстановлены')).toBe('Dane przywrócone');
+});
+
+/** Whether a source of rates answers is no part of them. */
+const settings = () => JSON.stringify({ ...engine.get()?.settings, fxErr: null });
+
+it('is done once the copy is on the disk, with all that the app adds to it: there may be no room for more', async () => {
+  engine.set(diary());
+  let stored = '';
+  vi.spyOn(store, 'saveNow').mockImplementation(() => Boolean((stored = settings())));
+  vi.spyOn(store, 'written').mockResolvedValueOnce(true).mockResolvedValue(false);
+  expect(await applyBackup({ db: diary({ ops: [op('2024-03-04', 'note', { note: 'restored' })] }) })).toBe(true);
+  vi.restoreAllMocks();
+  expect([engine.get()?.ops.map(({ note }) => note), settings()]).toEqual([['restored'], stored]);
 });

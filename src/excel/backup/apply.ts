@@ -3,13 +3,13 @@ import { app } from '../../app/app';
 import { isUpToDate, outOfDate } from '../../diary/days/known';
 import { changeDays } from '../../diary/document/change-days';
 import { engine } from '../../diary/engine';
+import { introduceSkins } from '../../app/look/skin-intros';
 import { pf } from '../../app/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import type { Backup } from '../../diary/registry/backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
 import { atOnce, inSlices } from '../../foundation/time/slices';
 import { atMost } from '../../foundation/time/waiting';
@@ -55,17 +55,25 @@ function doubtDays({ db, others }: CheckedCopy, saysRules: boolean): void {
 /** The oldest format is made whole by the history that the app carries, if it carries one. */
 async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void> {
   const shipped = await app.checkPreload();
-  if (shipped && guard() && engine.get() === doc) engine.applyImport(shipped);
+  if (!shipped || !guard() || engine.get() !== doc) return;
+  engine.applyImport(shipped);
+  app.save();
 }
 
-/** Answers whether the diary is written. What is said afterwards is said in the copy's own language. */
-async function show(withShell: boolean): Promise<boolean> {
+/** Older copies lack some settings, which the app adds. */
+function completeSettings(): void {
+  introduceSkins();
+  app.quoteList();
+}
+
+/** The copy is on the disk: nothing is written here. What is said afterwards is said in its own language. */
+async function show(withShell: boolean): Promise<void> {
   app.forgetLive();
   app.applySettings();
   if (withShell) app.renderShell();
-  const written = app.afterDataChange();
+  app.syncSources();
+  app.followChange();
   await atMost(LANGUAGE_MS, i18n.load(i18n.lang));
-  return written;
 }
 
 /**
@@ -83,7 +91,7 @@ export async function applyBackup(
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // In what comes by itself the account's client has doubted what is new.
   if (!live) doubtDays(copy, Boolean(recordOr(given)['closes']));
-  const options = { replace: cloud, preserveCurrent: live };
+  const options = { replace: cloud, preserveCurrent: live, complete: completeSettings };
   const preparing = pf.preparing(toRestore(copy, cloud), options);
   const prepared = checked ? await inSlices(preparing) : atOnce(preparing);
   const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
@@ -92,14 +100,14 @@ export async function applyBackup(
   // The copy is open while it is still being written, and a tick may come meanwhile.
   if (engine.get() !== before.doc) app.forgetLive();
   const doc = await restoring;
-  let written: Promise<boolean>;
+  let shown: Promise<void>;
   try {
     if (doc.needsReimport) await addShippedHistory(doc, guard);
   } finally {
-    written = show(!live || shellSettings() !== before.shell);
+    shown = show(!live || shellSettings() !== before.shell);
     if (!live || pf.current() !== before.portfolio) QZ.emit('portfolio:changed', pf.current());
     if (!live) app.go('overview');
   }
-  if (!(await written)) throw new Unsaved();
+  await shown;
   return guard();
 }
