@@ -7,16 +7,14 @@ import { moveIn } from '../whole/lived-in';
 
 declare const QZ: Required<Namespace>;
 
-const GAP = 0.25;
-
-/** The second press comes once the page has answered the first, and is told as a quarter of a second later, however slow the machine is. */
-async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean): Promise<void> {
+/** The second press comes once the page has answered the first, and is told as so many seconds later, however slow the machine is. */
+async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean, gap: number): Promise<void> {
   await button.click({ trial: true });
   const box = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   const at = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
   const began = Date.now() / 1000;
   for (const clickCount of [1, 2]) {
-    const timestamp = began + (clickCount - 1) * GAP;
+    const timestamp = began + (clickCount - 1) * gap;
     if (byFinger) {
       await device.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at], timestamp });
       await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp });
@@ -24,7 +22,7 @@ async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean
       for (const type of ['mousePressed', 'mouseReleased'] as const)
         await device.send('Input.dispatchMouseEvent', { type, ...at, button: 'left', clickCount, timestamp });
     }
-    await button.page().waitForTimeout(1000 * GAP);
+    await button.page().waitForTimeout(1000 * gap);
   }
 }
 
@@ -46,17 +44,25 @@ const PRESSED: [button: string, open: () => unknown, question?: string][] = [
   ['.sheet-foot .primary', () => QZ.forms.assetForm?.('SOL')],
 ];
 
-test.each([390, 1440])('at %i px a double press asks, and answers nothing', async (width) => {
+test.each([
+  [390, 0.25],
+  [390, 0.75],
+  [1440, 0.25],
+])('at %i px two presses, %d s apart, ask and answer nothing', async (width, gap) => {
   const page = await open({ width, height: 780, reducedMotion: true, globals: { QZ_NO_START: true } });
   await moveIn(page);
   const device = await page.context().newCDPSession(page);
   const [view, , diary] = (await left(page)) as unknown[];
   for (const [button, ask, question] of PRESSED) {
+    // Whoever has saved goes on as quickly as that.
+    if (!question && gap > 0.5) continue;
     await page.evaluate(ask);
-    await pressTwice(device, page.locator(button), width < 600);
+    await pressTwice(device, page.locator(button), width < 600, gap);
     expect(await left(page)).toEqual([view, question, diary]);
     await page.evaluate(() => {
       while (QZ.ui.closeTopSheet());
+      // Whoever opens the next one presses somewhere else.
+      document.body.dispatchEvent(new MouseEvent('click', { detail: 1 }));
     });
     await page.waitForSelector('.sheet', { state: 'detached' });
   }

@@ -1,16 +1,17 @@
 // @vitest-environment happy-dom
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { watchSecondPresses } from './second-press';
+import { openSheet, type Sheet } from './sheets/sheets';
 
 /** Buttons stand in one column here, 40 px high each. */
 const under = (_: number, y: number): Element | null => document.querySelectorAll('button')[Math.floor(y / 40)] ?? null;
 let now = 0;
 
-function click(y: number, after: number, detail = 1): void {
+function click(y: number, after: number, detail = 1, on = under(0, y)): void {
   now += after;
   const event = new MouseEvent('click', { bubbles: true, clientY: y, detail });
   Object.defineProperty(event, 'timeStamp', { value: now });
-  (under(0, y) ?? document.body).dispatchEvent(event);
+  (on ?? document.body).dispatchEvent(event);
 }
 
 beforeAll(() => {
@@ -75,4 +76,25 @@ test('who presses on and on in a hurry has pressed once; what stands there for a
   const began = now;
   for (let press = 0; press < 5; press++) click(20, 300);
   expect(taken).toEqual([began + 1500]);
+});
+
+test('a question that has come up under the finger is answered once it can be read, and the form under it takes the next press', () => {
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const taken: string[] = [];
+  const ask = (name: string): Sheet => openSheet({ buttons: [{ text: name, onClick: () => taken.push(name) }] });
+  const tap = ({ foot }: Sheet, after: number): void => {
+    const button = foot.querySelector('button');
+    vi.spyOn(document, 'elementFromPoint').mockReturnValue(button);
+    click(20, after, 1, button);
+  };
+  const form = ask('form');
+  tap(form, 10_000);
+  const question = ask('question');
+  tap(question, 700);
+  expect(taken).toEqual(['form']);
+  tap(question, 700);
+  question.close();
+  tap(form, 600);
+  expect(taken).toEqual(['form', 'question', 'form']);
 });

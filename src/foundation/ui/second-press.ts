@@ -8,7 +8,7 @@ import { timePopOpen } from './menus/time-picker';
 import { changedAt, topSheet } from './sheets/stack';
 
 const AGAIN_MS = 500;
-/** Whoever has typed a code still looks at the keys, and presses Enter from habit. */
+/** Nobody reads a question sooner. Whoever has typed a code still looks at the keys, and presses Enter from habit. */
 const UNREAD_MS = 1000;
 /** Whoever goes on pressing for longer than this means what is there by now. */
 const HURRY_MS = 1500;
@@ -82,9 +82,15 @@ function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean
   return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < unread;
 }
 
+/** A sheet is answered at its foot. All else that it shows is pressed as quickly as one likes. */
+function answersUnread({ target, timeStamp }: Event): boolean {
+  const sheet = topSheet();
+  return sheet !== null && timeStamp - sheet.cameAt < UNREAD_MS && sheet.foot.contains(target as Node);
+}
+
 /** A mouse's presses are counted by the system, as quick as its owner has set. Safari on a phone tells of each that it is the first. */
 function isAgain(press: Press, event: MouseEvent): boolean {
-  return byMouse ? event.detail > 1 : soonAfter(press, event, AGAIN_MS);
+  return byMouse ? event.detail > 1 : soonAfter(press, event, AGAIN_MS) || answersUnread(event);
 }
 
 function drop(event: Event): void {

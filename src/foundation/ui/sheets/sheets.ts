@@ -53,6 +53,8 @@ export interface Sheet {
   /** Off the page when the sheet has no buttons. */
   readonly foot: HTMLElement;
   closed: boolean;
+  /** When it came up, on the clock of events. */
+  readonly cameAt: number;
   readonly live: boolean;
   readonly modeless: boolean;
   readonly title: string;
@@ -146,6 +148,7 @@ export function openSheet(options: SheetOptions): Sheet {
     body: bodyElement,
     foot,
     closed: false,
+    cameAt: performance.now(),
     title,
     cls,
     src,
