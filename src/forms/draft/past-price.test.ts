@@ -76,6 +76,22 @@ it('a silent market is asked again after a while', async () => {
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
+it('who presses for a price once the line is back gets it, though a form has asked in vain or still does', async () => {
+  const asked = vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => [candle(t, 3400)]);
+  for (const day of ['2024-04-02', '2024-04-03']) {
+    asked.mockClear().mockImplementationOnce(async () => {
+      await new Promise((done) => setTimeout(done, 1000));
+      throw new Error('silent');
+    });
+    const found = findPastClose('ETH', day);
+    if (day === '2024-04-02') await vi.advanceTimersByTimeAsync(1000);
+    const pressedTwice = Promise.all([pastCloseAnswered('ETH', day), pastCloseAnswered('ETH', day)]);
+    await vi.advanceTimersByTimeAsync(1000);
+    await pressedTwice;
+    expect([await found, priceOn(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);
+  }
+});
+
 it('a share cost what it cost before its split, at the rate of that day; and so did a dollar', async () => {
   const day = '2024-03-05';
   const doc = diary({ days: [closed(day, {}, { fx: 80, fxBuy: 81 })] });

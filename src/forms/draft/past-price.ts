@@ -8,16 +8,19 @@ import { onExchange } from '../../diary/days/exchange-holdings';
 import { type KnownRate, knownRate } from '../../diary/days/known';
 import { heldMoney } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import type { Asset, Day } from '../../diary/types';
+import type { Asset, Day, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { hoursOfDays } from '../../market/portfolio/midnights';
 import { isDay } from './moment';
 
-/** By market and day; null while it is asked for, and for a while after nobody answered. */
-const closes = new Map<string, number | null>();
-const running = new Map<string, Promise<unknown>>();
+/** By market and day, as the two below. */
+const closes = new Map<string, number>();
+const running = new Map<string, Promise<boolean>>();
+/** When nobody answered. */
+const silent = new Map<string, Ms>();
 
 async function lastHour(market: string, day: Day): Promise<number | null> {
   const [start, end] = [dayStartMs(day), dayEndMs(day)];
@@ -82,22 +85,32 @@ export function isUntold(id: string | undefined, day: Day): boolean {
   return questionOf(engine.asset(id), day) !== null && !isPriceOfDay(id, day);
 }
 
-/** Asks once; true when it was found. */
-export async function findPastClose(asked: Asked, day: Day): Promise<boolean> {
-  const question = questionOf(assetOf(asked), day);
-  if (!question || closes.has(question.name)) return false;
-  closes.set(question.name, null);
-  const answer = question.ask();
-  running.set(question.name, answer);
-  const close = await answer;
-  running.delete(question.name);
-  if (close) closes.set(question.name, close);
-  else setTimeout(() => closes.delete(question.name), MINUTE);
-  return Boolean(close);
+function askMarket({ name, ask }: Question): Promise<boolean> {
+  const answer = ask().then((close) => {
+    running.delete(name);
+    if (close) closes.set(name, close);
+    else silent.set(name, Date.now());
+    return Boolean(close);
+  });
+  running.set(name, answer);
+  return answer;
 }
 
-/** For whoever can't do with another day's price: waits for the market, also when somebody else has asked it. */
+/** For a form, which asks by itself at every drawing: where nobody has answered, not again for a while. True when it was found. */
+export async function findPastClose(asked: Asked, day: Day): Promise<boolean> {
+  const question = questionOf(assetOf(asked), day);
+  if (!question) return false;
+  const { name } = question;
+  const mayAsk = !closes.has(name) && !running.has(name) && longAgo(silent.get(name), MINUTE);
+  return mayAsk && askMarket(question);
+}
+
+/**
+ * For whoever has pressed for it, and can't do with another day's price. What a form has asked before may fail with a line that is back
+ * by now: then the market is asked anew.
+ */
 export async function pastCloseAnswered(id: string | undefined, day: Day): Promise<void> {
-  await findPastClose(id, day);
-  await running.get(questionOf(engine.asset(id), day)?.name ?? '');
+  const question = questionOf(engine.asset(id), day);
+  if (!question || closes.has(question.name) || (await running.get(question.name))) return;
+  await (running.get(question.name) ?? askMarket(question));
 }
