@@ -1,0 +1,54 @@
+/** The browsers of Debian in which the diary has to hold, and how each is opened with a profile of its own. */
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+export interface Kind {
+  name: string;
+  /** Debian's package. */
+  comesWith: string;
+  program: string;
+  /** The process that keeps what pages store, where it is one of its own. Linux knows 15 letters of its name. */
+  storage?: string;
+  options?(home: string): string[];
+}
+
+/** Nothing of it asks anybody outside or stands in the way of the page; files are saved without a question. */
+const firefoxSettings = (home: string) => ({
+  'browser.aboutwelcome.enabled': false,
+  'browser.download.dir': home,
+  'browser.download.folderList': 2,
+  'browser.sessionstore.resume_from_crash': false,
+  'browser.shell.checkDefaultBrowser': false,
+  'datareporting.policy.dataSubmissionEnabled': false,
+  'network.proxy.type': 1,
+  'network.proxy.http': '127.0.0.1',
+  'network.proxy.http_port': 9,
+  'network.proxy.ssl': '127.0.0.1',
+  'network.proxy.ssl_port': 9,
+});
+
+const libraries = '/usr/lib';
+const webkit = readdirSync(libraries)
+  .map((system) => join(libraries, system, 'webkit2gtk-4.1', 'MiniBrowser'))
+  .find(existsSync);
+
+export const KINDS: readonly Kind[] = [
+  {
+    name: 'Firefox',
+    comesWith: 'firefox-esr',
+    program: '/usr/bin/firefox-esr',
+    options(home) {
+      const lines = Object.entries(firefoxSettings(home)).map(
+        (entry) => `user_pref(${JSON.stringify(entry).slice(1, -1)});`,
+      );
+      writeFileSync(join(home, 'user.js'), lines.join('\n'));
+      return ['--no-remote', '--profile', home];
+    },
+  },
+  {
+    name: 'WebKitGTK',
+    comesWith: 'libwebkit2gtk-4.1-0',
+    program: webkit ?? '',
+    storage: 'WebKitNetworkPr',
+  },
+];

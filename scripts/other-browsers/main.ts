@@ -1,0 +1,66 @@
+/** `npm run other-browsers`: the diary lives through the same in Debian's Firefox and in WebKitGTK, whose engine is Safari's. */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { serve } from '../../tests/server';
+import { hearToasts } from '../../tests/toasts';
+import { makePage } from '../page';
+import { KINDS } from './browsers';
+import { Device } from './device';
+import { Remote } from './remote';
+import { story } from './story';
+
+/** Without what only takes its time, or stands in the way. */
+const QUIET = { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_NO_CITY: true, QZ_NO_TOUR: true, QZ_NO_MOOD_TOAST: true };
+const SCREEN = '/usr/bin/Xvfb';
+const wanted = [...KINDS.map(({ program, comesWith }) => [program, comesWith] as const), [SCREEN, 'xvfb'] as const];
+const missing = wanted.filter(([program]) => !existsSync(program)).map(([, comesWith]) => comesWith);
+if (missing.length > 0) {
+  console.error(`Not installed. On Debian: apt-get install ${missing.join(' ')}`);
+  process.exit(1);
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'jovimar-other-browsers-'));
+const screen = spawn(SCREEN, ['-displayfd', '3', '-noreset', '-nolisten', 'tcp', '-screen', '0', '1280x1000x24'], {
+  stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+});
+let device: Device | undefined;
+process.on('exit', () => {
+  device?.kill();
+  screen.kill();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit(1));
+
+const [display] = (await once(screen.stdio[3] as Readable, 'data')) as [Buffer];
+const [pageDir, dataDir] = [join(folder, 'page'), join(folder, 'data')];
+await makePage(pageDir, { plain: true });
+const remote = new Remote();
+await remote.listen();
+await remote.steer(pageDir, `Object.assign(globalThis, ${JSON.stringify(QUIET)}); (${String(hearToasts)})();`);
+const { address } = await serve({ dataDir, pageDir, ownMachine: true });
+
+for (const kind of KINDS) {
+  console.log(kind.name);
+  device = new Device(kind, {
+    address,
+    folder: join(folder, kind.name),
+    display: `:${String(display).trim()}`,
+    remote,
+  });
+  for (const [part, live] of Object.entries(story(kind))) {
+    try {
+      await live(device, dataDir);
+      console.log(`  ✓ ${part}`);
+    } catch (error) {
+      console.log(`  ✗ ${part}: ${(error as Error).message}`);
+      process.exitCode = 1;
+    }
+  }
+  await device.close();
+}
+// The server and the screen stand on.
+process.exit();

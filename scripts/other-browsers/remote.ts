@@ -1,0 +1,91 @@
+/**
+ * A page of any browser does what it is told: a script in it asks here for its next piece of work, and brings back what came
+ * of that. A browser's own driver keeps no profile on the disk, or ends together with the process that keeps the storage.
+ */
+import { once } from 'node:events';
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { PATIENCE } from '../../tests/patience';
+
+interface Outcome {
+  value?: unknown;
+  fault?: string;
+}
+
+/** Speaks with one page at a time. */
+export class Remote {
+  private address = '';
+  private idle: ServerResponse | null = null;
+  private work: string | null = null;
+  private done: (outcome: Outcome) => void = () => {};
+
+  private readonly server = createServer((question, answer) => {
+    answer.setHeader('Access-Control-Allow-Origin', '*');
+    if (question.method === 'POST') {
+      void json(question).then((outcome) => this.done(outcome as Outcome));
+      answer.end();
+      return;
+    }
+    answer.setHeader('Content-Type', 'text/javascript');
+    answer.on('close', () => {
+      if (this.idle === answer) this.idle = null;
+    });
+    this.idle = answer;
+    this.give();
+  });
+
+  async listen(): Promise<void> {
+    await once(this.server.listen(0, '127.0.0.1'), 'listening');
+    this.address = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  /** Has a built page ask here, and besides only its own server. `first` runs before the app. */
+  async steer(pageDir: string, first: string): Promise<void> {
+    const index = join(pageDir, 'index.html');
+    const page = readFileSync(index, 'utf8')
+      .replaceAll(/ (?:https|wss):[^\s;]*/g, '')
+      .replaceAll(/(?:script|connect)-src 'self'/g, `$& ${this.address}`);
+    writeFileSync(index, page);
+    // What compiles the functions that are run there has them name their inner ones by "__name".
+    const ask = `{
+      globalThis.__name = (work) => work;
+      const pause = () => new Promise((go) => setTimeout(go, 100));
+      const next = () => import('${this.address}/?' + Math.random()).catch(pause).then(next);
+      if (top === self) next();
+    }`;
+    appendFileSync(join(pageDir, 'server.js'), `\n${first}\n${ask}\n`);
+  }
+
+  private give(): void {
+    if (!this.idle || this.work === null) return;
+    this.idle.end(this.work);
+    this.idle = this.work = null;
+  }
+
+  /** The page, or what carries its questions, has ended: its line may seem to stand for a moment. */
+  forget(): void {
+    this.idle = null;
+    this.server.closeAllConnections();
+  }
+
+  /** Runs it in the page, where nothing is known of what stands around it here. `after`: once its outcome is told. */
+  async run<T, Given extends unknown[]>(work: (...given: Given) => T, given: Given, after = ''): Promise<Awaited<T>> {
+    const outcome = new Promise<Outcome>((done) => {
+      this.done = done;
+    });
+    this.work = `
+      const outcome = await Promise.resolve(${JSON.stringify(given)}).then((given) => (${String(work)})(...given))
+        .then((value) => ({ value }), ({ message }) => ({ fault: message }));
+      await fetch('${this.address}', { method: 'POST', body: JSON.stringify(outcome) });
+      ${after}`;
+    this.give();
+    const silence = sleep(PATIENCE, { fault: 'The page answers nothing' });
+    const { value, fault }: Outcome = await Promise.race([outcome, silence]);
+    if (fault !== undefined) throw new Error(fault);
+    return value as Awaited<T>;
+  }
+}
