@@ -78,16 +78,17 @@ test('who presses on and on in a hurry has pressed once; what stands there for a
   expect(taken).toEqual([began + 1500]);
 });
 
+function tap({ foot }: Sheet, after: number): void {
+  const button = foot.querySelector('button');
+  vi.spyOn(document, 'elementFromPoint').mockReturnValue(button);
+  click(20, after, 1, button);
+}
+
 test('a question that has come up under the finger is answered once it can be read, and the form under it takes the next press', () => {
   vi.spyOn(performance, 'now').mockImplementation(() => now);
   onTestFinished(() => void vi.restoreAllMocks());
   const taken: string[] = [];
   const ask = (name: string): Sheet => openSheet({ buttons: [{ text: name, onClick: () => taken.push(name) }] });
-  const tap = ({ foot }: Sheet, after: number): void => {
-    const button = foot.querySelector('button');
-    vi.spyOn(document, 'elementFromPoint').mockReturnValue(button);
-    click(20, after, 1, button);
-  };
   const form = ask('form');
   tap(form, 10_000);
   const question = ask('question');
