@@ -1,7 +1,7 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
+import { inSafari } from '../safari';
 import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
 import { answerOf, type Change, isClosed, openDatabase, patiently, readAll, tableOf, writeAll } from './database';
-import { answers } from './frames';
 import {
   allKeys,
   deleteKey,
@@ -53,8 +53,11 @@ export interface Disk {
 
 const NAME = 'jovimar-diary';
 const NUMBER = 'number';
-/** A browser that is emptying the database may refuse to open it meanwhile, or say nothing. */
-const REOPEN = { tries: 3, patienceMs: 1000 } as const;
+/**
+ * A browser that is emptying the database may refuse to open it meanwhile, or say nothing. Safari always answers, but a busy phone
+ * that wakes up has to start what keeps the databases first.
+ */
+const REOPEN = { tries: 3, patienceMs: 1000, safariMs: 10_000 } as const;
 /** An earlier app kept the files under local keys, and in the database a copy of them with the number of its change. */
 const OLD = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as const;
 
@@ -149,10 +152,8 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
 
   async function reopen(): Promise<boolean> {
     if (!isClosed(opened)) return false;
-    for (let i = 0; i < REOPEN.tries && isClosed(opened); i++) {
-      await patiently(openAgain(), REOPEN.patienceMs);
-      await answers();
-    }
+    const patienceMs = inSafari() ? REOPEN.safariMs : REOPEN.patienceMs;
+    for (let i = 0; i < REOPEN.tries && isClosed(opened); i++) await patiently(openAgain(), patienceMs);
     return !isClosed(opened);
   }
 

@@ -4,58 +4,76 @@ import { beforeEach, expect, test, vi } from 'vitest';
 const FULL = 'Internal error opening backing store for indexedDB.open.';
 const LOST = 'Connection to Indexed Database server lost. Refresh the page to try again';
 
-/** A browser with one page. To what was there before it slept it says `words` ever after. */
+/** A device with one page. To what was there before it slept it says these words ever after. */
 class Sleeper {
   frames = 0;
+  /** Until a database opens. */
+  needsMs = 0;
   private sleeps = 0;
   private readonly kept = new IDBFactory();
   private opened: IDBDatabase[] = [];
 
   constructor(private readonly words: string) {
-    vi.stubGlobal('indexedDB', this.connection());
+    this.showPage();
     vi.stubGlobal('document', {
       createElement: () => ({ contentWindow: { indexedDB: this.connection() }, remove() {} }),
       body: { append: () => void this.frames++ },
     });
   }
 
+  showPage(): void {
+    vi.resetModules();
+    vi.stubGlobal('indexedDB', this.connection());
+  }
+
   private connection() {
     const since = this.sleeps;
-    const answer = (request: IDBOpenDBRequest): IDBOpenDBRequest => {
-      request.addEventListener('success', () => this.opened.push(request.result));
-      return request;
-    };
-    const refuse = () => {
-      const request = Object.assign(new EventTarget(), { error: new DOMException(this.words, 'UnknownError') });
-      queueMicrotask(() => request.dispatchEvent(new Event('error')));
-      return request;
-    };
     return {
-      open: (name: string) => (since === this.sleeps ? answer(this.kept.open(name, 1)) : refuse()),
-      databases: () => this.kept.databases(),
+      open: (name: string) => {
+        const asked = Object.assign(new EventTarget(), { result: {}, error: {} });
+        if (since === this.sleeps) setTimeout(() => this.open(name, asked), this.needsMs);
+        else {
+          asked.error = new DOMException(this.words, 'UnknownError');
+          queueMicrotask(() => asked.dispatchEvent(new Event('error')));
+        }
+        return asked;
+      },
     };
+  }
+
+  private open(name: string, asked: EventTarget & { result: object }): void {
+    const request = this.kept.open(name, 1);
+    for (const event of ['upgradeneeded', 'success'])
+      request.addEventListener(event, () => {
+        asked.result = request.result;
+        asked.dispatchEvent(new Event(event));
+      });
+    request.addEventListener('success', () => this.opened.push(request.result));
   }
 
   sleep(): void {
     this.sleeps++;
+    this.close();
+  }
+
+  close(): void {
     for (const database of this.opened.splice(0)) forceCloseDatabase(database as never);
   }
 }
 
-async function page() {
+async function storages() {
   const [{ openDisk }, big, caches] = await Promise.all([import('./disk'), import('./big'), import('./caches')]);
   await caches.openCaches();
   return { disk: await openDisk(() => {}), big, caches };
 }
 
 beforeEach(() => {
-  vi.resetModules();
   vi.spyOn(console, 'warn').mockReturnValue();
 });
 
 test('however often a phone has slept, the diary, the big records and the caches are written through one frame more', async () => {
   const phone = new Sleeper(LOST);
-  const { disk, big, caches } = await page();
+  const { disk, big, caches } = await storages();
   for (let sleeps = 1; sleeps < 4; sleeps++) {
     phone.sleep();
     const saved = big.saveBig(`copy ${sleeps}`, sleeps);
@@ -65,9 +83,8 @@ test('however often a phone has slept, the diary, the big records and the caches
     expect([await saved, phone.frames]).toEqual([true, sleeps]);
   }
 
-  vi.resetModules();
-  vi.stubGlobal('indexedDB', (document.createElement('iframe').contentWindow as Window).indexedDB);
-  const next = await page();
+  phone.showPage();
+  const next = await storages();
   expect([...(await next.disk.read()).files.keys()]).toEqual(['qz-note-1', 'qz-note-2', 'qz-note-3']);
   expect(await next.big.bigNames()).toEqual(['copy 1', 'copy 2', 'copy 3']);
   expect([1, 2, 3].map((n) => next.caches.readCache(`qz-c-${n}`))).toEqual(['candles', 'candles', 'candles']);
@@ -75,7 +92,23 @@ test('however often a phone has slept, the diary, the big records and the caches
 
 test('a disk that fails is no phone that slept: no frame is made for it', async () => {
   const computer = new Sleeper(FULL);
-  const { disk, big } = await page();
+  const { disk, big } = await storages();
   computer.sleep();
   expect([await disk.reopen(), await big.saveBig('copy', 1), computer.frames]).toEqual([false, false, 0]);
+});
+
+test.each([
+  ['a phone that wakes up is given', 'Apple Computer, Inc.', true],
+  ['another browser isn’t given', 'Google Inc.', false],
+])('%s five seconds to open the diary’s database', async (_who, vendor, opens) => {
+  vi.stubGlobal('navigator', { vendor });
+  const device = new Sleeper(LOST);
+  const { disk } = await storages();
+  device.close();
+  device.needsMs = 5000;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const reopened = disk.reopen();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(await reopened).toBe(opens);
 });

@@ -4,7 +4,6 @@
  * and without that there is no frame.
  */
 const frames: HTMLIFrameElement[] = [];
-let answering: Promise<unknown> = Promise.resolve();
 const reopeners: (() => void)[] = [];
 
 const factory = (): IDBFactory => frames.at(-1)?.contentWindow?.indexedDB ?? indexedDB;
@@ -20,25 +19,17 @@ function makeFrame(): void {
   frame.hidden = true;
   document.body.append(frame);
   frames.push(frame);
-  // Through the one before somebody may still be hearing that it is cut off: with its frame the answer would go.
+  // Whoever asked through the one before may still wait to hear that it is cut off, and without the frame never would.
   if (frames.length > 2) frames.shift()?.remove();
-  answering = factory()
-    .databases()
-    .catch(() => {});
   for (const reopen of reopeners) reopen();
 }
 
-/** Completes when the ended process has a successor that answers. That has taken seconds where the device is busy. */
-export function answers(): Promise<unknown> {
-  return answering;
-}
-
-/** What holds a database open for as long as the page lives, and doesn't ask, opens it again then. */
+/** For a database that stays open and is written without asking whether it still is. */
 export function whenCutOff(reopen: () => void): void {
   reopeners.push(reopen);
 }
 
-/** Work that is cut off is done once more, in a frame that all share. */
+/** Work that was cut off is done once more, through a new frame that all share. */
 export async function reaching<Answer>(work: (databases: IDBFactory) => Promise<Answer>): Promise<Answer> {
   const asked = factory();
   try {

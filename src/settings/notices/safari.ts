@@ -7,6 +7,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { inSafari } from '../../foundation/safari';
 import { html, type Part } from '../../foundation/text/markup';
 import { pressedIn } from '../../foundation/ui/presses';
 import { isDismissed } from '../conditions/events';
@@ -16,10 +17,10 @@ const ID = 'safari-deletes';
 
 export const deletionText = (): string => T('Браузер может удалить дневник, если не открывать его неделю');
 
-/** Every browser of an iPhone has Safari's engine, which spares an app on the home screen. */
+/** An app on the home screen is spared. */
 export function mayBeDeleted(): boolean {
-  const { vendor, standalone } = navigator as Navigator & { standalone?: boolean };
-  if (!vendor.startsWith('Apple') || native.available || server.signedIn()) return false;
+  const { standalone } = navigator as Navigator & { standalone?: boolean };
+  if (!inSafari() || native.available || server.signedIn()) return false;
   if (standalone || matchMedia('(display-mode: standalone)').matches) return false;
   const db = engine.get();
   return pf.count() > 1 || (db !== null && hasDiary({ db }));
