@@ -5,7 +5,7 @@ import { nounBeside, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { deletionText, mayBeDeleted } from '../../settings/notices/safari';
+import { deletionText, mayBeDeleted } from '../../settings/notices/deletion';
 import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';

@@ -1,30 +1,14 @@
-/** Safari deletes what a site keeps once nobody has opened it for a week, and a guest's diary lies nowhere else. */
+/** The notice for whoever keeps a diary in Safari without an account. */
 import { entryForms } from '../../account/entry';
-import { hasDiary } from '../../account/merge/copy';
-import { server } from '../../account/server';
-import { pf } from '../../app/pf';
-import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { inSafari } from '../../foundation/safari';
 import { html, type Part } from '../../foundation/text/markup';
 import { pressedIn } from '../../foundation/ui/presses';
 import { isDismissed } from '../conditions/events';
+import { deletionText, mayBeDeleted } from './deletion';
 import { closeButton, noticeSign } from './sheets';
 
 const ID = 'safari-deletes';
-
-export const deletionText = (): string => T('Браузер может удалить дневник, если не открывать его неделю');
-
-/** An app on the home screen is spared. */
-export function mayBeDeleted(): boolean {
-  const { standalone } = navigator as Navigator & { standalone?: boolean };
-  if (!inSafari() || native.available || server.signedIn()) return false;
-  if (standalone || matchMedia('(display-mode: standalone)').matches) return false;
-  const db = engine.get();
-  return pf.count() > 1 || (db !== null && hasDiary({ db }));
-}
 
 export function safariHtml(): Part {
   return (
