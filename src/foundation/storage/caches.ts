@@ -79,7 +79,7 @@ type News = [name: string, text?: string | null];
 
 async function follow({ data }: MessageEvent<News>): Promise<void> {
   const [name] = data;
-  touched.add(name);
+  if (!database) touched.add(name);
   const text = data[1] === undefined && database ? await answerOf<string>(tableOf(database).get(name)) : data[1];
   if (text == null) texts.delete(name);
   else texts.set(name, text);
