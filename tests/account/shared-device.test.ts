@@ -83,7 +83,7 @@ function setAlert(page: Page, value: number): Promise<void> {
   }, value);
 }
 
-test('alerts on a device without entries are those of whoever was signed in, and don’t come into another one’s account', async () => {
+test('alerts that somebody has left on a device without a diary don’t come into another one’s account', async () => {
   const [hers, his] = [randomMail(), randomMail()];
   const { dataDir } = place();
   const [tablet, phone] = await Promise.all([device(null), device(null, { width: 390 })]);
@@ -104,9 +104,21 @@ test('alerts on a device without entries are those of whoever was signed in, and
 
   expect(await signIn(tablet, hers)).toBe('restored');
   expect(await alerts(tablet)).toEqual([1, 2]);
+  await deposit(tablet, 'a');
+  await inStep(tablet);
   await signOut(tablet);
+  await tablet.evaluate(() => QZ.pf.create('Чужой') && QZ.pf.remove('main'));
   await setAlert(tablet, 5);
   expect(await signIn(tablet, his)).toBe('restored');
   await inStep(tablet, phone);
   expect(await alerts(phone)).toEqual([3, 4, 5]);
+});
+
+test('alerts that no account holds yet stay on the device, whoever signs in', async () => {
+  const tablet = await device(null);
+  await setAlert(tablet, 1);
+  await register(tablet, randomMail(), place().dataDir);
+  await signOut(tablet);
+  await register(tablet, randomMail(), place().dataDir);
+  expect(await alerts(tablet)).toEqual([1]);
 });

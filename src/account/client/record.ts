@@ -38,8 +38,8 @@ interface Former {
   /** The session was ended from elsewhere, or by the server: nobody here has asked for it. */
   unasked: boolean;
   mail?: string | undefined;
-  /** The ids of what this person has left in a diary without entries. */
-  left?: string[] | undefined;
+  /** What this person has left here beside a diary. */
+  left?: Record<string, unknown> | undefined;
 }
 
 let record: AccountRecord | null = null;
@@ -117,8 +117,13 @@ export function setSession(whole: AccountRecord): void {
 
 function endSession(unasked: boolean): void {
   const { user: who, sync, former } = account();
-  const last = who ? { user: who.id, sync, unasked, mail: who.mail, left: QZ.cloud?.leftBehind() } : former;
+  const left = QZ.cloud?.leftBehind();
+  const last = who ? { user: who.id, sync, unasked, mail: who.mail } : former;
   setSession({ sync: {}, ...(last && { former: last }) });
+  if (!who || !left) return;
+  // The session is over by now, also where there is no room for this.
+  Object.assign(account().former ?? {}, { left });
+  saveAccount();
 }
 
 /** Forgets the session and the data key on this device. The diary stays, and the server isn't told. */

@@ -1,24 +1,26 @@
 /**
- * On a device that several people use, alerts and the like lie in a diary without entries, where nobody expects them. They are those
- * of whoever was signed in, and don't go along into another one's account.
+ * On a device that several people use, alerts and the like lie where nobody expects them once there is no diary. What somebody left
+ * there doesn't come into another one's account.
  */
 import { app } from '../../app/app';
-import { pf } from '../../app/pf';
 import { get } from '../../diary/opening/open';
-import { hasEntries } from '../merge/copy';
-import { idsOfMade, withoutMade } from '../merge/left-behind';
+import { deepCopy } from '../../foundation/helpers';
+import { hasDiary } from '../merge/copy';
+import { besideDiary, madeSince } from '../merge/merge';
+import { diaryNow } from './backup-object';
+import { sync } from './channel';
 
-/** Nothing where something was entered: that the next person sees, with all else. */
-export function leftBehind(): string[] | undefined {
-  const db = get();
-  return db && pf.count() < 2 && !hasEntries({ db }) ? idsOfMade(db) : undefined;
+/** Only what the account holds: the rest would be nowhere else. */
+export function leftBehind(): Record<string, unknown> | undefined {
+  return get() && sync.status().rev && !sync.isAhead() ? deepCopy(besideDiary(diaryNow())) : undefined;
 }
 
-export function dropLeftBehind(ids: readonly string[]): void {
+/** Where there is a diary, the next person sees it, and all goes with it. */
+export function dropLeftBehind(left: Record<string, unknown>): void {
   const doc = get();
-  if (!doc) return;
-  const { settings, ...lists } = withoutMade(doc, ids);
+  if (!doc || hasDiary(diaryNow())) return;
+  const { settings, ...lists } = madeSince(left, { db: doc });
   Object.assign(doc, lists);
-  Object.assign(doc.settings, settings);
+  Object.assign(doc.settings, { watchlist: undefined, paper: undefined }, settings);
   void app.afterDataChange();
 }

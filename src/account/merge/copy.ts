@@ -67,16 +67,15 @@ export function isEmpty(copy: Copy): boolean {
   return days + ops === 0;
 }
 
-export function hasEntries(copy: Copy): boolean {
-  const entries = entriesOf(copy);
-  const lists = ['days', 'ops', 'assets', 'stakes'];
-  return entries.length > 1 || entries.some(({ db }) => lists.some((key) => listOr(db[key]).length > 0));
-}
-
 /** Entries, assets, drawings, or a second portfolio. What was chosen and set alone is nothing that another copy would destroy. */
 export function hasDiary(copy: Copy): boolean {
+  const entries = entriesOf(copy);
   const drawings = Object.values(recordOr(recordOr(copy.db.settings)['chartDraw']));
-  return hasEntries(copy) || drawings.some((list) => listOr(list).length > 0);
+  return (
+    entries.length > 1 ||
+    drawings.some((list) => listOr(list).length > 0) ||
+    entries.some(({ db }) => ['days', 'ops', 'assets', 'stakes'].some((key) => listOr(db[key]).length > 0))
+  );
 }
 
 export function without(record: unknown, keys: readonly string[]): Loose {

@@ -54,6 +54,18 @@ export function joinedBy(copy: Copy, bare: Copy): Copy {
   return { ...copy, db: withShared(copy.db as unknown as Loose, mergeDocuments(null, own, more)) } as unknown as Copy;
 }
 
+/** What a person makes beside a diary: alerts, favourites and a demo account. */
+export function besideDiary(side: Side): Loose {
+  const { settings, ...lists } = sharedPart(side);
+  const { watchlist, paper } = recordOr(settings);
+  return { ...lists, settings: { watchlist, paper } };
+}
+
+/** Of that, what was made or changed after somebody had left it so. */
+export function madeSince(left: Loose, now: Side): Loose {
+  return mergeDocuments(left, besideDiary(now), { alerts: [], alertLog: [], settings: {} });
+}
+
 /** Every portfolio gets exactly the open one's shared part, so no setting that was removed comes back with an old file. */
 export function sharedByAll(copy: Copy): Copy {
   const shared = sharedPart(copy);
