@@ -67,6 +67,5 @@ export const cloud = {
 };
 
 QZ.cloud = cloud;
-QZ.on('portfolio:removed', endAgreement);
 Object.assign(server, { watchBackups });
 QZ.forms = Object.assign(QZ.forms ?? {}, cloudForms);

@@ -16,6 +16,7 @@ async function signOut(page: Page, lacking = /Войти снова можно �
   await page.click('[data-acc="logout"]');
   await expect.poll(() => sheet(page).locator('.sub').innerText()).toMatch(lacking);
   await press(page, 'Выйти');
+  await page.waitForFunction(() => !QZ.server.signedIn());
   await expect.poll(() => page.locator('.toast').allInnerTexts()).toContain(`Вы вышли из аккаунта${failed}`);
 }
 
@@ -39,12 +40,13 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   expect(await signIn(phone, mail)).toBe('restored');
   await inStep(tablet, phone);
 
-  // Entries are joined, whether they were made before or after.
+  // Entries are joined, whether they were made before or after. A sum that goes takes none along.
   await tablet.context().setOffline(true);
   await deposit(tablet, 'c');
   await signOut(tablet, /есть новые изменения$/, ' · Не сохранилось: Нет связи с сервером приложения');
   await tablet.context().setOffline(false);
   await deposit(tablet, 'd');
+  await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Общий', { sum: ['main'] }) ?? ''));
   await deposit(phone, 'e');
   await inStep(phone);
   expect(await signIn(tablet, mail)).toBe('none');

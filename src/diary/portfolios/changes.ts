@@ -89,13 +89,16 @@ export function rename(id: string, wanted: string): void {
 
 /** The open one gives its place to the first other. The last one is never deleted. */
 export function remove(id: string): boolean {
-  if (!entry(id) || count() < 2) return false;
+  const gone = entry(id);
+  if (!gone || count() < 2) return false;
   store.tryFlush();
   if (id === current()) {
     const next = registry().list.find((one) => one.id !== id);
     if (!next || !switchTo(next.id)) return false;
   }
   if (!forget([id])) return false;
+  // A sum holds nothing of its own.
+  if (gone.kind !== 'sum') QZ.cloud?.endAgreement();
   QZ.emit('portfolio:removed', id);
   // What found no room before may have it now.
   store.tryFlush();
