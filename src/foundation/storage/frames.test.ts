@@ -16,7 +16,7 @@ class Sleeper {
   constructor(private readonly words: string) {
     this.showPage();
     vi.stubGlobal('document', {
-      createElement: () => ({ contentWindow: { indexedDB: this.connection() }, remove() {} }),
+      createElement: () => ({ contentWindow: { indexedDB: this.connection() } }),
       body: { append: () => void this.frames++ },
     });
   }

@@ -3,10 +3,12 @@
  * was there before it never opens them again, but to a new frame of that page it does. No other browser says what is heard here,
  * and without that there is no frame.
  */
-const frames: HTMLIFrameElement[] = [];
+
+/** The youngest. Those before it stay: whatever is still open or awaited in one would go with it, and nobody would hear of that. */
+let frame: HTMLIFrameElement | null = null;
 const reopeners: (() => void)[] = [];
 
-const factory = (): IDBFactory => frames.at(-1)?.contentWindow?.indexedDB ?? indexedDB;
+const factory = (): IDBFactory => frame?.contentWindow?.indexedDB ?? indexedDB;
 
 /** A frame's errors are none of the page's own `Error`. */
 function isCutOff(error: unknown): boolean {
@@ -15,12 +17,9 @@ function isCutOff(error: unknown): boolean {
 }
 
 function makeFrame(): void {
-  const frame = document.createElement('iframe');
+  frame = document.createElement('iframe');
   frame.hidden = true;
   document.body.append(frame);
-  frames.push(frame);
-  // Whoever asked through the one before may still wait to hear that it is cut off, and without the frame never would.
-  if (frames.length > 2) frames.shift()?.remove();
   for (const reopen of reopeners) reopen();
 }
 
