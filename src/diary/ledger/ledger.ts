@@ -104,7 +104,7 @@ function dropCrumbs({ base, steps, final }: LedgerWalk): void {
     for (const { moves } of entries) {
       for (const move of moves) {
         moveInUnits(held, move);
-        most[move.id] = Math.max(most[move.id] ?? 0, held[move.id] ?? 0);
+        most[move.id] = Math.max(most[move.id] ?? 0, Math.abs(held[move.id] ?? 0));
       }
     }
   }

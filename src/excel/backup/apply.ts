@@ -60,10 +60,11 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
   app.save();
 }
 
-/** Older copies lack some settings, which the app adds. */
+/** Older copies lack some settings, or have them in another place. */
 function completeSettings(): void {
   introduceSkins();
   app.quoteList();
+  app.syncSources();
 }
 
 /** The copy is on the disk: nothing is written here. What is said afterwards is said in its own language. */
@@ -71,7 +72,6 @@ async function show(withShell: boolean): Promise<void> {
   app.forgetLive();
   app.applySettings();
   if (withShell) app.renderShell();
-  app.syncSources();
   app.followChange();
   await atMost(LANGUAGE_MS, i18n.load(i18n.lang));
 }

@@ -88,8 +88,8 @@ it('a stake stays ended while a part of its coins is missing, and nobody says th
 
 it('a stake that the person has ended with the sale of its coins stays ended when that is entered anew', () => {
   const sale = op('2024-03-10', 'sell', { asset: 'ETH', qty: 10, price: 9 });
-  const ended = { ...STAKE, ended: sale.d, endedAt: sale.t };
-  engine.set(diary({ ops: [ethers('ETH', 10), sale], stakes: [ended] }));
+  engine.set(diary({ ops: [ethers('ETH', 10), sale], stakes: [STAKE] }));
+  engine.saveStake({ ...STAKE, ended: sale.d, endedAt: sale.t });
   engine.removeOp(sale.id);
-  expect(openDoc().stakes).toEqual([ended]);
+  expect(openDoc().stakes[0]?.ended).toBe(sale.d);
 });

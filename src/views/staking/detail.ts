@@ -37,8 +37,8 @@ function askWhen(gone: Op): Promise<End | null> {
       buttons: [
         choice(T('Отмена'), () => null),
         choice(T('Сегодня'), endOfNow),
-        // Right after it: the end is the person's own, and stays where that operation is entered anew.
-        choice(date(gone.d), () => ({ ended: gone.d, endedAt: gone.t + 1 }), 'primary'),
+        // Right before it: the end is the person's own, and stays where that operation is entered anew.
+        choice(date(gone.d), () => ({ ended: gone.d, endedAt: gone.t - 1 }), 'primary'),
       ],
       onClose: () => answer(null),
     });
