@@ -12,7 +12,11 @@ const LONG_MS = 6000;
 
 export const SIGNED_OUT = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
-  so: (): string => T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.'),
+  /** Where a whole diary was deleted or replaced since, the next sign-in asks which one to keep. */
+  so: (): string =>
+    account().former?.sync['rev'] === undefined
+      ? T('Без аккаунта данные хранятся только на этом устройстве.')
+      : T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.'),
 };
 
 /** Until the next sign-in. */
