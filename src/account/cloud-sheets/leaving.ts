@@ -48,7 +48,9 @@ export async function leave(everywhere: boolean, done: () => void): Promise<void
   if (!(await agrees(everywhere))) return;
   const [left, heard] = await underOverlay(async () => {
     await sync.flush();
-    return [hasUnsent() ? [syncWords()[0]] : [], await logout(everywhere)] as const;
+    // A choice that waits is the next sign-in's.
+    const hasFailed = hasUnsent() && !sync.status().conflict;
+    return [hasFailed ? [syncWords()[0]] : [], await logout(everywhere)] as const;
   });
   const isWhole = left.length === 0 && (heard || !everywhere);
   toast([farewell(everywhere, heard), ...left].join(' · '), isWhole ? '' : 'err', isWhole ? 0 : 6000);
