@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { store } from '../../foundation/store';
+import { MINUTE } from '../../foundation/time/durations';
 import { sync } from '../cloud/channel';
 import { leave } from './leaving';
 
@@ -7,6 +9,11 @@ const BOTH = 'Данные на этом устройстве останутся
 const HERE = 'Без аккаунта данные хранятся только на этом устройстве.';
 const savedAt = Date.now() - 600_000;
 const conflict = { rev: 2, at: null, size: 0 };
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 test.each([
   ['all is there', false, { savedAt }, BOTH],
@@ -27,5 +34,19 @@ test.each([
   vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), ...status } as ReturnType<typeof sync.status>);
   void leave(false, () => {});
   await vi.waitFor(() => expect(document.querySelector('.confirm-sheet .sub')?.textContent).toBe(text));
-  vi.restoreAllMocks();
+});
+
+test('whoever signs out while the connection hangs hears within a minute that the changes weren’t saved', async () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = '<div id="toast-root"></div>';
+  vi.spyOn(store, 'bigNames').mockResolvedValue([]);
+  vi.spyOn(sync, 'isAhead').mockReturnValue(true);
+  vi.spyOn(sync, 'flush').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), savedAt, dirty: true, busy: true });
+  let told = '';
+  void leave(false, () => (told = document.querySelector('.toast')?.textContent ?? ''));
+  await vi.advanceTimersByTimeAsync(3000);
+  document.querySelector<HTMLElement>('.confirm-sheet .btn.primary')?.click();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(told).toBe('Вы вышли из аккаунта · Не сохранилось: Нет связи с сервером приложения');
 });

@@ -1,5 +1,6 @@
 /** Signing out, here or on every device. */
 import { T } from '../../foundation/i18n';
+import { SECOND } from '../../foundation/time/durations';
 import { atMost } from '../../foundation/time/waiting';
 import { underOverlay } from '../../foundation/ui/loading';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -11,6 +12,8 @@ import { ageWords, syncWords } from './sync-words';
 
 /** How long the question waits for what can still go up, ms. */
 const LONGEST_BEFORE = 2000;
+/** How long the sign-out waits for it. The server's answer to the sign-out itself may take 23 s more: it's all over in a minute. */
+const LONGEST_UPLOAD = 35 * SECOND;
 
 /** An emptied diary never goes up, and leaves the account's copy as it is. */
 const hasUnsent = (): boolean => sync.isAhead() && !sync.status().skipped;
@@ -35,6 +38,12 @@ function agrees(everywhere: boolean): Promise<boolean> {
     : askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
 }
 
+/** Why it isn't in the account. An upload that still waits for its answer has nothing more to hope for. */
+function failureWords(): string {
+  const { busy, error } = sync.status();
+  return busy ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') }) : syncWords()[0];
+}
+
 function farewell(everywhere: boolean, heard: boolean): string {
   if (!everywhere) return T('Вы вышли из аккаунта');
   return heard
@@ -47,10 +56,10 @@ export async function leave(everywhere: boolean, done: () => void): Promise<void
   if (sync.isAhead()) await underOverlay(() => atMost(LONGEST_BEFORE, sync.flush()));
   if (!(await agrees(everywhere))) return;
   const [left, heard] = await underOverlay(async () => {
-    await sync.flush();
+    await atMost(LONGEST_UPLOAD, sync.flush());
     // A choice that waits is the next sign-in's.
     const hasFailed = hasUnsent() && !sync.status().conflict;
-    return [hasFailed ? [syncWords()[0]] : [], await logout(everywhere)] as const;
+    return [hasFailed ? [failureWords()] : [], await logout(everywhere)] as const;
   });
   const isWhole = left.length === 0 && (heard || !everywhere);
   toast([farewell(everywhere, heard), ...left].join(' · '), isWhole ? '' : 'err', isWhole ? 0 : 6000);
