@@ -76,3 +76,26 @@ test('the official rate has its line', async () => {
     .poll(() => page.locator('.chart-legend-tv').allInnerTexts())
     .toEqual([expect.stringMatching(/USD\/RUB\s\d+,\d\d\s₽/)]);
 });
+
+test('pages that are left while prices are loading do not stay in memory', async () => {
+  const page = await holding({ width: 390 });
+  const session = await page.context().newCDPSession(page);
+  const look = (times: number): Promise<void> =>
+    page.evaluate(async (count) => {
+      for (let i = 0; i < 2 * count; i++) {
+        QZ.app.go(i % 2 ? 'operations' : 'overview');
+        await new Promise((done) => setTimeout(done, 50));
+      }
+    }, times);
+  const nodes = async (): Promise<number> => {
+    await session.send('HeapProfiler.collectGarbage');
+    return (await session.send('Memory.getDOMCounters')).nodes;
+  };
+  // No price is answered from now on.
+  await page.route(/\/v1\/(relay|avg\/candles)/, () => {});
+  await page.evaluate(() => QZ.series.clearCache());
+  await look(2);
+  const before = await nodes();
+  await look(10);
+  await expect.poll(nodes).toBeLessThan(before + 2000);
+});

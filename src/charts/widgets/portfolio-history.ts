@@ -68,6 +68,9 @@ export class PortfolioHistory {
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
   private readonly bar: number;
   private readonly leave = QZ.on('days:closed', () => void this.load());
+  private stopWaiting = (): void => {};
+  /** Waiting for the prices keeps the chart and its page in memory, so a load stops waiting when the chart is left. */
+  private readonly ended = new Promise<null>((done) => (this.stopWaiting = () => done(null)));
 
   /** `onFailure`: why nothing is shown; null once a load has succeeded. */
   constructor(
@@ -104,6 +107,7 @@ export class PortfolioHistory {
   /** Whatever is still on its way is dropped. */
   end(): void {
     this.request = null;
+    this.stopWaiting();
     this.leave();
     this.timers.forEach(clearTimeout);
   }
@@ -134,8 +138,8 @@ export class PortfolioHistory {
     this.failedAt = null;
     chart.setLoading(this.usd.length === 0);
     try {
-      const candles = await series.portfolio(subject.tf, ...spanOf(subject));
-      if (this.request !== request) return;
+      const candles = await Promise.race([series.portfolio(subject.tf, ...spanOf(subject)), this.ended]);
+      if (!candles || this.request !== request) return;
       this.onFailure(null);
       if (candles.length > 0) this.show(candles);
       if (candles.partial && !again) this.timers.push(setTimeout(() => void this.load(true), ASK_AGAIN));
