@@ -154,6 +154,8 @@ export function endAgreement(): void {
   const { hash, hand, marks } = former.sync;
   former.sync = { hash, hand, marks };
   saveAccount();
+  // The overview says what the next sign-in will do.
+  QZ.emit('notice');
 }
 
 export function forgetFormer(): void {

@@ -31,6 +31,14 @@ function isEmptied(state: SyncState, diary: Diary): boolean {
   return Boolean(state.skipped) || (diary.empty() && state.hasHistory !== false);
 }
 
+/**
+ * Whether the next sign-in merges both sides, by the state that the last session has left. Else the person is asked which of
+ * them to keep. Whatever tells the person beforehand asks here.
+ */
+export function mergesAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
+  return rev !== undefined && !legacy && !conflict && !unrelated;
+}
+
 /** Once the account has said where it stands. */
 export function firstStep(
   state: SyncState,

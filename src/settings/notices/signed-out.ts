@@ -1,6 +1,8 @@
 /** The account's server has ended the session: the diary goes on, and nobody else has a copy of what comes into it. */
 import { entryForms } from '../../account/entry';
 import { account } from '../../account/client/record';
+import { mergesAtSignIn } from '../../account/sync/decide';
+import { stateOf } from '../../account/sync/state';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
@@ -12,11 +14,10 @@ const LONG_MS = 6000;
 
 export const SIGNED_OUT = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
-  /** Where a whole diary was deleted or replaced since, the next sign-in asks which one to keep. */
   so: (): string =>
-    account().former?.sync['rev'] === undefined
-      ? T('Без аккаунта данные хранятся только на этом устройстве.')
-      : T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.'),
+    mergesAtSignIn(stateOf(account().former ?? {}))
+      ? T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.')
+      : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
 
 /** Until the next sign-in. */

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { endAgreement, sessionLost, setSession } from '../../account/client/record';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { SIGNED_OUT } from './signed-out';
+
+const MERGES = 'Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.';
+const ASKS = 'Без аккаунта данные хранятся только на этом устройстве.';
+const agreed = { protocol: 2, rev: 3, hash: 'agreed' };
+const conflict = { rev: 4, at: null, size: 0 };
+
+test.each([
+  ['nothing was deleted', agreed, () => {}, MERGES],
+  ['a whole diary was deleted or replaced', agreed, endAgreement, ASKS],
+  ['a choice was still open', { ...agreed, conflict }, () => {}, ASKS],
+])('the notice says at once whether the next sign-in merges both sides: %s', (_, sync, done, text) => {
+  vi.spyOn(store, 'bigNames').mockResolvedValue([]);
+  let shown = '';
+  QZ.on('notice', () => (shown = SIGNED_OUT.so()));
+  setSession({ token: 'one', user: { id: 'ida', kind: 'account' }, sync });
+  sessionLost();
+  done();
+  expect(shown).toBe(text);
+});
