@@ -1,7 +1,7 @@
 /** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
 import { whenLeading } from '../diary/portfolios/switch';
 import { QZ } from '../foundation/qz';
-import { endAgreement, forgetFormer } from './client/record';
+import { endAgreement, forgetFormer, portfolioCreated } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, diaryNow } from './cloud/backup-object';
 import { look, start, stop, sync } from './cloud/channel';
@@ -48,6 +48,7 @@ export const cloud = {
   changed: sync.changed.bind(sync),
   settle: sync.settle.bind(sync),
   begunAnew,
+  portfolioCreated,
   endAgreement,
   leftBehind,
   dropLeftBehind,

@@ -40,13 +40,14 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   expect(await signIn(phone, mail)).toBe('restored');
   await inStep(tablet, phone);
 
-  // Entries are joined, whether they were made before or after. A sum that goes takes none along.
+  // Entries are joined, whether they were made before or after. Neither a sum nor a portfolio created since takes any along.
   await tablet.context().setOffline(true);
   await deposit(tablet, 'c');
   await signOut(tablet, /есть новые изменения$/, ' · Не сохранилось: Нет связи с сервером приложения');
   await tablet.context().setOffline(false);
   await deposit(tablet, 'd');
   await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Общий', { sum: ['main'] }) ?? ''));
+  await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Проба') ?? ''));
   await deposit(phone, 'e');
   await inStep(phone);
   expect(await signIn(tablet, mail)).toBe('none');

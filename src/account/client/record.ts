@@ -40,6 +40,8 @@ interface Former {
   mail?: string | undefined;
   /** What this person has left here beside a diary. */
   left?: Record<string, unknown> | undefined;
+  /** The ids of the portfolios that were created here since: the account has never had them. */
+  created?: string[];
 }
 
 let record: AccountRecord | null = null;
@@ -144,13 +146,22 @@ export function sessionLost(): void {
   QZ.emit('server:signed-out');
 }
 
-/**
- * What is done to a whole diary while nobody is signed in is done here alone: the person is told so, and it may be somebody
- * else who uses the device. The next sign-in knows by what stays only whether the diary is as it was.
- */
-export function endAgreement(): void {
+/** Notes a portfolio that was created while nobody is signed in. */
+export function portfolioCreated(id: string): void {
   const { former } = account();
   if (!former) return;
+  former.created = [...(former.created ?? []), id];
+  saveAccount();
+}
+
+/**
+ * What is done to a whole diary while nobody is signed in is done here alone: the person is told so, and it may be somebody
+ * else who uses the device. The next sign-in knows by what stays only whether the diary is as it was. `deleted` is the
+ * portfolio that has gone: the account loses nothing by one that it has never had.
+ */
+export function endAgreement(deleted?: string): void {
+  const { former } = account();
+  if (!former || (deleted !== undefined && former.created?.includes(deleted))) return;
   const { hash, hand, marks } = former.sync;
   former.sync = { hash, hand, marks };
   saveAccount();

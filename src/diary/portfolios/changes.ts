@@ -63,7 +63,10 @@ export function create(name: string, options: NewPortfolio = {}): string | null 
   // Without a registry that names them both, the one that closes now would never be found again.
   const written = writePortfolio(id, doc) && writeRegistry();
   if (!written) refuse(T('Не удалось сохранить портфель'));
-  if (written && switchTo(id)) return id;
+  if (written && switchTo(id)) {
+    QZ.cloud?.portfolioCreated(id);
+    return id;
+  }
   setRegistry(before);
   writeRegistry();
   deletePortfolio(id);
@@ -98,7 +101,7 @@ export function remove(id: string): boolean {
   }
   if (!forget([id])) return false;
   // A sum holds nothing of its own.
-  if (gone.kind !== 'sum') QZ.cloud?.endAgreement();
+  if (gone.kind !== 'sum') QZ.cloud?.endAgreement(id);
   QZ.emit('portfolio:removed', id);
   // What found no room before may have it now.
   store.tryFlush();

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { endAgreement, sessionLost, setSession } from '../../account/client/record';
+import { endAgreement, portfolioCreated, sessionLost, setSession } from '../../account/client/record';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { SIGNED_OUT } from './signed-out';
@@ -12,7 +12,9 @@ const conflict = { rev: 4, at: null, size: 0 };
 
 test.each([
   ['nothing was deleted', agreed, () => {}, MERGES],
-  ['a whole diary was deleted or replaced', agreed, endAgreement, ASKS],
+  ['a portfolio was created and deleted', agreed, () => (portfolioCreated('new'), endAgreement('new')), MERGES],
+  ['an older portfolio was deleted', agreed, () => (portfolioCreated('new'), endAgreement('main')), ASKS],
+  ['a copy was restored', agreed, () => endAgreement(), ASKS],
   ['a choice was still open', { ...agreed, conflict }, () => {}, ASKS],
 ])('the notice says at once whether the next sign-in merges both sides: %s', (_, sync, done, text) => {
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
