@@ -1,8 +1,11 @@
 /** Installs the packages when they are missing or not those of the lock file. */
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+
+/** npm writes this list at the end of an installation. Without the list, any installed package may be incomplete. */
+const INSTALLED = 'node_modules/.package-lock.json';
 
 /** @param {string} file */
 function packagesOf(file) {
@@ -15,7 +18,7 @@ function packagesOf(file) {
 
 function current() {
   const wanted = packagesOf('package-lock.json');
-  const installed = packagesOf('node_modules/.package-lock.json');
+  const installed = packagesOf(INSTALLED);
   if (!installed) return false;
   return Object.entries(wanted).every(([path, entry]) => {
     if (path === '') return true;
@@ -36,12 +39,17 @@ export function installPackages() {
   }
   if (current()) return;
   console.log('Installing packages… SQLite may have to be compiled, which takes a minute or a few.');
-  const kind = existsSync('node_modules') ? 'install' : 'ci';
+  const earlier = packagesOf(INSTALLED) && readFileSync(INSTALLED);
+  const kind = earlier ? 'install' : 'ci';
+  rmSync(INSTALLED, { force: true });
   const { status } = spawnSync(`npm ${kind} --include=dev --no-save --no-audit --no-fund --loglevel=error`, {
     stdio: 'inherit',
     shell: true,
   });
   if (status !== 0) {
+    // When an update fails, as without a connection, npm puts the earlier packages back. A killed npm, which has no status
+    // or one above 128, doesn't.
+    if (earlier && status > 0 && status < 128) writeFileSync(INSTALLED, earlier);
     console.error('The packages could not be installed. Is there a connection to the npm registry?');
     console.error('Where SQLite has to be compiled, that takes Python, make and a C++ compiler.');
     process.exit(1);
