@@ -140,10 +140,10 @@ test('what an admin writes outlasts a reload, the way back, other tabs and a los
   await admin.waitForSelector('#splash', { state: 'detached' });
 
   // A mark that replaces the whole text can be undone.
-  await text.press('Control+a');
+  await text.press('ControlOrMeta+a');
   await admin.click('[data-libmark=hr]');
   expect(await text.inputValue()).toBe('\n\n---\n\n');
-  await text.press('Control+z');
+  await text.press('ControlOrMeta+z');
   expect(await text.inputValue()).toBe('Первый текст');
 
   await admin.evaluate(() => QZ.onBack());

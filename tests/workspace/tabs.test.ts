@@ -39,7 +39,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   expect((await buffer(await file.createReadStream())).length).toBeGreaterThan(5000);
 
   await button(page, 'Список').click();
-  await page.locator('.ts-row', { hasText: 'ETH' }).click({ modifiers: ['Control'] });
+  await page.locator('.ts-row', { hasText: 'ETH' }).click({ modifiers: ['ControlOrMeta'] });
   await button(page, 'Два друг над другом').click();
   expect(await tabTitles(page)).toEqual(['Nikkei 225', 'SOL +2', 'ETH +1']);
   expect(await writesOfIdleTick(page)).toBe(0);
