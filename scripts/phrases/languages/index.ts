@@ -15,6 +15,7 @@ import { tg } from './tg';
 import { uk } from './uk';
 import { uz } from './uz';
 import { zh } from './zh';
+import type { LanguageCode } from '../../../src/foundation/text/languages';
 import type { Language } from './language';
 
 export const LANGUAGES: Readonly<Record<string, Language>> = {
@@ -34,4 +35,4 @@ export const LANGUAGES: Readonly<Record<string, Language>> = {
   it,
   pt,
   pl,
-};
+} satisfies Record<Exclude<LanguageCode, 'ru' | 'en'>, Language>;

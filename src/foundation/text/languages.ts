@@ -7,7 +7,7 @@ interface Language {
 }
 
 /** As written: every language is called by its own name in all of them. */
-const LANGUAGES = new Map<string, Language>([
+const ROWS = [
   ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
   ['en', { name: 'English', locale: 'en-US', server: 'en' }],
   ['zh', { name: '中文', locale: 'zh-CN', server: 'zh' }],
@@ -26,7 +26,12 @@ const LANGUAGES = new Map<string, Language>([
   ['it', { name: 'Italiano', locale: 'it-IT', server: 'en' }],
   ['pt', { name: 'Português', locale: 'pt-PT', server: 'en' }],
   ['pl', { name: 'Polski', locale: 'pl-PL', server: 'en' }],
-]);
+] as const satisfies readonly (readonly [code: string, language: Language])[];
+
+/** A table with a row for each language is typed by this: the compiler then wants the row of a new language there. */
+export type LanguageCode = (typeof ROWS)[number][0];
+
+const LANGUAGES = new Map<string, Language>(ROWS);
 
 const AT_HAND = ['ru', 'en', 'zh'];
 

@@ -2,9 +2,11 @@
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import { i18n } from '../../foundation/i18n';
+import type { LanguageCode } from '../../foundation/text/languages';
 import { app } from '../../app/app';
 import { areSame } from '../../foundation/lists';
 
+/** English belongs to no single country. Romanian has its money here, though the app has no texts in it. */
 const LANG_CUR: Readonly<Record<string, string>> = {
   ru: 'RUB',
   uk: 'UAH',
@@ -24,7 +26,7 @@ const LANG_CUR: Readonly<Record<string, string>> = {
   pt: 'EUR',
   pl: 'PLN',
   zh: 'CNY',
-};
+} satisfies Record<Exclude<LanguageCode, 'en'> | 'ro', string>;
 
 const offeredIn = (lang: string): string[] => ['USD', LANG_CUR[lang] ?? 'RUB', 'BTC'];
 
