@@ -44,18 +44,19 @@ interface Look<Row> {
   press?(row: Row): Markup;
 }
 
+/** The class isn't `c-share`: lists of ad blockers hide everything of that name as a button for social networks. */
 function head<Row>({ key, head: text, value }: Column<Row>, { sort, mark }: Look<Row>): Markup {
-  if (!sort || !value) return html`<th class="c-${key}">${text}</th>`;
+  if (!sort || !value) return html`<th class="col-${key}">${text}</th>`;
   const on = sort.k === key;
   const order = on ? (sort.dir === 1 ? 'ascending' : 'descending') : 'none';
   const arrow = on && `\u00a0${mark || (sort.dir === 1 ? '↑' : '↓')}`;
-  return html`<th class="c-${key} ${on && 'sorted'}" aria-sort="${order}"><button type="button" data-order="${key}">${text}${arrow}</button></th>`;
+  return html`<th class="col-${key} ${on && 'sorted'}" aria-sort="${order}"><button type="button" data-order="${key}">${text}${arrow}</button></th>`;
 }
 
 export function table<Row>(rows: readonly Row[], columns: readonly Column<Row>[], look: Look<Row>): Markup {
   const body = rows.map((row, i) => {
     const pressed = look.press && html`tabindex="0" ${look.press(row)}`;
-    return html`<tr ${pressed}>${columns.map(({ key, cell }) => html`<td class="c-${key}">${cell(row, i + 1)}</td>`)}</tr>`;
+    return html`<tr ${pressed}>${columns.map(({ key, cell }) => html`<td class="col-${key}">${cell(row, i + 1)}</td>`)}</tr>`;
   });
   return html`<div class="mk-scroll no-swipe" tabindex="0"><table class="tbl mk-tbl ${look.cls}"><thead><tr>${columns.map((column) => head(column, look))}</tr></thead><tbody>${body}</tbody></table></div>`;
 }
