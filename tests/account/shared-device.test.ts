@@ -103,7 +103,16 @@ test('alerts that somebody has left on a device without a diary don’t come int
   await inStep(tablet);
   expect(await signIn(phone, his)).toBe('restored');
   expect(await alerts(phone)).toEqual([3, 4]);
+  // Something else changes while the server is still answering the sign-out.
+  await tablet.route(/auth\/signout/, async (route) => {
+    await tablet.evaluate(() => {
+      Object.assign(QZ.engine.get()?.settings ?? {}, { keepScreenOn: true });
+      return QZ.app.afterDataChange();
+    });
+    await route.continue();
+  });
   await signOut(tablet);
+  await tablet.unroute(/auth\/signout/);
 
   expect(await signIn(tablet, hers)).toBe('restored');
   expect(await alerts(tablet)).toEqual([1, 2]);

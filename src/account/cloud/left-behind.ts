@@ -5,14 +5,21 @@
 import { app } from '../../app/app';
 import { get } from '../../diary/opening/open';
 import { deepCopy } from '../../foundation/helpers';
+import { digest } from '../merge/canonical';
 import { hasDiary } from '../merge/copy';
 import { besideDiary, madeSince } from '../merge/merge';
 import { diaryNow } from './backup-object';
 import { sync } from './channel';
 
-/** Only what the account holds: the rest would be nowhere else. */
+/**
+ * Only what the account holds: the rest would be nowhere else. Whatever else of the diary changes in the moment of a sign-out,
+ * also by a copy that comes from another device, says nothing of it.
+ */
 export function leftBehind(): Record<string, unknown> | undefined {
-  return get() && sync.status().rev && !sync.isAhead() ? deepCopy(besideDiary(diaryNow())) : undefined;
+  if (!get() || !sync.status().rev) return undefined;
+  const left = besideDiary(diaryNow());
+  const { hash, beside } = sync.session.state;
+  return !sync.isAhead() || (hash && beside === digest(left)) ? deepCopy(left) : undefined;
 }
 
 /** Where there is a diary, the next person sees it, and all goes with it. */

@@ -1,5 +1,7 @@
 /** The two ends of a job: both sides hold the same revision, or the person must choose. */
+import { digest } from '../merge/canonical';
 import { counts, type Copy } from '../merge/copy';
+import { besideDiary } from '../merge/merge';
 import { handprint } from '../merge/user-data';
 import { CloudError } from './errors';
 import { joinedMarks, marksOf } from './lineage';
@@ -38,6 +40,7 @@ export async function agree(
     size,
     hash,
     hand: handprint(obj),
+    beside: digest(besideDiary(obj)),
     dirty,
     savedAt: session.ports.clock.now(),
     // Whoever takes back a first entry has lost nothing.

@@ -34,6 +34,8 @@ export interface SyncState extends Partial<Meta> {
   hash?: string | null;
   /** The same of what persons put into it. */
   hand?: string | null;
+  /** The same of what it holds beside a diary: alerts, favourites and a demo account. */
+  beside?: string;
   /** From an older protocol: the next difference is the person's to decide. */
   legacy?: boolean;
   /** When the last agreement was, by this device's clock. */
