@@ -230,6 +230,23 @@ test('an entry right before the page closes is kept, though the database is stil
   expect((await keys(next)).filter((key) => key.startsWith('qz-note'))).toEqual([]);
 });
 
+test('an entry is kept when the tab closes while the page is still busy drawing it', async () => {
+  const page = await open({ path: '#settings' });
+  const next = await page.context().newPage();
+  await page.evaluate(() => {
+    // A browser ends a page that doesn't answer for a while, and such a page never hears that it closes.
+    setTimeout(() => {
+      for (const end = Date.now() + 5000; Date.now() < end;);
+    });
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'last' });
+    void QZ.app.afterDataChange();
+  });
+  await page.close();
+  await next.goto(page.url());
+  await next.waitForSelector('#view[data-view]');
+  expect(await entries(next)).toBe(1);
+});
+
 test('whichever of the two copies is damaged or behind, the other one is used', async () => {
   const page = await open();
   await write(page);

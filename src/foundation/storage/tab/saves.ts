@@ -1,5 +1,4 @@
 /** When the open diary is written, and who hears whether it was. */
-import { pause } from '../../time/waiting';
 import type { DiaryPort } from '../ports';
 import type { Lead } from './lead';
 import type { Extent, MainFile } from './main-file';
@@ -91,8 +90,9 @@ export class Saves {
    */
   async written(): Promise<boolean> {
     this.toldAt = null;
-    // In a long diary it takes a moment to find what changed: the screen shows the change first.
-    if (!this.needs.host()) await pause();
+    // One write takes all that the running task changes. The browser draws these changes only after the write has begun: whoever
+    // sees them may close the page at once.
+    if (!this.needs.host()) await Promise.resolve();
     const ok = this.flush() && (await this.needs.shelf.settled());
     if (!ok && this.toldAt === null) this.tellFailure();
     return ok;
