@@ -7,12 +7,12 @@ import { open } from '../browser';
 import { LIVING, tune, wear } from './skins';
 
 declare const QZ: Required<Namespace>;
-/** Calls that drew on a theme's layer, and the themes' timers that have yet to ring. */
-declare const seen: { strokes: number; timers: Set<number> };
+/** Calls that drew on a theme's layer, the themes' timers that have yet to ring, and the pictures that are still loading. */
+declare const seen: { strokes: number; timers: Set<number>; pictures: Set<HTMLImageElement> };
 
 /** Runs in the page. */
 function watch(): void {
-  const counted = { strokes: 0, timers: new Set<number>() };
+  const counted = { strokes: 0, timers: new Set<number>(), pictures: new Set<HTMLImageElement>() };
   const pen = CanvasRenderingContext2D.prototype;
   const layers = new WeakSet<object>();
   for (const name of ['clearRect', 'fillRect', 'drawImage'] as const) {
@@ -23,6 +23,13 @@ function watch(): void {
       Reflect.apply(real, this, given);
     };
   }
+  window.Image = class extends Image {
+    constructor(width?: number, height?: number) {
+      super(width, height);
+      counted.pictures.add(this);
+      for (const end of ['load', 'error']) this.addEventListener(end, () => counted.pictures.delete(this));
+    }
+  };
   // All themes set their timers in one place of the script; a preview of an odd length shows which.
   const set = window.setTimeout;
   const clear = window.clearTimeout;
@@ -105,6 +112,8 @@ test.each(PAINTED)('$skin: with motion off there is no loop, and a resize draws 
 test.each(LIVING.filter(({ draws }) => draws !== 'always'))('$skin: a settled mood costs no frame', async (living) => {
   await wear(page, living);
   await tune(page, { fixed: living.heaviest });
+  // Pictures load in real time, however far the page's clock is turned, and each is drawn when it comes.
+  await page.waitForFunction(() => seen.pictures.size === 0);
   await page.clock.runFor(12_000);
   expect([await strokesIn(2000), await page.evaluate(() => seen.timers.size)]).toEqual([0, 0]);
 });
