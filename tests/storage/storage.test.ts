@@ -208,6 +208,20 @@ test('a database that says nothing is spoken of, and the diary opens when it ans
   expect(await entries(page)).toBe(1);
 });
 
+test('the app opens and keeps entries where the browser refuses a channel between its tabs', async () => {
+  const page = await open();
+  await page.addInitScript(() => {
+    Object.assign(globalThis, {
+      BroadcastChannel: function () {
+        throw new DOMException('The operation is insecure.', 'SecurityError');
+      },
+    });
+  });
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+  expect(await write(page)).toBe(true);
+});
+
 test('an entry right before the page closes is kept, though the database is still busy with a long diary', async () => {
   const page = await open({ path: '#settings' });
   const next = await page.context().newPage();

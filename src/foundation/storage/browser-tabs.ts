@@ -1,5 +1,6 @@
 /** The tabs of this browser, as each of them meets the others. */
 import { reload } from '../reload';
+import { joinChannel } from './channel';
 import { isDiaryFile, nameOf, readKey, writeKey } from './keys';
 import { followSight, offerIfHidden } from './sight';
 import type { TabsPort } from './tab/ports';
@@ -8,11 +9,7 @@ const LAST_WORD = 'qz-lead';
 
 export const browserTabs: TabsPort = {
   locks: () => globalThis.navigator?.locks,
-  channel<News>(name: string, hear: (news: News) => void) {
-    const others = new BroadcastChannel(name);
-    others.addEventListener('message', ({ data }: MessageEvent<News>) => hear(data));
-    return (news) => others.postMessage(news); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
-  },
+  channel: joinChannel,
   lastWord: {
     say: (text) => void writeKey(LAST_WORD, text),
     hear: (act) => addEventListener('storage', ({ key }) => key === LAST_WORD && act(readKey(LAST_WORD) ?? '')),

@@ -4,6 +4,7 @@
  * answers later, therefore it is read whole at the start: from then on reading is at once, and what
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
+import { joinChannel } from './channel';
 import { answerOf, openDatabase, patiently, readAll, tableOf } from './database';
 import { whenCutOff } from './frames';
 import { QZ } from '../qz';
@@ -37,7 +38,7 @@ const texts = new Map<string, string>();
 const touched = new Set<string>();
 let database: IDBDatabase | null = null;
 /** Tells the other tabs, so that they don't write older rows over newer ones. */
-let others: BroadcastChannel | null = null;
+let tellOthers: (news: News) => void = () => {};
 
 const open = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
 
@@ -77,10 +78,10 @@ async function openAgain(): Promise<void> {
 /** Other tabs read a long text from the database: they are told its name only. */
 type News = [name: string, text?: string | null];
 
-async function follow({ data }: MessageEvent<News>): Promise<void> {
-  const [name] = data;
+async function follow(news: News): Promise<void> {
+  const [name] = news;
   if (!database) touched.add(name);
-  const text = data[1] === undefined && database ? await answerOf<string>(tableOf(database).get(name)) : data[1];
+  const text = news[1] === undefined && database ? await answerOf<string>(tableOf(database).get(name)) : news[1];
   if (text == null) texts.delete(name);
   else texts.set(name, text);
   QZ.emit('aux:changed', name);
@@ -88,9 +89,8 @@ async function follow({ data }: MessageEvent<News>): Promise<void> {
 
 export async function openCaches(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
-  others = new BroadcastChannel('jovimar-caches');
-  others.addEventListener(
-    'message',
+  tellOthers = joinChannel<News>(
+    'jovimar-caches',
     (news) => void follow(news).catch((error: unknown) => console.warn('cache', error)),
   );
   whenCutOff(() => database && quietly(openAgain()));
@@ -102,8 +102,7 @@ export function readCache(name: string): string | null {
 }
 
 function tell(name: string, text: string | null): void {
-  const news: News = text !== null && text.length > LONG ? [name] : [name, text];
-  others?.postMessage(news); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+  tellOthers(text !== null && text.length > LONG ? [name] : [name, text]);
 }
 
 export function writeCache(name: string, text: string): void {
