@@ -9,6 +9,8 @@ class Sleeper {
   frames = 0;
   /** Until a database opens. */
   needsMs = 0;
+  /** The databases are out of reach for new frames, too. */
+  staysBroken = false;
   private sleeps = 0;
   private readonly kept = new IDBFactory();
   private opened: IDBDatabase[] = [];
@@ -31,10 +33,10 @@ class Sleeper {
     return {
       open: (name: string) => {
         const asked = Object.assign(new EventTarget(), { result: {}, error: {} });
-        if (since === this.sleeps) setTimeout(() => this.open(name, asked), this.needsMs);
+        if (since === this.sleeps && !this.staysBroken) setTimeout(() => this.open(name, asked), this.needsMs);
         else {
           asked.error = new DOMException(this.words, 'UnknownError');
-          queueMicrotask(() => asked.dispatchEvent(new Event('error')));
+          setTimeout(() => asked.dispatchEvent(new Event('error')));
         }
         return asked;
       },
@@ -88,6 +90,18 @@ test('however often a phone has slept, the diary, the big records and the caches
   expect([...(await next.disk.read()).files.keys()]).toEqual(['qz-note-1', 'qz-note-2', 'qz-note-3']);
   expect(await next.big.bigNames()).toEqual(['copy 1', 'copy 2', 'copy 3']);
   expect([1, 2, 3].map((n) => next.caches.readCache(`qz-c-${n}`))).toEqual(['candles', 'candles', 'candles']);
+});
+
+test('a phone whose databases stay out of reach fails after a few frames and makes no more', async () => {
+  const phone = new Sleeper(LOST);
+  const { disk, big } = await storages();
+  phone.sleep();
+  phone.staysBroken = true;
+  expect([await disk.reopen(), await big.saveBig('copy', 1)]).toEqual([false, false]);
+  const { frames } = phone;
+  await new Promise((done) => setTimeout(done, 50));
+  expect(phone.frames).toBe(frames);
+  expect(frames).toBeLessThan(10);
 });
 
 test('a disk that fails is no phone that slept: no frame is made for it', async () => {

@@ -20,7 +20,6 @@ function makeFrame(): void {
   frame = document.createElement('iframe');
   frame.hidden = true;
   document.body.append(frame);
-  for (const reopen of reopeners) reopen();
 }
 
 /** For a database that stays open and is written without asking whether it still is. */
@@ -35,7 +34,11 @@ export async function reaching<Answer>(work: (databases: IDBFactory) => Promise<
     return await work(asked);
   } catch (error) {
     if (!isCutOff(error)) throw error;
-    if (factory() === asked) makeFrame();
-    return work(factory());
+    const isFirst = factory() === asked;
+    if (isFirst) makeFrame();
+    const answer = await work(factory());
+    // Where the new frame is cut off as well, each reopening would ask for one more frame, without end.
+    if (isFirst) for (const reopen of reopeners) reopen();
+    return answer;
   }
 }
