@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import Sqlite from 'better-sqlite3';
 import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
@@ -14,14 +14,14 @@ import { sentenceOf } from './unusable';
 let folder = '';
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'jovimar-server-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
 });
 afterEach(() => {
   vi.useRealTimers();
-  rmSync(folder, { recursive: true, force: true });
 });
 
-function server(marketRate = 1000) {
-  return createServer({
+async function server(marketRate = 1000) {
+  const app = await createServer({
     port: 0,
     host: '127.0.0.1',
     dataDir: folder,
@@ -29,6 +29,9 @@ function server(marketRate = 1000) {
     simulated: true,
     marketRate,
   });
+  // Windows deletes no folder with an open file. What was registered last for a test's end runs first.
+  onTestFinished(() => app.close());
+  return app;
 }
 
 test('a page of any origin may ask, also for what this server lacks', async () => {

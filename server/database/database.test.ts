@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Database, openBeside, openDatabase, PATIENCE_MS } from './index';
+import { openBeside, openDatabase, PATIENCE_MS } from './index';
 import { leaveNoTrace, leaveTracesNoLonger } from './prepared';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
@@ -20,7 +20,8 @@ test('a file gets each migration once and whole, and one from a newer server is 
   expect(() => openDatabase(file, [first])).toThrow(/newer/);
 });
 
-test.each([
+// Windows has no such file modes.
+test.skipIf(process.platform === 'win32').each([
   ['is new', null, '600'],
   ['was open to all', 0o644, '600'],
   ['is shared with a group by its owner', 0o640, '640'],
@@ -41,7 +42,8 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');
-  const [db, backup] = [0, 1].map(() => openDatabase(file, ['CREATE TABLE notes (text)'])) as [Database, Database];
+  const tables = ['CREATE TABLE notes (text)'];
+  const [db, backup] = [openDatabase(file, tables), openBeside(file, tables)];
   const secretIn = () => readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes('a secret'));
   db.exec("INSERT INTO notes VALUES ('a secret')");
   backup.exec('BEGIN; SELECT * FROM notes');

@@ -40,7 +40,9 @@ export async function launch(profile: string, address: string): Promise<Killable
   });
   const ended = once(browser, 'exit');
   const kill = async (): Promise<void> => {
-    if (browser.pid && browser.exitCode === null && !browser.signalCode) process.kill(-browser.pid, 'SIGKILL');
+    const { pid, exitCode, signalCode } = browser;
+    // The browser's other processes are killed with it, as its process group. Windows has none: there they end by themselves.
+    if (pid && exitCode === null && !signalCode) process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
     await ended;
   };
   try {

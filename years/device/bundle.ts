@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { setFlagsFromString } from 'node:v8';
 import { Script } from 'node:vm';
-import { build, type Plugin } from 'vite';
+import { build, normalizePath, type Plugin } from 'vite';
 import type * as App from './app';
 
 export type AppModules = typeof App;
@@ -22,13 +22,14 @@ const LOOKS = /import '\.\/(?:lang|charts|community|themes|views|workspace|setti
 
 /** `home`: the checkout whose app is played, where that is another one. */
 function appIn(home: string): Plugin {
-  const source = join(home, 'src');
+  // Vite's paths have "/" on Windows, too.
+  const source = normalizePath(join(home, 'src'));
   return {
     name: 'app-in',
     enforce: 'pre',
     resolveId: {
       filter: { id: /^the-app$|^\.\.\/\.\.\/src\// },
-      handler: (id) => join(source, id === 'the-app' ? 'without-looks.ts' : `${id.slice('../../src/'.length)}.ts`),
+      handler: (id) => `${source}/${id === 'the-app' ? 'without-looks' : id.slice('../../src/'.length)}.ts`,
     },
     load: {
       filter: { id: /without-looks\.ts$|\.(?:css|svg|png|webp|woff2|po)(?:\?|$)/ },
