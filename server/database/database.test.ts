@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openBeside, openDatabase, PATIENCE_MS } from './index';
+import { type Database, openBeside, openDatabase, PATIENCE_MS } from './index';
 import { leaveNoTrace, leaveTracesNoLonger } from './prepared';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
