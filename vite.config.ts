@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { dictionaries } from './scripts/phrases/plugin.ts';
-import { PATIENCE, TEST_PATIENCE } from './tests/patience.ts';
+import { WAIT_TIMEOUT_MS, TEST_TIMEOUT_MS } from './tests/patience.ts';
 
 /** While one works on the page, "?host=android" and "?host=windows" in its address bring a stand-in of that host. */
 const hostByHand: Plugin = {
@@ -28,7 +28,7 @@ export default defineConfig({
     assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
   },
   test: {
-    teardownTimeout: PATIENCE,
+    teardownTimeout: WAIT_TIMEOUT_MS,
     projects: [
       {
         plugins: [dictionaries],
@@ -39,9 +39,9 @@ export default defineConfig({
           setupFiles: ['tests/same-cases.ts'],
           // A test that is about another time zone says so.
           env: { TZ: 'UTC' },
-          testTimeout: TEST_PATIENCE,
-          hookTimeout: TEST_PATIENCE,
-          expect: { poll: { timeout: PATIENCE } },
+          testTimeout: TEST_TIMEOUT_MS,
+          hookTimeout: TEST_TIMEOUT_MS,
+          expect: { poll: { timeout: WAIT_TIMEOUT_MS } },
         },
       },
       {
@@ -51,9 +51,9 @@ export default defineConfig({
           globalSetup: ['tests/setup.ts'],
           // Where the pages under test stand: both count the same days.
           env: { TZ: 'UTC' },
-          testTimeout: TEST_PATIENCE,
-          hookTimeout: TEST_PATIENCE,
-          expect: { poll: { timeout: PATIENCE } },
+          testTimeout: TEST_TIMEOUT_MS,
+          hookTimeout: TEST_TIMEOUT_MS,
+          expect: { poll: { timeout: WAIT_TIMEOUT_MS } },
           // A page and its browser keep two cores busy.
           maxWorkers: Math.min(4, Math.ceil(availableParallelism() / 2)),
         },

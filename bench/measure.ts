@@ -54,7 +54,7 @@ export function report(name: string, times: readonly number[], { limit, limitHer
 }
 
 /** What the measurement before took: later ones may be held to it. */
-export function lastUsual(): number {
+export function lastMedian(): number {
   return last;
 }
 

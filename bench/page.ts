@@ -6,7 +6,7 @@ import { type CDPSession, chromium, type Page } from 'playwright-core';
 import { findChromium, installChromium } from '../scripts/chromium';
 import { makePage } from '../scripts/page';
 import { createServer } from '../server/app';
-import { pastSetup } from '../tests/returning';
+import { skipSetup } from '../tests/returning';
 
 const sessions = new WeakMap<Page, CDPSession>();
 
@@ -47,7 +47,7 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_TERM: off }), !workspace);
       // The city's frames would count as the script time of whatever is measured.
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_CITY: off }), !city);
-      await context.addInitScript(pastSetup);
+      await context.addInitScript(skipSetup);
       const page = await context.newPage();
       const session = await context.newCDPSession(page);
       sessions.set(page, session);

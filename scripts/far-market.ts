@@ -10,7 +10,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { following, sender } from '../server/outside/index';
+import { followRedirects, sender } from '../server/outside/index';
 import type { Source } from '../server/outside/source';
 
 const SELF = fileURLToPath(import.meta.url);
@@ -26,7 +26,7 @@ export async function farMarket(): Promise<Source> {
   const [port] = (await once(fork(SELF, { execArgv: ['--import', 'tsx'] }), 'message')) as [number];
   const open = (url: string, { headers, ...options }: RequestOptions, answered: never) =>
     openPlain({ ...options, port, hostname: '127.0.0.1', headers: { ...headers, [MEANT]: url } }, answered);
-  return following(sender({}, open as never), undefined, () => true);
+  return followRedirects(sender({}, open as never), undefined, () => true);
 }
 
 if (process.argv[1] === SELF) {

@@ -9,7 +9,7 @@ import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
 import { stopServer } from './stop';
-import { sentenceOf } from './unusable';
+import { explainStartupError } from './startup-errors';
 
 let folder = '';
 beforeEach(() => {
@@ -254,8 +254,8 @@ test.each([
   [Object.assign(new Error('x'), { code: 'EACCES', syscall: 'listen', port: 80 }), /port/],
   [Object.assign(new Error('x'), { code: 'ENOTFOUND', syscall: 'getaddrinfo' }), /HOST/],
 ])('what the owner can mend is said in a sentence: %s', (error, sentence) => {
-  expect(sentenceOf(error)).toMatch(sentence);
-  expect(sentenceOf(new Error('nobody foresaw it'))).toBeNull();
+  expect(explainStartupError(error)).toMatch(sentence);
+  expect(explainStartupError(new Error('nobody foresaw it'))).toBeNull();
 });
 
 test('a second server on the same data is refused, until the first one has ended', async () => {
@@ -279,7 +279,7 @@ test('a damaged database is refused in a sentence, and stays as it is', async ()
 test('a missing key and a newer database are told in a sentence', async () => {
   await (await server()).close();
   rmSync(join(folder, 'secret.key'));
-  const refusal = () => server().then(() => null, sentenceOf);
+  const refusal = () => server().then(() => null, explainStartupError);
   expect(await refusal()).toMatch(/put back .*secret\.key/);
   const db = new Sqlite(join(folder, 'simulated.sqlite'));
   db.pragma('user_version = 999');

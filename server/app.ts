@@ -3,31 +3,31 @@ import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify'
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { accountFeatures, accountPaths } from './accounts';
 import { limitGrowth } from './accounts/growth';
-import { openOffice } from './accounts/office';
+import { createAccountServices } from './accounts/services';
 import { alerts } from './alerts';
 import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { sendNoBodyToHead } from './requests/answers/heads';
-import { letInByTurns } from './requests/waiting/entrance';
+import { queueRequestsFairly } from './requests/waiting/request-queue';
 import { readJsonWithCare } from './requests/answers/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/waiting/large-bodies';
 import { Connections } from './requests/waiting/connections';
 import { MOST_FIELDS, withFewFields } from './requests/answers/fields';
-import { proxiesAt, tellOfStrangeProxy } from './requests/answers/proxies';
-import { wantLengths } from './requests/answers/lengths';
-import { keepOffProxyDisk } from './requests/answers/long-answers';
+import { proxiesAt, warnOfUntrustedProxy } from './requests/answers/proxies';
+import { requireContentLength } from './requests/answers/lengths';
+import { disableProxyBuffering } from './requests/answers/long-answers';
 import { refuseUnreadable } from './requests/answers/unreadable';
-import { knowWhoWaits } from './requests/waiting/work';
-import { heldToPace } from './requests/waiting/windows';
-import { limitWrites, writeByTurns } from './requests/waiting/writes';
+import { trackWaitingClients } from './requests/waiting/work';
+import { limitRequestRate } from './requests/waiting/request-rate';
+import { limitWrites, queueWritesFairly } from './requests/waiting/writes';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
-import { openToEveryPage } from './requests/answers/cors';
+import { allowCrossOrigin } from './requests/answers/cors';
 import { type Database, openDatabase } from './database';
 import { marketDocuments } from './documents';
 import { bankRates } from './exchangers';
-import { answerFailures } from './requests/answers/failures';
+import { addErrorHandlers } from './requests/answers/failures';
 import { health } from './health';
 import { library } from './library';
 import { liquidations } from './liquidations';
@@ -37,10 +37,10 @@ import { marketData } from './market';
 import { askOver } from './market/ask';
 import { media } from './media';
 import { Files } from './media/files';
-import { considerate } from './outside/considerate';
-import { outside, ownErrand } from './outside/index';
+import { withCircuitBreaker } from './outside/circuit-breaker';
+import { fetchListedHost, fetchTrustedAddress } from './outside/index';
 import type { Source } from './outside/source';
-import { Unhurried } from './outside/unhurried';
+import { SourceThrottle } from './outside/source-throttle';
 import { page } from './page';
 import { relay } from './relay';
 import { databaseFile, type Settings } from './settings';
@@ -52,9 +52,9 @@ import { addSamples } from './simulated/samples';
 import { support } from './support';
 import { Tickets } from './support/tickets';
 import { connectOutside } from './outside/socket';
-import { holdAlone } from './database/alone';
+import { lockDatabase } from './database/lock';
 import { compressAnswers } from './requests/answers/compress';
-import { Unusable } from './unusable';
+import { StartupError } from './startup-errors';
 
 /** Longer than a proxy in front keeps one, which would else send a request into a line that is being closed: Caddy for 2 minutes. */
 const KEPT_ALIVE_MS = 125 * SECOND;
@@ -67,7 +67,7 @@ const PLAYED = { accounts: PREFIX + ACCOUNTS_PATH, nodes: PREFIX + NODES_PATH };
 
 function liveTrades(db: Database): FastifyPluginAsync {
   return async (api) => {
-    const trades = new FuturesTrades(db, askOver(ownErrand));
+    const trades = new FuturesTrades(db, askOver(fetchTrustedAddress));
     api.addHook('onReady', async () => trades.start());
     api.addHook('onClose', () => trades.stop());
     await api.register(bigTrades(trades));
@@ -76,8 +76,8 @@ function liveTrades(db: Database): FastifyPluginAsync {
 
 /** A copy that was put back beside the journal of another one is broken, and would break more with each write. */
 function openSound(file: string, letGo: () => void): Database {
-  const damaged = (fault = ''): Unusable =>
-    new Unusable(`${file} is damaged${fault}. docs/server.md tells how to put a backup back`);
+  const damaged = (fault = ''): StartupError =>
+    new StartupError(`${file} is damaged${fault}. docs/server.md tells how to put a backup back`);
   let db: Database | undefined;
   try {
     db = openDatabase(file);
@@ -95,10 +95,10 @@ function openSound(file: string, letGo: () => void): Database {
 /** The whole server, not listening yet. */
 export async function createServer(
   settings: Settings,
-  market: Source = settings.simulated ? simulatedMarket() : outside,
+  market: Source = settings.simulated ? simulatedMarket() : fetchListedHost,
 ): Promise<FastifyInstance> {
   const file = databaseFile(settings);
-  const letGo = holdAlone(file);
+  const letGo = lockDatabase(file);
   const db = openSound(file, letGo);
   const end = (): void => {
     db.close();
@@ -129,30 +129,30 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
     },
   });
   // All that is asked of one source counts there together, whoever asks.
-  const unhurried = settings.unlimited ? undefined : new Unhurried();
-  const source = considerate(connections.countFetched(market), { unhurried });
+  const unhurried = settings.unlimited ? undefined : new SourceThrottle();
+  const source = withCircuitBreaker(connections.countFetched(market), { unhurried });
   const exchanges = settings.simulated
     ? simulatedExchanges
     : {
-        source: considerate(connections.countFetched(ownErrand), { patienceMs: MINUTE, unhurried }),
+        source: withCircuitBreaker(connections.countFetched(fetchTrustedAddress), { patienceMs: MINUTE, unhurried }),
         connect: connectOutside,
       };
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => end());
-  const office = openOffice(db, settings);
+  const office = createAccountServices(db, settings);
   if (settings.simulated) addSamples(office);
-  letInByTurns(server);
-  tellOfStrangeProxy(server);
-  openToEveryPage(server, PREFIX);
-  answerFailures(server);
+  queueRequestsFairly(server);
+  warnOfUntrustedProxy(server);
+  allowCrossOrigin(server, PREFIX);
+  addErrorHandlers(server);
   sendNoBodyToHead(server);
   connections.countAnswers(server);
   compressAnswers(server);
-  keepOffProxyDisk(server);
-  wantLengths(server);
+  disableProxyBuffering(server);
+  requireContentLength(server);
   readJsonWithCare(server);
-  writeByTurns(server);
-  knowWhoWaits(server);
+  queueWritesFairly(server);
+  trackWaitingClients(server);
 
   await server.register(
     async (api) => {
@@ -177,7 +177,7 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
       await api.register(library(office));
       await api.register(media(new Files(office)));
       await api.register(async (shared) => {
-        await heldToPace(shared, settings);
+        await limitRequestRate(shared, settings);
         await shared.register(relay(source, settings));
         await shared.register(averages.routes);
         await shared.register(marketDocuments(db, exchanges.source));

@@ -4,7 +4,7 @@ import { createServer } from './app';
 import { tryMailServer } from './letters/carriers';
 import { settingsFrom, type Settings } from './settings';
 import { stopServer } from './stop';
-import { sentenceOf } from './unusable';
+import { explainStartupError } from './startup-errors';
 
 function fail(text: unknown): never {
   console.error(text);
@@ -20,7 +20,7 @@ function readSettings(): Settings {
 }
 
 function faultOf(error: unknown, { port }: Settings): unknown {
-  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') return sentenceOf(error) ?? error;
+  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') return explainStartupError(error) ?? error;
   return (
     `Port ${port} is taken. Jovimar may be running already: open http://127.0.0.1:${port}\n` +
     'Another port is another address, and there a browser keeps another diary: PORT=8081 npm start'

@@ -1,8 +1,8 @@
 import Fastify from 'fastify';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { MINUTE } from '../src/foundation/time/durations';
-import { knowWhoWaits } from './requests/waiting/work';
-import { answerFailures } from './requests/answers/failures';
+import { trackWaitingClients } from './requests/waiting/work';
+import { addErrorHandlers } from './requests/answers/failures';
 import { relay } from './relay';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 
@@ -141,8 +141,8 @@ test('the candles that all who open the app ask of Yahoo Finance are asked for o
 
 function guestsAt(source: Source) {
   const server = Fastify({ trustProxy: true });
-  knowWhoWaits(server);
-  answerFailures(server);
+  trackWaitingClients(server);
+  addErrorHandlers(server);
   void server.register(relay(source));
   let turn = 0;
   return async (guest: string, url: string, method: 'GET' | 'POST' = 'GET') => {

@@ -3,19 +3,19 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
 import { SharePrices } from './market/share-prices';
-import { Shares } from './outside/shares';
-import { tooManyAsk } from './outside/unhurried';
-import { siteOf } from './requests/kit/caller';
-import { asked } from './requests/kit/query';
-import { Refusal, said } from './requests/kit/refusal';
-import { Turns } from './requests/waiting/turns';
-import { Recent } from './recent';
+import { ClientQuotas } from './outside/client-quotas';
+import { sourceBusyError } from './outside/source-throttle';
+import { clientAddressOf } from './requests/kit/caller';
+import { withQuerySchema } from './requests/kit/query';
+import { HttpError, errorBody } from './requests/kit/refusal';
+import { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
+import { AsyncCache } from './async-cache';
 import type { Settings } from './settings';
 import { isSimulated } from './simulated';
 import { HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
-import { atMost, withTimeLimit } from '../src/foundation/time/waiting';
+import { waitAtMost, withTimeLimit } from '../src/foundation/time/waiting';
 import type { Source, SourceAnswer, SourceRequest } from './outside/source';
 
 const STORE_MS = 2500;
@@ -76,16 +76,16 @@ export function relay(
       good: ({ status }: SourceAnswer) => status === 200,
       weight: ({ body }: SourceAnswer) => body.length,
     };
-    const recent = new Recent(STORE_MS, STORE_BYTES, worth);
-    const candles = new Recent(CANDLES_MS, CANDLES_BYTES, worth);
+    const recent = new AsyncCache(STORE_MS, STORE_BYTES, worth);
+    const candles = new AsyncCache(CANDLES_MS, CANDLES_BYTES, worth);
     const serves = simulated ? isSimulated : isListed;
-    const turns = new Map<string, Turns>();
-    const shares = new Shares(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
+    const turns = new Map<string, ConcurrencyLimiter>();
+    const shares = new ClientQuotas(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
     const prices = new SharePrices(source);
     const ask = async (outgoing: SourceRequest): Promise<SourceAnswer> => {
       const target = new URL(outgoing.url);
       shares.refuse(target);
-      const line = turns.get(target.host) ?? new Turns(OF_ONE_HOST);
+      const line = turns.get(target.host) ?? new ConcurrencyLimiter(OF_ONE_HOST);
       turns.set(target.host, line);
       const since = Date.now();
       let isAsked = false;
@@ -96,15 +96,15 @@ export function relay(
         shares.count(target);
         return source({ ...outgoing, waitMs: IN_LINE_MS - (Date.now() - since) });
       });
-      await atMost(IN_LINE_MS, answer);
-      if (!isAsked) throw tooManyAsk();
+      await waitAtMost(IN_LINE_MS, answer);
+      if (!isAsked) throw sourceBusyError();
       return answer;
     };
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
 
     api.route({
-      ...asked(QUERY),
+      ...withQuerySchema(QUERY),
       method: ['GET', 'POST'],
       url: '/relay',
       exposeHeadRoute: false,
@@ -113,14 +113,14 @@ export function relay(
         const { u: url, fresh } = request.query;
         const headers = headersFor(request);
         if (!url || !serves(url)) {
-          return reply.code(400).send(said('bad_address', 'The relay does not serve this address'));
+          return reply.code(400).send(errorBody('bad_address', 'The relay does not serve this address'));
         }
-        if (!headers) return reply.code(400).send(said('bad_request', 'X-Relay-Headers is not a JSON record'));
+        if (!headers) return reply.code(400).send(errorBody('bad_request', 'X-Relay-Headers is not a JSON record'));
 
         const question = String(request.body ?? '');
         const asking =
           request.method === 'POST'
-            ? (prices.answer(url, question, siteOf(request.ip)) ??
+            ? (prices.answer(url, question, clientAddressOf(request.ip)) ??
               ask({ method: 'POST', url, headers, body: question }))
             : (areCandles(url) ? candles : recent).get(
                 JSON.stringify([url, headers]),
@@ -128,13 +128,13 @@ export function relay(
                 fresh ? 0 : undefined,
               );
         const answer = await withTimeLimit(asking, patienceMs).catch((error: unknown) => {
-          if (error instanceof Refusal) throw error;
+          if (error instanceof HttpError) throw error;
           return null;
         });
-        if (!answer) return reply.code(502).send(said('source', 'The source did not answer'));
+        if (!answer) return reply.code(502).send(errorBody('source', 'The source did not answer'));
         const { status, type, body } = answer;
         if (NOT_PASSED_ON.has(status)) {
-          return reply.code(502).send(said('source', `The source answered ${status}`, { status }));
+          return reply.code(502).send(errorBody('source', `The source answered ${status}`, { status }));
         }
         // A relayed page or drawing must not run as one of ours.
         return reply.code(status).headers({ 'Content-Type': type, 'Content-Security-Policy': 'sandbox' }).send(body);

@@ -12,7 +12,7 @@ import {
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from './database';
-import { Unusable } from './unusable';
+import { StartupError } from './startup-errors';
 
 const IV = 12;
 const TAG = 16;
@@ -77,6 +77,6 @@ export function serverKey(db: Database, dataDir: string, given?: string): Server
   const key = new ServerKey(given || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));
   const mark = key.sign('mark');
   if (!known) db.prepare('INSERT INTO server_key (mark) VALUES (?)').run(mark);
-  else if (known !== mark) throw new Unusable(`${db.name} belongs to another key: put back ${file} or SECRET_KEY`);
+  else if (known !== mark) throw new StartupError(`${db.name} belongs to another key: put back ${file} or SECRET_KEY`);
   return key;
 }

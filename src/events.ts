@@ -1,6 +1,6 @@
 import type { Message } from './account/outbox/outbox';
 import type { BankRate, Day, LiveView } from './diary/types';
-import type { TradeResult } from './linked/orders/answer';
+import type { TradeResult } from './linked/orders/trade-result';
 import type { TradeRequest } from './linked/orders/trade';
 import type { Synced } from './linked/sync/sync';
 import type { Progress } from './market/archive/sync';

@@ -3,17 +3,17 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { SkinId } from '../src/app/look/skins';
 import type { Namespace } from '../src/foundation/qz';
-import { holdUp } from './hold-up';
-import { PATIENCE } from './patience';
-import { pastSetup } from './returning';
+import { slowDownPage } from './hold-up';
+import { WAIT_TIMEOUT_MS } from './patience';
+import { skipSetup } from './returning';
 import type { Kind } from './standins/host';
-import { hearToasts } from './toasts';
+import { recordToasts } from './toasts';
 
 declare const QZ: Required<Namespace>;
 
 export type Skin = SkinId;
 
-export interface Look {
+export interface PageOptions {
   /** A new person's start, with the set-up. */
   firstStart?: boolean;
   /** 390 is a phone, 1000 the first wide layout, 1440 a desk. */
@@ -114,7 +114,7 @@ async function shutIn(context: BrowserContext, address: string): Promise<void> {
 }
 
 /** The first screen stands, in the look that was asked for. */
-async function started(page: Page, { skin, theme }: Look): Promise<void> {
+async function started(page: Page, { skin, theme }: PageOptions): Promise<void> {
   await page.waitForSelector('#view[data-view]');
   if (!skin && !theme) return;
   await page.evaluate(
@@ -130,8 +130,8 @@ async function started(page: Page, { skin, theme }: Look): Promise<void> {
 }
 
 /** `atEnd` takes what closes the page: at the end of the test, unless the tests of a file share one. */
-export async function open(
-  look: Look = {},
+export async function openInBrowser(
+  look: PageOptions = {},
   atEnd: (close: () => Promise<void>) => void = onTestFinished,
 ): Promise<Page> {
   const {
@@ -157,7 +157,7 @@ export async function open(
     hasTouch: phone,
     isMobile: phone,
   });
-  context.setDefaultTimeout(PATIENCE);
+  context.setDefaultTimeout(WAIT_TIMEOUT_MS);
   if (look.clock) await context.clock.install();
   await shutIn(context, address);
 
@@ -179,10 +179,10 @@ export async function open(
     },
   });
 
-  await context.addInitScript(hearToasts);
+  await context.addInitScript(recordToasts);
   await context.addInitScript(waitForAnswers);
-  if (process.env['SLOW']) await context.addInitScript(holdUp);
-  if (!look.firstStart) await context.addInitScript(pastSetup);
+  if (process.env['SLOW']) await context.addInitScript(slowDownPage);
+  if (!look.firstStart) await context.addInitScript(skipSetup);
 
   const errors: string[] = [];
   const note = (text: string) => {

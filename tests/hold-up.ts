@@ -3,7 +3,7 @@
  * test, under a splash that stands on over the first screen, and so finds what a test or the app takes for granted and a
  * busy machine breaks one time in a hundred.
  */
-export function holdUp(): void {
+export function slowDownPage(): void {
   const frame = window.requestAnimationFrame.bind(window);
   window.requestAnimationFrame = (draw) => Number(setTimeout(() => frame(draw), 250));
   window.cancelAnimationFrame = (request) => clearTimeout(request);

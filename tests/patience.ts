@@ -14,8 +14,8 @@ const BASE = process.env['TESTS_NAMED'] === 'yes' ? 20_000 : 90_000;
  * How long the tests wait, in milliseconds. A wait ends as soon as its thing has come, so a long one costs time only
  * when a test is red, and a small laptop that does other work as well needs it.
  */
-export const PATIENCE = BASE * crowd;
+export const WAIT_TIMEOUT_MS = BASE * crowd;
 /** For a whole test, which waits many times. */
-export const TEST_PATIENCE = 10 * PATIENCE;
+export const TEST_TIMEOUT_MS = 10 * WAIT_TIMEOUT_MS;
 /** For what may never come, and answers within this on an idle machine. */
-export const MOMENT = 2000 * crowd;
+export const SHORT_TIMEOUT_MS = 2000 * crowd;

@@ -1,7 +1,7 @@
 /** A listening server for the page under test. */
 import { createServer } from '../server/app';
 import type { Settings } from '../server/settings';
-import { holdStill } from '../server/simulated/path';
+import { holdStill } from '../server/simulated/price-path';
 
 // Else a test would see another mood, other alerts and other trades on each day.
 holdStill();

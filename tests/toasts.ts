@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 declare const told: string[];
 
 /** Runs in the page, before anything of the app. */
-export function hearToasts(): void {
+export function recordToasts(): void {
   const told: string[] = [];
   Object.assign(globalThis, { told });
   new MutationObserver((changes) => {
@@ -15,7 +15,7 @@ export function hearToasts(): void {
 }
 
 /** Waits for a toast with these words. It, and those before it, are heard once. */
-export async function said(page: Page, words: string | RegExp): Promise<void> {
+export async function waitForToast(page: Page, words: string | RegExp): Promise<void> {
   const wanted = typeof words === 'string' ? words.replace(/\s+/g, ' ') : words;
   await page.waitForFunction((sought) => {
     const found = told.findIndex((text) => (typeof sought === 'string' ? text.includes(sought) : sought.test(text)));

@@ -3,7 +3,7 @@ import type { Copy } from '../../src/account/merge/copy';
 import { fingerprint } from '../../src/account/merge/fingerprint';
 import { merge } from '../../src/account/merge/merge';
 import { longHistory } from '../history';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const db = longHistory();
 const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }))];
@@ -21,6 +21,6 @@ function changed(side: number): Copy {
 const [base, local, remote] = [JSON.parse(file) as Copy, changed(1), changed(2)];
 
 await measure(`a diary of ${base.db.ops.length} operations as JSON`, () => JSON.stringify(local));
-const asJson = lastUsual();
+const asJson = lastMedian();
 await measure('its fingerprint', () => fingerprint(local), { limitHere: 6 * asJson });
 await measure('a merge of two changed copies of it', () => merge(base, local, remote), { limitHere: 8 * asJson });

@@ -4,7 +4,7 @@ import { migrate } from '../../src/diary/opening/migrate';
 import type { Diary } from '../../src/diary/types';
 import { rebuildBook } from '../../src/diary/days/rebuild';
 import { longHistory } from '../history';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 /** Beside the plain loop, the engine also pays fees from the right category and counts three currencies. */
 const TIMES_THE_LOOP = 5;
@@ -33,5 +33,5 @@ function plainLoop({ ops, days }: Diary): number {
 }
 
 await measure('plain loop over ten years', () => plainLoop(doc));
-const loop = lastUsual();
+const loop = lastMedian();
 await measure('rebuild of ten years', () => rebuildBook(doc, NO_MARKET), { limitHere: TIMES_THE_LOOP * loop });

@@ -4,7 +4,7 @@ import { exported, archiveOf, foreignRead } from '../../src/excel/fixture';
 import { readWorkbook } from '../../src/excel/read/workbook';
 import { addDays } from '../../src/foundation/time/days';
 import { FIRST, longHistory } from '../history';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const ASSETS = 40;
 const LAST = addDays(FIRST, 5 * 365);
@@ -37,9 +37,9 @@ function writeForeign(): Promise<unknown> {
 }
 
 await measure('exceljs writes five years of 40 assets', writeForeign);
-await measure('the export writes them', () => exported(doc).buildAsync(), { limitHere: lastUsual() / 2 });
+await measure('the export writes them', () => exported(doc).buildAsync(), { limitHere: lastMedian() / 2 });
 await measure('exceljs reads that workbook', () => foreignRead(file));
-await measure('the reader reads it', () => readWorkbook(file), { limitHere: lastUsual() });
+await measure('the reader reads it', () => readWorkbook(file), { limitHere: lastMedian() });
 
 /** Cells without ends, tags without brackets, quotes without pairs. */
 function broken(times: number): Uint8Array {
@@ -51,4 +51,4 @@ function broken(times: number): Uint8Array {
 }
 const [short, long] = [broken(30_000), broken(300_000)];
 await measure('a megabyte of broken XML is read', () => readWorkbook(short));
-await measure('ten times as much of it', () => readWorkbook(long), { limitHere: 20 * lastUsual() });
+await measure('ten times as much of it', () => readWorkbook(long), { limitHere: 20 * lastMedian() });

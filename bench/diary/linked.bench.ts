@@ -3,7 +3,7 @@ import { rebuildBook } from '../../src/diary/days/rebuild';
 import { NO_MARKET } from '../../src/diary/rates/market-now';
 import { day, linked, move, trade, whole } from '../../src/linked/fixture';
 import { applySnapshot } from '../../src/linked/history/apply';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const TRADES = 10_000;
 const TIMES_THE_REBUILD = 10;
@@ -30,5 +30,5 @@ function applied() {
 const result = applied();
 await measure('rebuild of 10,000 trades', () => rebuildBook(result, NO_MARKET));
 await measure('an account’s history of 10,000 trades', applied, {
-  limitHere: TIMES_THE_REBUILD * lastUsual(),
+  limitHere: TIMES_THE_REBUILD * lastMedian(),
 });

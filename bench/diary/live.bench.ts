@@ -7,7 +7,7 @@ import type { PriceTable } from '../../src/diary/types';
 import { rebuildBook } from '../../src/diary/days/rebuild';
 import { addDays } from '../../src/foundation/time/days';
 import { ASSETS, DAYS, FIRST, longHistory } from '../history';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const doc = longHistory();
 migrate(doc);
@@ -19,7 +19,7 @@ const book = rebuildBook(doc, NO_MARKET, today);
 await measure('live view of ten years', () => liveView(book, prices, today, NO_MARKET), { limit: 1 });
 
 await measure('rebuild before an absence', () => rebuildBook(doc, NO_MARKET, today));
-const rebuild = lastUsual();
+const rebuild = lastMedian();
 const back = addDays(today, 400);
 await measure(
   '400 missed days, one after the other',

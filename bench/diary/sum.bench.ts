@@ -6,7 +6,7 @@ import { build } from '../../src/diary/sum/build';
 import type { Diary } from '../../src/diary/types';
 import { rebuildBook } from '../../src/diary/days/rebuild';
 import { longHistory } from '../history';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const file = JSON.stringify(longHistory());
 
@@ -21,5 +21,5 @@ sum.settings.pfKind = 'sum';
 sum.sum = { members: ['a', 'b', 'c'], created: 0 };
 
 await measure('a portfolio of ten years opens', () => rebuildBook(opened(), NO_MARKET));
-const one = lastUsual();
+const one = lastMedian();
 await measure('a sum of three of them opens', () => rebuildBook(build(sum, opened), NO_MARKET), { limitHere: 8 * one });

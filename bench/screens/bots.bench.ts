@@ -5,7 +5,7 @@ import type { Candle } from '../../src/market/types';
 import { backtest } from '../../src/trading/liqbot/engine/backtest';
 import { grid, RISK } from '../../src/trading/liqbot/engine/grid';
 import { optimize } from '../../src/trading/liqbot/engine/pick';
-import { lastUsual, measure, report } from '../measure';
+import { lastMedian, measure, report } from '../measure';
 import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
@@ -31,7 +31,7 @@ function plainPasses(): number {
 }
 
 await measure(`${STRATEGIES} passes over the highs and lows of ${CANDLES} candles`, plainPasses);
-const limitHere = 2 * lastUsual();
+const limitHere = 2 * lastMedian();
 for (const risk of ['defensive', 'neutral', 'aggressive'])
   await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(pts, liq, risk, base), { limitHere });
 

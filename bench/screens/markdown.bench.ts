@@ -1,7 +1,7 @@
 /** The library's renderer: beside a well-known one on a long article, and on lines made to slow a renderer down. */
 import MarkdownIt from 'markdown-it';
 import { md } from '../../src/community/markdown/blocks';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const SECTION = `## Как читать доходность
 
@@ -21,7 +21,7 @@ const ARTICLE = SECTION.repeat(100);
 
 const known = new MarkdownIt({ breaks: true, linkify: true });
 await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
-await measure('the library renders it', () => md(ARTICLE), { limitHere: lastUsual() });
+await measure('the library renders it', () => md(ARTICLE), { limitHere: lastMedian() });
 
 // Were the time quadratic, the long line would take a hundred times as long as the hundred short ones. Linear as it is,
 // it takes up to four times: a long line outgrows the processor's caches.
@@ -30,5 +30,5 @@ for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
   const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
   const [short, long] = [line(1000), line(100_000)];
   await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => md(short)));
-  await measure(`one line of 100,000 "${piece}"`, () => md(long), { limitHere: 10 * lastUsual() });
+  await measure(`one line of 100,000 "${piece}"`, () => md(long), { limitHere: 10 * lastMedian() });
 }

@@ -13,7 +13,7 @@ import { report } from '../measure';
 import { apart } from './apart';
 import { fillServer } from './full-server';
 import { guestsAt } from './guests';
-import { type Dearest, dearest } from './questions';
+import { type CostliestRequest, findCostliestRequests } from './questions';
 import { trying } from './trying';
 
 /** Just below what one address may ask of the market. */
@@ -52,7 +52,7 @@ async function rests(withinMs: number): Promise<boolean> {
 
 const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, token);
 
-async function askAndHangUp({ url, question, cost }: Dearest) {
+async function askAndHangUp({ url, question, cost }: CostliestRequest) {
   const count = (PER_SECOND * (cost > DEAR_FROM ? DEAR_MS : CHEAP_MS)) / 1000;
   let isOver = false;
   const over = once(stranger, 'message').then(() => (isOver = true));
@@ -74,7 +74,7 @@ function checkSize(megabytes: number): string {
 
 try {
   await once(stranger, 'message');
-  const paths = await dearest(await server.routes(), tryOut);
+  const paths = await findCostliestRequests(await server.routes(), tryOut);
 
   if (!(await rests(RESTS_WITHIN_MS)))
     throw new Error(`The server goes on working for nobody at one of ${[...late].join(', ')}`);

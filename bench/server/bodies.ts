@@ -20,13 +20,13 @@ function valid(field: Field): unknown {
 }
 
 /** Passes, and what comes of it is many times as large. */
-export function swollen(body: Field): string[] {
+export function inflatedBodies(body: Field): string[] {
   const passing = JSON.stringify(valid({ type: 'object', ...body }));
   return [`${passing.slice(0, -1)}${passing === '{}' ? '' : ','}"junk":${RECORDS}}`];
 }
 
 /** One for each field. Each is a list of wrong entries. */
-export function wrong(body: Field): string[] {
+export function invalidBodies(body: Field): string[] {
   const passing = valid({ type: 'object', ...body }) as Record<string, unknown>;
   return Object.keys(body.properties ?? { text: {} }).map((name) =>
     JSON.stringify({ ...passing, [name]: 0 }).replace(`${JSON.stringify(name)}:0`, `${JSON.stringify(name)}:${WRONG}`),

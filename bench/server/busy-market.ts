@@ -1,18 +1,18 @@
 /** Three months of a busy market, written down as the server does it. */
-import type { Told } from '../../server/liquidations/liquidation';
+import type { ReportedLiquidation } from '../../server/liquidations/liquidation';
 import type { LiquidationRecord } from '../../server/liquidations/record/record';
 import { STREAMS } from '../../server/liquidations/streams';
-import { chance, normal } from '../../server/simulated/random';
+import { createRandom, normal } from '../../server/simulated/random';
 import { DAY } from '../../src/foundation/time/durations';
 
 const AT_ONCE = 100_000;
 const COINS = 500;
 
 const now = Date.now();
-const luck = chance('bench');
+const luck = createRandom('bench');
 
 /** `share`: how far through the three months. A seventh are of the first coin, one in sixty is above 100,000 dollars. */
-export function liquidation(share: number): Told {
+export function liquidation(share: number): ReportedLiquidation {
   const sym = `C${Math.floor(COINS * luck() ** 3.2)}`;
   return {
     at: Math.floor(now - 90 * DAY * (1 - share)),

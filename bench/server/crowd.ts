@@ -4,7 +4,7 @@
  */
 import { Agent, type IncomingMessage, request } from 'node:http';
 
-export interface Order {
+export interface AttackPlan {
   lines: number;
   method: string;
   /** Each asks the next of these. */
@@ -46,7 +46,7 @@ function read(answer: IncomingMessage): void {
 let agent = new Agent();
 let networks = 0;
 
-async function obey({ lines, method, paths, bodies, token, together, unread, againMs }: Order): Promise<void> {
+async function obey({ lines, method, paths, bodies, token, together, unread, againMs }: AttackPlan): Promise<void> {
   agent.destroy();
   const own = new Agent({ keepAlive: true, maxFreeSockets: KEPT_LINES });
   agent = own;
@@ -78,5 +78,5 @@ async function obey({ lines, method, paths, bodies, token, together, unread, aga
 }
 
 process.on('disconnect', () => process.exit());
-process.on('message', (order: Order) => void obey(order).then(() => process.send?.('begun')));
+process.on('message', (order: AttackPlan) => void obey(order).then(() => process.send?.('begun')));
 process.send?.('ready');

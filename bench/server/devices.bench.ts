@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { serverProcess, settingsOf } from '../../scripts/server-process';
-import { openOffice } from '../../server/accounts/office';
+import { createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
 import { report } from '../measure';
 import { newAccount, signIn } from './members';
@@ -31,7 +31,7 @@ interface Device {
 /** Two of each account side by side. */
 function signAllIn(): Device[] {
   const db = openDatabase(join(dataDir, 'simulated.sqlite'));
-  const office = openOffice(db, settingsOf(dataDir));
+  const office = createAccountServices(db, settingsOf(dataDir));
   const { copies } = office;
   const devicesOf = (place: number) => {
     const id = newAccount(office, `${place}`);

@@ -11,11 +11,11 @@ import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-proc
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
 import { apart } from './apart';
-import { swollen, wrong } from './bodies';
-import type { Order } from './crowd';
+import { inflatedBodies, invalidBodies } from './bodies';
+import type { AttackPlan } from './crowd';
 import { fillServer } from './full-server';
 import { guestsAt } from './guests';
-import { dearest } from './questions';
+import { findCostliestRequests } from './questions';
 import { trying } from './trying';
 
 const only = process.argv[3] ?? '';
@@ -47,20 +47,20 @@ async function open() {
 
 interface Case {
   name: string;
-  order: Order;
+  order: AttackPlan;
 }
 
-type How = Pick<Order, 'lines'> & Partial<Order>;
+type How = Pick<AttackPlan, 'lines'> & Partial<AttackPlan>;
 
 /** What is asked of each path, by the way in which it is. */
 async function allWays(): Promise<Record<string, Case[]>> {
   const { server, guests } = await open();
   const routes = (await server.routes()).filter(({ url }) => !ONLY_HERE.test(url));
-  const questions = await dearest(routes, trying(server, guests, token).tryOut, TRYING_MS);
+  const questions = await findCostliestRequests(routes, trying(server, guests, token).tryOut, TRYING_MS);
   guests.leave();
   await server.kill();
 
-  const sending = (bodies: typeof wrong, how: How) =>
+  const sending = (bodies: typeof invalidBodies, how: How) =>
     routes.flatMap(({ methods, url, body }) =>
       methods.flatMap((method) => {
         const order = { method, paths: [url.replace(/:\w+|\*/g, '1')], bodies: bodies(body), ...how };
@@ -74,8 +74,8 @@ async function allWays(): Promise<Record<string, Case[]>> {
       return { name: url, order: { method: 'GET', paths, token, ...how } };
     });
   return {
-    'bodies that end in one moment': sending(swollen, { lines: 1000, together: true }),
-    'wrong bodies': sending(wrong, { lines: 250, againMs: 0 }),
+    'bodies that end in one moment': sending(inflatedBodies, { lines: 1000, together: true }),
+    'wrong bodies': sending(invalidBodies, { lines: 250, againMs: 0 }),
     'answers left unread': asking(300, { lines: 300, unread: true }),
     'alike questions in one moment': asking(1, { lines: 95 }),
     'the same again and again': asking(1, { lines: 500, againMs: 0 }),

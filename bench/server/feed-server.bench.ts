@@ -3,13 +3,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { settingsOf } from '../../scripts/server-process';
-import { openOffice } from '../../server/accounts/office';
+import { createAccountServices } from '../../server/accounts/services';
 import { createServer } from '../../server/app';
-import { openSquare } from '../../server/community/square';
+import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
 import { databaseFile, type Settings } from '../../server/settings';
 import { randomKeys } from '../../tests/accounts';
-import { lastUsual, measure } from '../measure';
+import { lastMedian, measure } from '../measure';
 
 const AUTHORS = 4;
 const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
@@ -17,8 +17,8 @@ const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
 /** Few authors, so that each has written much. Every post has a reply and a reaction. Gives an author, and a post in the middle. */
 function write(settings: Settings, count: number): { author: string; middle: number } {
   const db = openDatabase(databaseFile(settings));
-  const office = openOffice(db, settings);
-  const { profiles, records, reactions } = openSquare(office);
+  const office = createAccountServices(db, settings);
+  const { profiles, records, reactions } = openCommunityData(office);
   const authors = Array.from({ length: AUTHORS }, (_, place) => {
     const keys = randomKeys();
     const { id } = office.accounts.create(`${place}@mail.example`, keys, keys.dataKey);
@@ -55,7 +55,7 @@ async function pagesOver(count: number, limits: readonly number[] = []): Promise
         if ((await server.inject(`/v1${path}`)).json().items.length !== 20) throw new Error(`${path} is no full page`);
       };
       await measure(`a feed of ${count.toLocaleString('en')} posts: ${name}`, ask, { limitHere: limits[place] });
-      usual.push(lastUsual());
+      usual.push(lastMedian());
     }
     return usual;
   } finally {

@@ -1,6 +1,6 @@
 /** A server's database with much to search and to read. */
-import { type Office, openOffice } from '../../server/accounts/office';
-import { openSquare } from '../../server/community/square';
+import { type AccountServices, createAccountServices } from '../../server/accounts/services';
+import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
 import { LiquidationRecord } from '../../server/liquidations/record/record';
 import { databaseFile, type Settings } from '../../server/settings';
@@ -13,7 +13,7 @@ const VIDEO_BYTES = 10e6;
 const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 
 /** A member who has a copy here. */
-export function joinAsMember(office: Office) {
+export function joinAsMember(office: AccountServices) {
   const { copies } = office;
   const account = newAccount(office, 'stranger');
   const parts = copies.begin();
@@ -25,8 +25,8 @@ export function joinAsMember(office: Office) {
 /** Gives the token of a member who has a copy here, and has posted a video. */
 export function fillServer(settings: Settings): string {
   const db = openDatabase(databaseFile(settings));
-  const office = openOffice(db, settings);
-  const { profiles, records, files } = openSquare(office);
+  const office = createAccountServices(db, settings);
+  const { profiles, records, files } = openCommunityData(office);
   const { account, token } = joinAsMember(office);
   profiles.change(account, { nick: 'Stranger' });
 

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { makePage } from '../../scripts/page';
 import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
-import { openOffice } from '../../server/accounts/office';
+import { createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
 import { databaseFile } from '../../server/settings';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
@@ -29,7 +29,7 @@ const MOST_MEGABYTES = 500;
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const db = openDatabase(databaseFile(settings));
-const { token } = joinAsMember(openOffice(db, settings));
+const { token } = joinAsMember(createAccountServices(db, settings));
 db.close();
 const pageDir = join(settings.dataDir, 'page');
 await makePage(pageDir, { plain: true });

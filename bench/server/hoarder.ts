@@ -4,14 +4,14 @@
  */
 import { METHODS } from 'node:http';
 import { connect } from 'node:net';
-import { chance } from '../../server/simulated/random';
+import { createRandom } from '../../server/simulated/random';
 
 const [, , address = '', token = '', lines = '0', ...files] = process.argv;
 const { hostname, port } = new URL(address);
 /** Lines that are opened at a time. */
 const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
 
-const luck = chance('hoarder');
+const luck = createRandom('hoarder');
 const one = <T>(list: readonly T[]): T => list[Math.floor(luck() * list.length)] as T;
 const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
 const paths = ['/v1/auth/prelogin', '/v1/health', '/v1/sync/backup', '/v1/nothing', '/%zz', '/'];

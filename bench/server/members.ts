@@ -1,16 +1,16 @@
 /** Accounts in a server's database whose devices are signed in. */
-import { type Office, openOffice } from '../../server/accounts/office';
+import { type AccountServices, createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
 import { databaseFile, type Settings } from '../../server/settings';
 import { randomKeys } from '../../tests/accounts';
 
 /** Gives the device's token. */
-export function signIn({ sessions }: Office, account: string, device = 'one'): string {
+export function signIn({ sessions }: AccountServices, account: string, device = 'one'): string {
   const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
   return sessions.open(account, { device, deviceKey: null, via: 'code' }, caller);
 }
 
-export function newAccount({ accounts }: Office, name: string): string {
+export function newAccount({ accounts }: AccountServices, name: string): string {
   const keys = randomKeys();
   return accounts.create(`${name}@mail.example`, keys, keys.dataKey).id;
 }
@@ -18,7 +18,7 @@ export function newAccount({ accounts }: Office, name: string): string {
 /** Gives the tokens of so many, each with an account of his own. */
 export function membersOf(settings: Settings, count: number): string[] {
   const db = openDatabase(databaseFile(settings));
-  const office = openOffice(db, settings);
+  const office = createAccountServices(db, settings);
   const join = (_: unknown, place: number) => signIn(office, newAccount(office, `${place}`));
   const tokens = db.transaction(() => Array.from({ length: count }, join))();
   db.close();

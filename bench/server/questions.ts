@@ -1,7 +1,7 @@
 /** The dearest question that each path takes, found by trying what its schema allows. */
 import type { Field, Route } from '../../scripts/server-process';
 import { pairs } from '../../server/simulated/coins';
-import { chance } from '../../server/simulated/random';
+import { createRandom } from '../../server/simulated/random';
 import { FEEDS } from '../../src/account/client/community-kinds';
 import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
 
@@ -78,25 +78,25 @@ function* choices([[name, values] = ['', []], ...others]: [string, Question[]][]
   for (const value of values) for (const rest of choices(others)) yield { [name]: value, ...rest };
 }
 
-export interface Dearest {
+export interface CostliestRequest {
   url: string;
   question: Question;
   cost: number;
 }
 
 /** `tryingMs`: a path with dear answers is tried no longer. */
-export async function dearest(
+export async function findCostliestRequests(
   all: readonly Route[],
   ask: (path: string) => Promise<Answer>,
   tryingMs = TRYING_MS,
-): Promise<Dearest[]> {
+): Promise<CostliestRequest[]> {
   const routes = all.filter(({ methods }) => methods.includes('GET'));
   const words = new Set(WORDS);
-  const luck = chance('stranger');
+  const luck = createRandom('stranger');
   const one = <T>(list: readonly T[]): T | undefined => list[Math.floor(luck() * list.length)];
   let turn = 0;
 
-  const found: Dearest[] = [];
+  const found: CostliestRequest[] = [];
   // The plain ones first: their answers name what others ask for.
   for (const { url, query, required } of routes.toSorted((a, b) => placesOf(a).length - placesOf(b).length)) {
     const best: { values: Values; cost: number } = { values: {}, cost: -1 };

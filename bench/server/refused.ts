@@ -5,7 +5,7 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
-import { chance } from '../../server/simulated/random';
+import { createRandom } from '../../server/simulated/random';
 
 const [, , address = '', lines = '0'] = process.argv;
 const { host, hostname, port } = new URL(address);
@@ -16,7 +16,7 @@ const LARGE = 270_000;
 /** Four of these take all the room that an address has for messages, and keep it as long as they come at this pace. */
 const [FILLING, PART, PART_MS] = [4 << 20, 15_000, 100];
 
-const luck = chance('refused');
+const luck = createRandom('refused');
 const who = `Host: ${host}\r\nX-Forwarded-For: 203.0.113.9\r\nContent-Type: application/json\r\n`;
 const message = `POST /v1/support/tickets HTTP/1.1\r\n${who}`;
 const long = (bytes: number) => `${message}Content-Length: ${bytes}\r\n\r\n`;

@@ -2,7 +2,7 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { PATIENCE } from '../../tests/patience';
+import { WAIT_TIMEOUT_MS } from '../../tests/patience';
 import type { Kind } from './browsers';
 import { Program } from './program';
 import type { Remote } from './remote';
@@ -66,7 +66,7 @@ export class Device {
 
   /** The text of a file that the page has saved. */
   async download(name: RegExp): Promise<string> {
-    for (const last = Date.now() + PATIENCE; Date.now() < last; await sleep(50)) {
+    for (const last = Date.now() + WAIT_TIMEOUT_MS; Date.now() < last; await sleep(50)) {
       const found = readdirSync(this.home).find((one) => name.test(one));
       const text = found && readFileSync(join(this.home, found), 'utf8');
       if (text) return text;
@@ -88,7 +88,7 @@ export class Device {
     look: (...given: Given) => boolean | Promise<boolean>,
     ...given: Given
   ): Promise<void> {
-    const last = Date.now() + PATIENCE;
+    const last = Date.now() + WAIT_TIMEOUT_MS;
     while (!(await this.run(look, ...given))) {
       if (Date.now() > last) throw new Error(`${what} never came`);
       await sleep(50);

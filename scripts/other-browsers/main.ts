@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { serve } from '../../tests/server';
-import { hearToasts } from '../../tests/toasts';
+import { recordToasts } from '../../tests/toasts';
 import { makePage } from '../page';
 import { KINDS } from './browsers';
 import { Device } from './device';
@@ -40,7 +40,7 @@ const [pageDir, dataDir] = [join(folder, 'page'), join(folder, 'data')];
 await makePage(pageDir, { plain: true });
 const remote = new Remote();
 await remote.listen();
-await remote.steer(pageDir, `Object.assign(globalThis, ${JSON.stringify(QUIET)}); (${String(hearToasts)})();`);
+await remote.steer(pageDir, `Object.assign(globalThis, ${JSON.stringify(QUIET)}); (${String(recordToasts)})();`);
 const { address } = await serve({ dataDir, pageDir, ownMachine: true });
 
 for (const kind of KINDS) {

@@ -9,7 +9,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { PATIENCE } from '../../tests/patience';
+import { WAIT_TIMEOUT_MS } from '../../tests/patience';
 
 interface Outcome {
   value?: unknown;
@@ -83,7 +83,7 @@ export class Remote {
       await fetch('${this.address}', { method: 'POST', body: JSON.stringify(outcome) });
       ${after}`;
     this.give();
-    const silence = sleep(PATIENCE, { fault: 'The page answers nothing' });
+    const silence = sleep(WAIT_TIMEOUT_MS, { fault: 'The page answers nothing' });
     const { value, fault }: Outcome = await Promise.race([outcome, silence]);
     if (fault !== undefined) throw new Error(fault);
     return value as Awaited<T>;

@@ -1,7 +1,7 @@
 /** A language's whole file: it is complete, and its entries agree with each other and with its glossary. */
 import { ENTRY_RULES } from './entry-rules';
 import type { Language, RuleName } from './languages/language';
-import { namedIn, speaksOf } from './names';
+import { namedIn, mentionsLabel } from './names';
 import type { Translation } from './po';
 import { keyOf, type Text } from './texts';
 
@@ -49,7 +49,7 @@ function namedLabels(entries: readonly Translation[], { inflectsNames }: Languag
     return named.flatMap((phrases) => {
       const labels = phrases.flatMap((phrase) => byPhrase.get(phrase) ?? []);
       const [label] = labels;
-      if (!label || labels.some(({ text }) => speaksOf(entry.text, text, inflectsNames === true))) return [];
+      if (!label || labels.some(({ text }) => mentionsLabel(entry.text, text, inflectsNames === true))) return [];
       return fault(entry, `must call “${label.english}” "${label.text}"`, 'button');
     });
   });

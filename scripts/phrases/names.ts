@@ -24,7 +24,7 @@ function stemOf(word: string, ending: number): string {
 }
 
 /** Whether a text speaks of a label; in the languages where a name takes endings, by the beginning of its words. */
-export function speaksOf(text: string, label: string, takesEndings: boolean): boolean {
+export function mentionsLabel(text: string, label: string, takesEndings: boolean): boolean {
   const [small, words] = [text.toLowerCase(), wordsOf(label.toLowerCase())];
   return takesEndings ? words.every((word) => small.includes(stemOf(word, 3))) : small.includes(words.join(' '));
 }
@@ -62,7 +62,7 @@ export function faultsOfNames(phrases: readonly Phrase[]): string[] {
   return phrases.flatMap((phrase) =>
     [...namedIn(phrase.russian, english)].flatMap(([name, labels]) => {
       const texts = labels.map((label) => english.get(label) ?? '');
-      if (texts.some((text) => speaksOf(phrase.english, text, true))) return [];
+      if (texts.some((text) => mentionsLabel(phrase.english, text, true))) return [];
       const wrong = texts[0] === undefined ? 'and nothing on the screen is called so' : `which is "${texts[0]}"`;
       return `${phrase.place}  «${phrase.russian}»: "${phrase.english}" speaks of «${name}», ${wrong}`;
     }),

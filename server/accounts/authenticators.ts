@@ -4,12 +4,12 @@ import { Secret, TOTP } from 'otpauth';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
-import { Recent } from '../recent';
-import { Refusal } from '../requests/kit/refusal';
-import { printOf } from '../requests/kit/repeats';
+import { AsyncCache } from '../async-cache';
+import { HttpError } from '../requests/kit/refusal';
+import { fingerprintOf } from '../requests/kit/repeats';
 import type { ServerKey } from '../secrets';
-import type { KeptTallies } from '../requests/kit/kept-tally';
-import type { Tally } from '../requests/kit/tally';
+import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
+import type { RateLimiter } from '../requests/kit/rate-limiter';
 import type { Account } from './records';
 
 const SETUP_MS = 30 * MINUTE;
@@ -56,14 +56,14 @@ function plain(typed: string): string {
 }
 
 export class Authenticators {
-  private readonly wrong: Tally;
-  private readonly told = new Recent<string[]>(MINUTE, 1000);
+  private readonly wrong: RateLimiter;
+  private readonly told = new AsyncCache<string[]>(MINUTE, 1000);
 
   constructor(
     private readonly db: Database,
     private readonly sql: Prepared,
     private readonly key: ServerKey,
-    kept: KeptTallies,
+    kept: StoredRateLimiters,
   ) {
     this.wrong = kept.tally("an authenticator's codes", 10, HOUR);
   }
@@ -91,14 +91,14 @@ export class Authenticators {
    * a lost phone would cost its owner the account.
    */
   turnOn(id: string, typed: string): Promise<string[]> {
-    const setup = printOf(id, this.row(id)?.begun, typed);
+    const setup = fingerprintOf(id, this.row(id)?.begun, typed);
     return this.told.get(setup, async () => this.db.transaction(() => this.confirm(id, typed))());
   }
 
   private confirm(id: string, typed: string): string[] {
     this.refuseOn(id);
     const row = this.row(id);
-    if (!row || Date.now() - row.begun > SETUP_MS) throw new Refusal(409, 'totp_setup', 'Begin the set-up again');
+    if (!row || Date.now() - row.begun > SETUP_MS) throw new HttpError(409, 'totp_setup', 'Begin the set-up again');
     this.check(id, typed)();
     const codes = Array.from({ length: RECOVERY_CODES }, recoveryCode);
     for (const code of codes) this.sql('REPLACE INTO recovery_codes VALUES (?, ?)').run(id, this.hashOf(id, code));
@@ -122,14 +122,14 @@ export class Authenticators {
     const spend = this.byTime(id, typed) ?? this.byRecovery(id, typed);
     if (spend) return spend;
     this.wrong.add(id);
-    throw new Refusal(403, 'totp_wrong', "The authenticator's code is wrong");
+    throw new HttpError(403, 'totp_wrong', "The authenticator's code is wrong");
   }
 
   private byTime(id: string, typed: string): Spend | null {
     const row = this.row(id);
     const step = row ? stepOf(this.key.open(id, row.sealed), plain(typed)) : null;
     if (!row || step === null) return null;
-    if (step <= row.step) throw new Refusal(403, 'totp_used', 'This code was used already');
+    if (step <= row.step) throw new HttpError(403, 'totp_used', 'This code was used already');
     return () => this.sql('UPDATE authenticators SET step = ? WHERE account = ?').run(step, id);
   }
 
@@ -148,6 +148,6 @@ export class Authenticators {
   }
 
   private refuseOn(id: string): void {
-    if (this.isOn(id)) throw new Refusal(409, 'totp_on', 'The authenticator is on already');
+    if (this.isOn(id)) throw new HttpError(409, 'totp_on', 'The authenticator is on already');
   }
 }

@@ -1,10 +1,10 @@
 /** The fields that the account's paths are sent. */
 import { Type } from 'typebox';
-import { Maybe, refusedAs } from '../requests/kit/body';
+import { Maybe, withErrorCode } from '../requests/kit/body';
 import { isAddress, plainAddress } from '../letters/address';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 
-const KEY = refusedAs('bad_key');
+const KEY = withErrorCode('bad_key');
 
 const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY });
 
@@ -15,8 +15,8 @@ const WrappedKey = base64url(80);
 export const DataKey = base64url(43);
 
 /** An id, a key or a code as it was typed. */
-export const Word = Type.String({ maxLength: 128 });
-export const Mail = Type.String({ maxLength: 320, ...refusedAs('bad_contact') });
+export const ShortText = Type.String({ maxLength: 128 });
+export const Mail = Type.String({ maxLength: 320, ...withErrorCode('bad_contact') });
 
 export const NEW_ACCOUNT = {
   authKey: AuthKey,
@@ -24,7 +24,7 @@ export const NEW_ACCOUNT = {
   iter: Rounds,
   keyPw: WrappedKey,
   dataKey: DataKey,
-  device: Maybe(Word),
+  device: Maybe(ShortText),
 };
 export const NEW_PASSWORD = { newAuthKey: AuthKey, newSalt: Salt, newIter: Rounds, keyPw: WrappedKey };
 
@@ -32,8 +32,8 @@ export function newPassword(sent: { newAuthKey: string; newSalt: string; newIter
   return { authKey: sent.newAuthKey, salt: sent.newSalt, iter: sent.newIter, keyPw: sent.keyPw };
 }
 
-export function mailbox(typed: string): string {
+export function parseEmailAddress(typed: string): string {
   const mail = plainAddress(typed);
-  if (!isAddress(mail)) throw new Refusal(400, 'bad_contact', 'This is no e-mail address');
+  if (!isAddress(mail)) throw new HttpError(400, 'bad_contact', 'This is no e-mail address');
   return mail;
 }

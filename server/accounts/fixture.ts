@@ -10,7 +10,7 @@ import { createServer } from '../app';
 import type { Settings } from '../settings';
 
 /** Only the date is faked, and it stands still until a test moves it. */
-export function later(ms: number): void {
+export function advanceTime(ms: number): void {
   if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   vi.setSystemTime(Date.now() + ms);
@@ -65,7 +65,7 @@ export async function authenticator(server: TestServer, account: SignedIn) {
   const device = server.as(account);
   const { secret, uri } = await device.post('/account/2fa/setup', { authKey: account.authKey });
   const next = (): string => {
-    later(30_000);
+    advanceTime(30_000);
     return URI.parse(uri).generate();
   };
   const code = next();

@@ -6,10 +6,10 @@ import { randomKeys, randomMail } from '../../tests/accounts';
 import { DAY, WEEK } from '../../src/foundation/time/durations';
 import { cloudCopy } from '../copy';
 import { openDatabase } from '../database';
-import { answerFailures } from '../requests/answers/failures';
-import { later } from './fixture';
+import { addErrorHandlers } from '../requests/answers/failures';
+import { advanceTime } from './fixture';
 import { limitGrowth } from './growth';
-import { openOffice } from './office';
+import { createAccountServices } from './services';
 
 const SIZE = 300_000;
 
@@ -17,13 +17,13 @@ const SIZE = 300_000;
 async function smallServer() {
   const db = openDatabase(':memory:');
   const settings = { port: 0, host: '', dataDir: '', pageDir: null, simulated: true, marketRate: 1 };
-  const office = openOffice(db, { ...settings, secretKey: 'x'.repeat(32) });
+  const office = createAccountServices(db, { ...settings, secretKey: 'x'.repeat(32) });
   const api = Fastify();
-  answerFailures(api);
+  addErrorHandlers(api);
   limitGrowth(api, office, { all: 10_000_000, ofNew: 4_000_000 });
   await api.register(cloudCopy(office));
   api.post('/v1/account/leave', async () => ({}));
-  later(0);
+  advanceTime(0);
 
   function newAccount() {
     const keys = randomKeys();
@@ -31,7 +31,7 @@ async function smallServer() {
     const caller = { ip: '', platform: '', version: '', language: 'en' } as const;
     const token = office.sessions.open(id, { device: '', deviceKey: null, via: 'register' }, caller);
     const send = async (remoteAddress: string, method: 'PUT' | 'POST', url: string, payload: object) => {
-      later(3000);
+      advanceTime(3000);
       const answer = await api.inject({
         method,
         url,
@@ -70,7 +70,7 @@ const site = (turn: number): string => `2001:db9:7:${turn.toString(16)}::1`;
 test('however many accounts a stranger makes, they store no more than one allowance, and older ones find room', async () => {
   const { newAccount, kept } = await smallServer();
   const [old, young] = [newAccount(), newAccount()];
-  later(WEEK);
+  advanceTime(WEEK);
   const answers: string[] = [];
   for (let turn = 0; turn < 30; turn++) answers.push(await newAccount().upload(site(turn)));
   expect(answers.filter((answer) => answer === 'stored')).toHaveLength(13);
@@ -83,7 +83,7 @@ test('however many accounts a stranger makes, they store no more than one allowa
     'stored',
     'stored',
   ]);
-  later(DAY + 3_600_000);
+  advanceTime(DAY + 3_600_000);
   expect([await last.upload(site(1)), await young.upload(site(1))]).toEqual(['stored', 'stored']);
 });
 

@@ -1,11 +1,11 @@
 /** An account is free, and keeps what it was given: so what all of one address make the server keep in a day has a bound. */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { longAgo } from '../../src/foundation/time/age';
+import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
-import { siteOf } from '../requests/kit/caller';
+import { clientAddressOf } from '../requests/kit/caller';
 import { USUAL_BODY } from '../requests/waiting/large-bodies';
-import { Refusal } from '../requests/kit/refusal';
-import type { Office } from './office';
+import { HttpError } from '../requests/kit/refusal';
+import type { AccountServices } from './services';
 
 const MEGABYTE = 1024 * 1024;
 /** Accounts younger than a week leave some to those that have long been there: a stranger's are all new. */
@@ -53,7 +53,7 @@ class LastDay {
  * Every path is counted by what it is sent, so a new one can't forget it: once that has come, since whoever merely says that
  * much will come must not take his neighbours' room.
  */
-export function limitGrowth(api: FastifyInstance, { people, settings }: Office, most = MOST): void {
+export function limitGrowth(api: FastifyInstance, { people, settings }: AccountServices, most = MOST): void {
   if (settings.unlimited) return;
   const all = new LastDay();
   const ofNew = new LastDay();
@@ -70,11 +70,11 @@ export function limitGrowth(api: FastifyInstance, { people, settings }: Office, 
     const isText = length <= USUAL_BODY && !config.replaces;
     const leaving = config.replaces?.(account.id) ?? 0;
     const bytes = Math.max(SHORTEST, (isText ? INDEXED : 1) * length - leaving);
-    const site = siteOf(request.ip);
-    const isNew = !longAgo(account.created, WEEK);
+    const site = clientAddressOf(request.ip);
+    const isNew = !isOlderThan(account.created, WEEK);
     if (all.of(site) + bytes > most.all || (isNew && ofNew.of(site) + bytes > most.ofNew)) {
       // Not 429: on that a device throws the pictures of its message away.
-      throw new Refusal(507, 'too_many', 'From here enough was stored for today');
+      throw new HttpError(507, 'too_many', 'From here enough was stored for today');
     }
     return () => [all, ...(isNew ? [ofNew] : [])].map((day) => day.add(site, bytes));
   };

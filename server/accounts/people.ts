@@ -1,7 +1,7 @@
 /** All that another room needs of the accounts: who asks, what the device knows of them, and when they are gone. */
 import type { FastifyRequest } from 'fastify';
 import { callerOf } from '../requests/kit/caller';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 import type { Session, Sessions } from '../sessions/sessions';
 import type { Account, Accounts } from './records';
 
@@ -45,13 +45,13 @@ export class People {
   /** Refuses everybody else. A device signs out on this refusal, so nothing else answers 401. */
   signedIn(request: FastifyRequest): Visitor {
     const visitor = this.visitor(request);
-    if (!visitor) throw new Refusal(401, 'unauthorized', 'Sign in first');
+    if (!visitor) throw new HttpError(401, 'unauthorized', 'Sign in first');
     return visitor;
   }
 
   admin(request: FastifyRequest): Visitor {
     const visitor = this.signedIn(request);
-    if (!this.isAdmin(visitor.account)) throw new Refusal(403, 'forbidden', 'Only an admin may do this');
+    if (!this.isAdmin(visitor.account)) throw new HttpError(403, 'forbidden', 'Only an admin may do this');
     return visitor;
   }
 

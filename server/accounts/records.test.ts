@@ -4,7 +4,7 @@ import { randomKeys } from '../../tests/accounts';
 import { openDatabase } from '../database';
 import { prepared } from '../database/prepared';
 import { ServerKey } from '../secrets';
-import { later } from './fixture';
+import { advanceTime } from './fixture';
 import { Accounts } from './records';
 
 test('nobody comes back to an account that is being erased, and whoever comes back just before keeps everything', async () => {
@@ -12,7 +12,7 @@ test('nobody comes back to an account that is being erased, and whoever comes ba
   const accounts = new Accounts(db, prepared(db), new ServerKey('secret'));
   const [anna, boris] = ['anna@mail.example', 'boris@mail.example'];
   for (const mail of [anna, boris]) accounts.markDeleted(accounts.create(mail, randomKeys(), 'key').id);
-  later(31 * DAY);
+  advanceTime(31 * DAY);
 
   const emptied: string[] = [];
   accounts.beforeErasing.push(async ({ mail }) => {

@@ -2,7 +2,7 @@
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 import { hashOf, randomText, same, type ServerKey } from '../secrets';
 
 /** How long a deleted account can be brought back. */
@@ -121,6 +121,6 @@ export class Accounts {
   }
 
   private refuseTaken(mail: string): void {
-    if (this.byMail(mail)) throw new Refusal(409, 'mail_taken', 'This address has an account already');
+    if (this.byMail(mail)) throw new HttpError(409, 'mail_taken', 'This address has an account already');
   }
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { databaseFiles, later, testServer } from '../accounts/fixture';
+import { databaseFiles, advanceTime, testServer } from '../accounts/fixture';
 import { openDatabase } from '../database';
 import type { Rule } from './rules';
-import { Watch } from './watch';
+import { AlertChecker } from './checker';
 
 const ABOVE = { id: 'r', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 100, repeat: 'each' } as const;
 const JUMP = { id: 'r', type: 'jump', sym: 'BTCUSDT', window: 15, value: 5, dir: 'any', repeat: 'each' } as const;
@@ -13,11 +13,13 @@ async function firings(rule: Rule | ((look: number) => Rule), prices: (number | 
   const db = openDatabase(':memory:');
   db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0)");
   const left = [...prices];
-  const watch = new Watch(db, async () => [{ sym: 'BTCUSDT', p: left.shift() ?? (await Promise.reject(new Error())) }]);
+  const watch = new AlertChecker(db, async () => [
+    { sym: 'BTCUSDT', p: left.shift() ?? (await Promise.reject(new Error())) },
+  ]);
   const fired: number[] = [];
   let since = 0;
   for (const look of prices.keys()) {
-    later(10 * MINUTE);
+    advanceTime(10 * MINUTE);
     watch.replace('a', [typeof rule === 'function' ? rule(look) : rule]);
     await watch.look();
     const { items, last } = watch.events('a', since);
@@ -48,7 +50,7 @@ test.each<[string, Parameters<typeof firings>[0], (number | null)[], number[]]>(
 test('rules that are sent anew to fire again keep no more than their account’s latest events', async () => {
   const db = openDatabase(':memory:');
   db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0), ('b', 'b@mail.example', 0)");
-  const watch = new Watch(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
+  const watch = new AlertChecker(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
   watch.replace('b', [ABOVE]);
   for (let look = 0; look < 6; look++) {
     const anew = Array.from({ length: 120 }, (_, place) => ({ ...ABOVE, id: `${look} ${place}` }));
@@ -66,7 +68,7 @@ test('rules that are sent anew to fire again keep no more than their account’s
 
 test('between the thousands of rules for a popular coin others are served, and each rule has its turn', async () => {
   const db = openDatabase(':memory:');
-  const watch = new Watch(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
+  const watch = new AlertChecker(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
   const rules = Array.from({ length: 120 }, (_, place) => ({ ...ABOVE, id: `${place}` }));
   for (let account = 0; account < 100; account++) {
     db.prepare('INSERT INTO accounts (id, mail, created) VALUES (?, ?, 0)').run(

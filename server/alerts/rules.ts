@@ -1,7 +1,7 @@
 /** The rules that the server checks while a phone sleeps, and when one of them fires. */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { known } from '../requests/kit/body';
+import { pickKnownFields } from '../requests/kit/body';
 
 /** Minutes. */
 const LEAST_REST = 15;
@@ -26,7 +26,7 @@ export type Rule = Static<typeof Rule>;
 
 /** Without what a device keeps in it for itself. */
 export function plainRule(rule: Rule): Rule {
-  return rule.type === 'price' ? known(PriceRule, rule) : known(JumpRule, rule);
+  return rule.type === 'price' ? pickKnownFields(PriceRule, rule) : pickKnownFields(JumpRule, rule);
 }
 
 export interface Market {

@@ -2,7 +2,7 @@ import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { knowWhoWaits } from '../requests/waiting/work';
+import { trackWaitingClients } from '../requests/waiting/work';
 import { simulatedTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTrades, type TradeRecord } from './index';
 import { FuturesTrades } from './futures-trades';
@@ -160,7 +160,7 @@ test('a stranger who asks for ever other coins leaves the exchange some patience
     return [{ a: 1, f: 1, l: 1, T: Date.now(), p: '1', q: '1', m: true }];
   });
   const api = Fastify({ trustProxy: true });
-  knowWhoWaits(api);
+  trackWaitingClients(api);
   void api.register(bigTrades(trades));
   const get = async (guest: string, coin: string) =>
     (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;

@@ -1,11 +1,11 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
-import type { Ask } from '../../src/market/exchanges/adapters/adapter';
+import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { type FoundEvent, normalize, orders } from '../../src/market/events/events';
 import { eventsOf, readJoinedTrades } from '../../src/market/events/trade-lists';
 import type { Database } from '../database';
-import { FUTURES_HOST } from '../outside/patience';
-import { Shares } from '../outside/shares';
-import { Recent } from '../recent';
+import { FUTURES_HOST } from '../outside/source-limits';
+import { ClientQuotas } from '../outside/client-quotas';
+import { AsyncCache } from '../async-cache';
 import type { BigTrade, TradeRecord } from './index';
 import { type Followed, TradeStore } from './store';
 
@@ -33,16 +33,16 @@ export class FuturesTrades implements TradeRecord {
   private readonly store: TradeStore;
   private readonly coins: Map<string, Followed>;
   /** Shares the beginning of a coin, and remembers those without futures. */
-  private readonly beginnings = new Recent<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
+  private readonly beginnings = new AsyncCache<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
   /** Who brought a coin, until somebody else asks for it too. */
   private readonly broughtBy = new Map<string, string>();
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
 
-  private readonly ask: Ask;
+  private readonly ask: FetchJson;
 
-  constructor(db: Database, ask: Ask) {
-    this.ask = new Shares(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(ask);
+  constructor(db: Database, ask: FetchJson) {
+    this.ask = new ClientQuotas(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(ask);
     this.store = new TradeStore(db, this.keepDays);
     this.coins = this.store.followed();
   }

@@ -1,8 +1,8 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { siteOf } from '../requests/kit/caller';
-import { Amount, asked, Coin, Moment } from '../requests/kit/query';
-import { Refusal } from '../requests/kit/refusal';
+import { clientAddressOf } from '../requests/kit/caller';
+import { NonNegativeNumber, withQuerySchema, Coin, Moment } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/refusal';
 
 /** One large taker order: time, side, mean price, dollars, fills. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];
@@ -20,7 +20,12 @@ export interface TradeRecord {
   trades(coin: string, from: number, to: number): AsyncIterable<readonly BigTrade[]>;
 }
 
-const QUERY = { sym: Coin, from: Type.Optional(Moment), to: Type.Optional(Moment), min: Type.Optional(Amount) };
+const QUERY = {
+  sym: Coin,
+  from: Type.Optional(Moment),
+  to: Type.Optional(Moment),
+  min: Type.Optional(NonNegativeNumber),
+};
 
 /** More than a chart can show. */
 const MOST = 5000;
@@ -34,11 +39,11 @@ function largest(trades: readonly BigTrade[], min: number): { items: readonly Bi
 
 export function bigTrades(record: TradeRecord): FastifyPluginAsyncTypebox {
   return async (api) => {
-    api.get('/bigtrades', asked(QUERY), async ({ query, ip }) => {
+    api.get('/bigtrades', withQuerySchema(QUERY), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
       const min = Math.max(record.smallest, query.min ?? 0);
-      const since = await Promise.resolve(record.since(coin, siteOf(ip))).catch((error: unknown) => {
-        throw error instanceof Refusal ? error : new Refusal(502, 'source', 'The exchange did not answer');
+      const since = await Promise.resolve(record.since(coin, clientAddressOf(ip))).catch((error: unknown) => {
+        throw error instanceof HttpError ? error : new HttpError(502, 'source', 'The exchange did not answer');
       });
       let found = largest([], min);
       for await (const part of record.trades(coin, from, Math.min(Date.now(), to))) {

@@ -1,7 +1,7 @@
 /** Large trades in the database, and how far each followed coin was read. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import { pace } from '../database/pace';
+import { createYielder } from '../database/yielder';
 import type { BigTrade } from './index';
 
 const READ_AT_ONCE = 2000;
@@ -56,7 +56,7 @@ export class TradeStore {
          ORDER BY t, side, price, usd LIMIT ${READ_AT_ONCE}`,
       )
       .raw();
-    const pause = pace();
+    const pause = createYielder();
     for (let last: readonly unknown[] | undefined = [from, '', 0, 0]; last;) {
       await pause();
       const part: BigTrade[] = following.all(coin, ...last, to);

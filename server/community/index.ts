@@ -1,14 +1,14 @@
 /** The feeds with their threads, the people who write there, and what keeps order among them. */
 import type { FastifyPluginAsync } from 'fastify';
-import type { Office } from '../accounts/office';
-import { heldToPace } from '../requests/waiting/windows';
+import type { AccountServices } from '../accounts/services';
+import { limitRequestRate } from '../requests/waiting/request-rate';
 import type { Tickets } from '../support/tickets';
-import { openDesk } from './desk';
-import { marking } from './feeds/marking';
-import { reading } from './feeds/reading';
-import { sharing } from './feeds/sharing';
-import { writing } from './feeds/writing';
-import { complaints } from './moderation/paths';
+import { createCommunityServices } from './services';
+import { recordActionRoutes } from './feeds/marking';
+import { feedReadRoutes } from './feeds/reading';
+import { sharePageRoutes } from './feeds/sharing';
+import { feedWriteRoutes } from './feeds/writing';
+import { reportAndAppealRoutes } from './moderation/paths';
 import { ownProfile } from './profiles/own';
 import { publicProfiles } from './profiles/public';
 import { lookOf } from './profiles/shown';
@@ -22,17 +22,17 @@ export const COMMUNITY_FEATURES = {
   newsSource: true,
 };
 
-export function community(office: Office, tickets: Tickets): FastifyPluginAsync {
-  const desk = openDesk(office);
+export function community(office: AccountServices, tickets: Tickets): FastifyPluginAsync {
+  const desk = createCommunityServices(office);
   office.people.addToUser((account) => lookOf(desk.profiles.of(account.id), account));
   office.people.onErased((account) => desk.files.empty({ account: account.id }));
   return async (api) => {
-    await api.register(writing(desk, tickets));
+    await api.register(feedWriteRoutes(desk, tickets));
     await api.register(async (open) => {
-      await heldToPace(open, office.settings);
-      await open.register(reading(desk));
+      await limitRequestRate(open, office.settings);
+      await open.register(feedReadRoutes(desk));
     });
-    for (const paths of [marking, sharing, ownProfile, publicProfiles, complaints]) {
+    for (const paths of [recordActionRoutes, sharePageRoutes, ownProfile, publicProfiles, reportAndAppealRoutes]) {
       await api.register(paths(desk));
     }
   };

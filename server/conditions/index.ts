@@ -5,8 +5,8 @@ import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
 import type { People } from '../accounts/people';
 import { type Conditions, conditionsFile } from './file';
-import { asked } from '../requests/kit/query';
-import { Refusal } from '../requests/kit/refusal';
+import { withQuerySchema } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/refusal';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
 
@@ -61,20 +61,20 @@ export function conditions(
       const maintenance = maintenanceOf(read());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || byAdmin(request)) return;
       const { text, until } = maintenance;
-      throw new Refusal(503, 'maintenance', text, { text, until });
+      throw new HttpError(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
       // A fault in the file is told at the start, before anybody asks.
       api.addHook('onListen', async () => void read());
       api.get('/config', async (request) => answersOf(read(), Date.now(), byAdmin(request)).config);
-      api.get('/service', asked({ rev: Type.Optional(Type.String()) }), async (request) => {
+      api.get('/service', withQuerySchema({ rev: Type.Optional(Type.String()) }), async (request) => {
         const { service } = answersOf(read(), Date.now(), byAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
-      api.get('/app/latest', asked({ platform: Type.Optional(Type.String()) }), async (request) => {
+      api.get('/app/latest', withQuerySchema({ platform: Type.Optional(Type.String()) }), async (request) => {
         const { platform = 'android' } = request.query;
         const build = (platform === 'android' || platform === 'windows') && read().builds?.[platform];
-        if (!build) throw new Refusal(404, 'not_found', 'No build is offered for this platform');
+        if (!build) throw new HttpError(404, 'not_found', 'No build is offered for this platform');
         return build;
       });
     },

@@ -3,9 +3,9 @@
  * that neither its coming nor its going holds everybody else up.
  */
 import type { Database } from '../database';
-import { type Pace, pace } from '../database/pace';
-import { type Prepared, withoutWaiting } from '../database/prepared';
-import { Refusal } from '../requests/kit/refusal';
+import { type Yielder, createYielder } from '../database/yielder';
+import { type Prepared, withoutDiskSync } from '../database/prepared';
+import { HttpError } from '../requests/kit/refusal';
 import type { Parts } from './upload';
 
 const KEPT = 3;
@@ -47,18 +47,18 @@ export class Copies {
     ).get(account, rev);
     if (copy) return copy;
     if (rev > 0 && rev <= this.lastGiven(account)) throw this.conflict(account);
-    throw new Refusal(404, 'not_found', 'The account has no such copy');
+    throw new HttpError(404, 'not_found', 'The account has no such copy');
   }
 
   /** Ends when its turn has come: before that it can still be refused. */
   async read({ parts, size }: Pick<Meta, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
-    const letOthersIn = pace();
+    const letOthersIn = createYielder();
     await letOthersIn();
     return this.partsOf(parts, size, letOthersIn);
   }
 
   /** Fails when the copy is replaced meanwhile, so that nobody takes a piece of it for the whole. */
-  private async *partsOf(parts: number, size: number, letOthersIn: Pace): AsyncGenerator<Buffer> {
+  private async *partsOf(parts: number, size: number, letOthersIn: Yielder): AsyncGenerator<Buffer> {
     const partAt = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
     for (let at = 0; at < size;) {
       const bytes = partAt.get(parts, at)?.bytes;
@@ -99,13 +99,13 @@ export class Copies {
   /** All of an upload. `confirm` refuses when the account's person has lost the right to it meanwhile. */
   async upload(account: string, baseRev: number, data: Parts, confirm: () => void): Promise<Meta> {
     this.refuseOutdated(account, baseRev);
-    const letOthersIn = pace();
+    const letOthersIn = createYielder();
     let parts = 0;
     try {
       parts = this.begin();
       let size = 0;
       for (const bytes of data) {
-        withoutWaiting(this.db, () => this.append(parts, size, bytes));
+        withoutDiskSync(this.db, () => this.append(parts, size, bytes));
         size += bytes.length;
         await letOthersIn();
       }
@@ -113,7 +113,7 @@ export class Copies {
       return this.swap(account, baseRev, parts, size);
     } catch (error) {
       if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
-      throw new Refusal(507, 'no_space', 'The server has run out of space');
+      throw new HttpError(507, 'no_space', 'The server has run out of space');
     } finally {
       this.arriving.delete(parts);
     }
@@ -121,7 +121,7 @@ export class Copies {
 
   /** Overwrites what no account has any more: replaced revisions, and uploads that came to nothing. */
   async clear(): Promise<void> {
-    const letOthersIn = pace();
+    const letOthersIn = createYielder();
     // Asked anew for each part: an upload may have become a revision since the list was read.
     const first = this.sql(
       `DELETE FROM copy_parts WHERE parts IN (SELECT parts FROM loose_copies WHERE parts = @parts)
@@ -129,7 +129,7 @@ export class Copies {
     );
     for (const { parts } of this.sql<{ parts: number }>('SELECT parts FROM loose_copies').all()) {
       while (this.db.open && !this.arriving.has(parts)) {
-        if (withoutWaiting(this.db, () => first.run({ parts })).changes === 0) {
+        if (withoutDiskSync(this.db, () => first.run({ parts })).changes === 0) {
           this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
           break;
         }
@@ -154,7 +154,7 @@ export class Copies {
     if (baseRev !== (this.latest(account)?.rev ?? 0)) throw this.conflict(account);
   }
 
-  private conflict(account: string): Refusal {
-    return new Refusal(409, 'conflict', 'The copy has changed meanwhile', this.latest(account) ?? NO_COPY);
+  private conflict(account: string): HttpError {
+    return new HttpError(409, 'conflict', 'The copy has changed meanwhile', this.latest(account) ?? NO_COPY);
   }
 }

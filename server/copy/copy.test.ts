@@ -10,7 +10,7 @@ import type { SignedIn } from '../../tests/accounts';
 import { type Database, openDatabase } from '../database';
 import { MIGRATIONS } from '../database/migrations';
 import { prepared } from '../database/prepared';
-import { later, type TestServer, testServer } from '../accounts/fixture';
+import { advanceTime, type TestServer, testServer } from '../accounts/fixture';
 import { Copies } from './copies';
 
 /** Collects what a device hears until its line ends. */
@@ -69,11 +69,11 @@ test('a revision of null is not revision 0, and a hasty device is told to wait',
   for (const baseRev of [null, '0', false]) {
     expect((await device.put('/sync/backup', { data: 'AAAA', baseRev })).status).toBe(400);
   }
-  later(0);
+  advanceTime(0);
   const baseRev = (await uploads(device, 'AAAA', 'AAAA', 'AAAA', 'AAAA', 'AAAA')).at(-1);
   const { code, retryAfter } = await device.put('/sync/backup', { data: 'AAAA', baseRev });
   expect(code).toBe('too_soon');
-  later(retryAfter * 1000);
+  advanceTime(retryAfter * 1000);
   expect((await device.put('/sync/backup', { data: 'AAAA', baseRev })).rev).toBeGreaterThan(baseRev ?? 0);
 });
 
@@ -157,7 +157,7 @@ test('a server that was put back to an older day gives no revision’s number ag
   const earlier = db.serialize();
   const before = copiesIn(db);
   const given = [(await before.upload('AAAA')).rev, (await before.upload('AAAA')).rev];
-  later(3000);
+  advanceTime(3000);
   expect(given).not.toContain((await copiesIn(new Sqlite(earlier)).upload('BBBB')).rev);
 });
 

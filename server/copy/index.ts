@@ -3,11 +3,11 @@ import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { SECOND } from '../../src/foundation/time/durations';
-import type { Office } from '../accounts/office';
-import { sent } from '../requests/kit/body';
-import { every } from '../chores';
-import { Amount, asked } from '../requests/kit/query';
-import { Tally } from '../requests/kit/tally';
+import type { AccountServices } from '../accounts/services';
+import { withBodySchema } from '../requests/kit/body';
+import { runEvery } from '../periodic-jobs';
+import { NonNegativeNumber, withQuerySchema } from '../requests/kit/query';
+import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { Meta } from './copies';
 import { Streams } from './streams';
 import { type Parts, readUpload } from './upload';
@@ -29,17 +29,17 @@ async function* told(meta: Meta, data: AsyncIterable<Buffer>): AsyncGenerator<Bu
   yield Buffer.from('"}');
 }
 
-export function cloudCopy({ people, sessions, copies, settings }: Office): FastifyPluginAsyncTypebox {
+export function cloudCopy({ people, sessions, copies, settings }: AccountServices): FastifyPluginAsyncTypebox {
   const streams = new Streams();
   // One in three seconds, counted so that a merge may follow its refused upload at once.
-  const uploads = new Tally(settings.unlimited ? Infinity : 5, 15 * SECOND);
+  const uploads = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
   sessions.onEnded.push((session) => streams.end(session));
 
   return async (api) => {
     api.removeContentTypeParser('application/json');
     api.addContentTypeParser('application/json', readUpload);
     const config = { replaces: (account: string) => copies.leaving(account)?.size ?? 0 };
-    api.put('/sync/backup', { ...sent(UPLOAD), bodyLimit: LARGEST, config }, async (request) => {
+    api.put('/sync/backup', { ...withBodySchema(UPLOAD), bodyLimit: LARGEST, config }, async (request) => {
       const { id } = people.signedIn(request).account;
       const { data, baseRev } = request.body;
       uploads.check(id);
@@ -51,7 +51,7 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
       return meta;
     });
 
-    api.get('/sync/backup', asked({ rev: Type.Optional(Amount) }), async (request, reply) => {
+    api.get('/sync/backup', withQuerySchema({ rev: Type.Optional(NonNegativeNumber) }), async (request, reply) => {
       const { id } = people.signedIn(request).account;
       const { parts, ...meta } = copies.find(id, request.query.rev);
       const data = await copies.read({ ...meta, parts });
@@ -61,14 +61,14 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
 
     api.get('/sync/versions', async (request) => copies.versions(people.signedIn(request).account.id));
 
-    const listening = { ...asked({ since: Type.Optional(Amount) }), exposeHeadRoute: false };
+    const listening = { ...withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), exposeHeadRoute: false };
     api.get('/sync/events', listening, async (request, reply) => {
       const { session } = people.signedIn(request);
       const latest = copies.latest(session.account);
       streams.open(session, reply, latest && latest.rev > (request.query.since ?? 0) ? latest : null);
     });
 
-    every(api, PING_MS, () => streams.ping());
+    runEvery(api, PING_MS, () => streams.ping());
     // The server waits for every answer to end before it closes, and these never would.
     api.addHook('preClose', async () => streams.endAll());
   };

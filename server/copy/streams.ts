@@ -1,7 +1,7 @@
 /** The open lines on which devices hear of a new revision at once. */
 import type { OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import type { FastifyReply } from 'fastify';
-import { pace } from '../database/pace';
+import { createYielder } from '../database/yielder';
 import type { Session } from '../sessions/sessions';
 import type { Meta } from './copies';
 
@@ -59,7 +59,7 @@ export class Streams {
   }
 
   async ping(): Promise<void> {
-    const letOthersIn = pace();
+    const letOthersIn = createYielder();
     for (const line of this.all()) {
       write(line, PING);
       await letOthersIn();

@@ -1,6 +1,6 @@
 /** Reads an upload as it arrives: parsing a diary of many megabytes at once would hold everybody else up. */
 import type { FastifyRequest } from 'fastify';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 
 /** Of the stored copy. */
 const PART = 256 * 1024;
@@ -49,7 +49,7 @@ export async function readUpload(
   let size = 0;
   for await (const chunk of body) {
     size += chunk.length;
-    if (size > bodyLimit) throw new Refusal(413, 'too_large', 'The copy is too large');
+    if (size > bodyLimit) throw new HttpError(413, 'too_large', 'The copy is too large');
     let rest = chunk;
     if (place === 'before') {
       const known = frame.length;
@@ -66,14 +66,14 @@ export async function readUpload(
       const end = rest.indexOf(QUOTE);
       const bytes = end < 0 ? rest : rest.subarray(0, end);
       if (/[^A-Za-z0-9+/=]/.test(bytes.toString('latin1')))
-        throw new Refusal(400, 'bad_request', 'The copy is not base64');
+        throw new HttpError(400, 'bad_request', 'The copy is not base64');
       copy.add(bytes);
       if (end < 0) continue;
       rest = rest.subarray(end);
       place = 'after';
     }
     if (place === 'after') frame += rest.toString('latin1');
-    if (frame.length > LONGEST_FRAME) throw new Refusal(400, 'bad_request', 'The copy is missing');
+    if (frame.length > LONGEST_FRAME) throw new HttpError(400, 'bad_request', 'The copy is missing');
   }
   return { ...fieldsOf(frame), data: place === 'after' ? copy.end() : null };
 }
@@ -82,6 +82,6 @@ function fieldsOf(frame: string): object {
   try {
     return Object(JSON.parse(frame)) as object;
   } catch {
-    throw new Refusal(400, 'bad_request', 'The request is no JSON');
+    throw new HttpError(400, 'bad_request', 'The request is no JSON');
   }
 }

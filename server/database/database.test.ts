@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Database, openBeside, openDatabase, PATIENCE_MS } from './index';
-import { leaveNoTrace, leaveTracesNoLonger } from './prepared';
+import { type Database, openBeside, openDatabase, BUSY_TIMEOUT_MS } from './index';
+import { truncateJournal, retryTruncateJournal } from './prepared';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
@@ -50,11 +50,11 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
 
   db.exec('DELETE FROM notes');
   const began = performance.now();
-  leaveNoTrace(db);
-  expect(performance.now() - began).toBeLessThan(PATIENCE_MS / 2);
+  truncateJournal(db);
+  expect(performance.now() - began).toBeLessThan(BUSY_TIMEOUT_MS / 2);
   expect(secretIn()).toBe(true);
   backup.close();
-  leaveTracesNoLonger(db);
+  retryTruncateJournal(db);
   expect(secretIn()).toBe(false);
   db.close();
 });

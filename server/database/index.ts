@@ -2,13 +2,13 @@
 import { chmodSync, closeSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { Unusable } from '../unusable';
+import { StartupError } from '../startup-errors';
 import { MIGRATIONS } from './migrations';
 
 export type Database = Sqlite.Database;
 
 /** For `npm run admin`, which writes now and then. */
-export const PATIENCE_MS = 5000;
+export const BUSY_TIMEOUT_MS = 5000;
 
 const GIGABYTE = 1024 ** 3;
 /** A smaller one is done before anybody wonders. */
@@ -46,7 +46,7 @@ function giveRoomBack(db: Database): void {
 function versionOf(db: Database, migrations: readonly string[]): number {
   const done = Number(db.pragma('user_version', { simple: true }));
   if (done <= migrations.length) return done;
-  throw new Unusable(`${db.name} was written by a newer version of the server: install that one again`);
+  throw new StartupError(`${db.name} was written by a newer version of the server: install that one again`);
 }
 
 function migrate(db: Database, migrations: readonly string[]): void {
@@ -75,7 +75,7 @@ function keepFromStrangers(file: string): void {
 }
 
 function connect(file: string, prepare: (db: Database) => void): Database {
-  const db = new Sqlite(file, { timeout: PATIENCE_MS });
+  const db = new Sqlite(file, { timeout: BUSY_TIMEOUT_MS });
   try {
     db.pragma('journal_mode = WAL');
     // What a device was told has to outlive a power cut.
@@ -104,6 +104,6 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
 export function openBeside(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => {
     if (versionOf(db, migrations) === migrations.length) return;
-    throw new Unusable(`${file} is of an older version: start the new server first, which brings it up to date`);
+    throw new StartupError(`${file} is of an older version: start the new server first, which brings it up to date`);
   });
 }

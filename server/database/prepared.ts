@@ -1,5 +1,5 @@
 import type Sqlite from 'better-sqlite3';
-import { type Database, PATIENCE_MS } from './index';
+import { type Database, BUSY_TIMEOUT_MS } from './index';
 
 export type Prepared = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
 
@@ -16,7 +16,7 @@ export function prepared(db: Database): Prepared {
  * Waiting for the disk holds everybody up. A step that nobody relies on yet needn't: the next ordinary write waits for
  * it too.
  */
-export function withoutWaiting<Result>(db: Database, step: () => Result): Result {
+export function withoutDiskSync<Result>(db: Database, step: () => Result): Result {
   db.pragma('synchronous = NORMAL');
   try {
     return step();
@@ -31,7 +31,7 @@ const traced = new WeakSet<Database>();
  * A deleted row is overwritten in the file, but stays in its journal until this is called. While somebody reads, as a
  * backup does, the journal can't be emptied: `leaveTracesNoLonger` then tries again.
  */
-export function leaveNoTrace(db: Database): void {
+export function truncateJournal(db: Database): void {
   // SQLite would wait in the server's only thread.
   db.pragma('busy_timeout = 0');
   try {
@@ -39,10 +39,10 @@ export function leaveNoTrace(db: Database): void {
     if (state.busy) traced.add(db);
     else traced.delete(db);
   } finally {
-    db.pragma(`busy_timeout = ${PATIENCE_MS}`);
+    db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`);
   }
 }
 
-export function leaveTracesNoLonger(db: Database): void {
-  if (traced.has(db)) leaveNoTrace(db);
+export function retryTruncateJournal(db: Database): void {
+  if (traced.has(db)) truncateJournal(db);
 }

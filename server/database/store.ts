@@ -8,6 +8,6 @@ export interface Store {
 }
 
 /** All or nothing. It takes the lock before it reads, since the admin's command writes from another process. */
-export function atOnce<Result>({ db }: Store, work: () => Result): Result {
+export function inTransaction<Result>({ db }: Store, work: () => Result): Result {
   return db.transaction(work).immediate();
 }

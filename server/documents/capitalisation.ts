@@ -1,7 +1,7 @@
 /** What all coins are worth together, now and by day, and Bitcoin's share of it. */
-import { at, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../src/foundation/untrusted';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
-import { fromJson, needed, someOf } from '../gathering/asking';
+import { fromJson, requireValue, requireRows } from '../gathering/source-reader';
 import { byDay, type DayValue, rounded, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';
 
@@ -24,13 +24,13 @@ interface Capitalisation extends Days {
 }
 
 function readNow(answer: unknown) {
-  const figure = (...path: string[]) => num(at(answer, 'data', ...path)) ?? undefined;
+  const figure = (...path: string[]) => num(valueAtPath(answer, 'data', ...path)) ?? undefined;
   const fraction = (...path: string[]) => {
     const percent = figure(...path);
     return percent === undefined ? undefined : percent / 100;
   };
   return {
-    cap: needed(figure('total_market_cap', 'usd') || null),
+    cap: requireValue(figure('total_market_cap', 'usd') || null),
     ch24: fraction('market_cap_change_percentage_24h_usd'),
     vol: figure('total_volume', 'usd'),
     btcD: fraction('market_cap_percentage', 'btc'),
@@ -40,12 +40,12 @@ function readNow(answer: unknown) {
 }
 
 function readHistory(answer: unknown): Days {
-  const points = listOr(at(answer, 'data', 'points')).flatMap((point) => {
-    const [t, cap] = [seconds(at(point, 'timestamp')), num(at(point, 'marketCap'))];
-    return t && cap ? [{ day: utcDay(t), cap, bitcoin: num(at(point, 'btcValue')) }] : [];
+  const points = listOr(valueAtPath(answer, 'data', 'points')).flatMap((point) => {
+    const [t, cap] = [seconds(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'marketCap'))];
+    return t && cap ? [{ day: utcDay(t), cap, bitcoin: num(valueAtPath(point, 'btcValue')) }] : [];
   });
   return {
-    history: someOf(points).map(({ day, cap }) => [day, rounded(cap / 1e9, 2)]),
+    history: requireRows(points).map(({ day, cap }) => [day, rounded(cap / 1e9, 2)]),
     dom: points.flatMap(({ day, cap, bitcoin }) => (bitcoin ? [[day, rounded((bitcoin / cap) * 100, 2)]] : [])),
   };
 }

@@ -1,8 +1,8 @@
 /** The difficulty of the Bitcoin network: its adjustments, the next one's forecast and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
-import { at, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../src/foundation/untrusted';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
-import { fromJson, needed, someOf } from '../gathering/asking';
+import { fromJson, requireValue, requireRows } from '../gathering/source-reader';
 import { byDay, type DayValue, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';
 
@@ -33,14 +33,14 @@ function adjustment(row: readonly unknown[]): Adjustment[] {
 }
 
 function readAdjustments(answer: unknown): Adjustment[] {
-  return someOf(listOr(answer).flatMap((row) => adjustment(listOr(row))));
+  return requireRows(listOr(answer).flatMap((row) => adjustment(listOr(row))));
 }
 
 /** A day's hash rate is mostly luck; a week's mean is not. */
 function weeklyMeans(days: readonly unknown[]): DayValue[] {
   const weeks = new Map<number, number[]>();
   for (const day of days) {
-    const [t, rate] = [seconds(at(day, 'timestamp')), num(at(day, 'avgHashrate'))];
+    const [t, rate] = [seconds(valueAtPath(day, 'timestamp')), num(valueAtPath(day, 'avgHashrate'))];
     if (!t || !rate) continue;
     const week = t - (t % WEEK);
     weeks.set(week, [...(weeks.get(week) ?? []), rate]);
@@ -51,20 +51,24 @@ function weeklyMeans(days: readonly unknown[]): DayValue[] {
 function readMining(answer: unknown) {
   const fields = ['time', 'height', 'difficulty', 'adjustment'];
   return {
-    hashrate: num(at(answer, 'currentHashrate')) ?? undefined,
-    history: someOf(listOr(at(answer, 'difficulty')).flatMap((row) => adjustment(fields.map((name) => at(row, name))))),
-    weeks: weeklyMeans(listOr(at(answer, 'hashrates'))),
+    hashrate: num(valueAtPath(answer, 'currentHashrate')) ?? undefined,
+    history: requireRows(
+      listOr(valueAtPath(answer, 'difficulty')).flatMap((row) =>
+        adjustment(fields.map((name) => valueAtPath(row, name))),
+      ),
+    ),
+    weeks: weeklyMeans(listOr(valueAtPath(answer, 'hashrates'))),
   };
 }
 
 function readForecast(answer: unknown) {
-  const figure = (name: string) => needed(num(at(answer, name)));
+  const figure = (name: string) => requireValue(num(valueAtPath(answer, name)));
   return {
     change: figure('difficultyChange') / 100,
     eta: figure('estimatedRetargetDate'),
     blocks: figure('remainingBlocks'),
     height: figure('nextRetargetHeight'),
-    avg: num(at(answer, 'timeAvg')) ?? undefined,
+    avg: num(valueAtPath(answer, 'timeAvg')) ?? undefined,
   };
 }
 
@@ -82,7 +86,7 @@ export const difficulty: MarketDocument<Difficulty> = {
     const ever = await ask.daily(`${ADDRESS}/mining/hashrate/all`, fromJson(readMining));
     const adjustments = await ask.daily(`${ADDRESS}/mining/difficulty-adjustments`, fromJson(readAdjustments));
     const history = byHeight(before?.history, ever?.history, adjustments, lately.history);
-    const last = needed(history.at(-1));
+    const last = requireValue(history.at(-1));
     return {
       current: { difficulty: last.difficulty, since: last.d, height: last.height, hashrate: lately.hashrate },
       next: { ...next, difficulty: last.difficulty * (1 + next.change) },

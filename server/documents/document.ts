@@ -1,5 +1,5 @@
 import { MINUTE } from '../../src/foundation/time/durations';
-import type { Gathered } from '../gathering/keeper';
+import type { DocumentSpec } from '../gathering/document-cache';
 
 /** The pages tell their readers of this pace. */
 export const EVERY_MS = 10 * MINUTE;
@@ -10,7 +10,7 @@ export interface Site {
 }
 
 /** What stands behind one market page. */
-export interface MarketDocument<Data> extends Gathered<Data> {
+export interface MarketDocument<Data> extends DocumentSpec<Data> {
   /** The few figures of its tile and its alerts. */
   summary(data: Data): object | undefined;
 }

@@ -1,6 +1,6 @@
 /** The table of the funds' daily flows, read from its web page. Amounts are millions of dollars. */
 import { num } from '../../src/market/exchanges/adapters/adapter';
-import { SourceFailure, someOf } from '../gathering/asking';
+import { SourceFailure, requireRows } from '../gathering/source-reader';
 
 export interface Flows {
   total: number | null;
@@ -63,5 +63,5 @@ export function readFlowTable(page: Buffer): FlowTable {
     return day && flows.funds.size > 0 ? [[day, flows]] : [];
   });
   const closing = whole.find(([label]) => label === 'Total');
-  return { funds, days: someOf(days), sinceLaunch: closing && flowsOf(closing) };
+  return { funds, days: requireRows(days), sinceLaunch: closing && flowsOf(closing) };
 }

@@ -1,8 +1,8 @@
 /** The daily flows of the spot Bitcoin funds in the USA, in millions of dollars. */
 import { HOUR } from '../../src/foundation/time/durations';
-import { at, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../src/foundation/untrusted';
 import { num } from '../../src/market/exchanges/adapters/adapter';
-import { type Asking, fromJson, needed, someOf } from '../gathering/asking';
+import { type SourceReader, fromJson, requireValue, requireRows } from '../gathering/source-reader';
 import { byDay, type DayValue, rounded, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';
 import { type FlowDay, type FlowTable, readFlowTable } from './etf-table';
@@ -36,13 +36,13 @@ interface Etf {
 
 function readTotals(answer: unknown): FlowDay[] {
   // Over a long range the points may be sums of weeks.
-  needed(at(answer, 'data', 'aggregation') === 'daily' || null);
-  const days = listOr(at(answer, 'data', 'points')).flatMap((point): FlowDay[] => {
-    const [t, dollars] = [num(at(point, 'timestamp')), num(at(point, 'btcValue'))];
+  requireValue(valueAtPath(answer, 'data', 'aggregation') === 'daily' || null);
+  const days = listOr(valueAtPath(answer, 'data', 'points')).flatMap((point): FlowDay[] => {
+    const [t, dollars] = [num(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'btcValue'))];
     return t && dollars ? [[utcDay(t), { total: rounded(dollars / 1e6, 1), funds: new Map() }]] : [];
   });
   // Nothing tells here whether all funds have reported, and until the next morning in New York they may not have.
-  return someOf(days.filter(([day]) => day < utcDay(Date.now() - REPORTED_AFTER_MS)));
+  return requireRows(days.filter(([day]) => day < utcDay(Date.now() - REPORTED_AFTER_MS)));
 }
 
 function daysOf({ funds, rows }: Etf): FlowDay[] {
@@ -77,7 +77,7 @@ function sumsOf({ sinceLaunch, days: listed }: FlowTable, days: readonly FlowDay
 }
 
 /** The reserve only fills in: a day with its funds stays as it is. */
-async function fromReserve(ask: Asking, known: readonly FlowDay[], lately: boolean): Promise<FlowDay[]> {
+async function fromReserve(ask: SourceReader, known: readonly FlowDay[], lately: boolean): Promise<FlowDay[]> {
   const read = fromJson(readTotals);
   const month = lately ? await ask.now(`${RESERVE}30d`, read) : undefined;
   const whole = await ask.daily(`${RESERVE}all`, read);

@@ -1,8 +1,8 @@
 /** The fear and greed index: one value a day. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { at, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../src/foundation/untrusted';
 import { num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
-import { fromJson, needed } from '../gathering/asking';
+import { fromJson, requireValue } from '../gathering/source-reader';
 import { byDay, type DayValue, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';
 
@@ -16,12 +16,19 @@ interface Index {
 }
 
 function readIndex(answer: unknown, now: number): Index {
-  const rows = listOr(at(answer, 'data')).flatMap((row) => {
-    const [v, t] = [num(at(row, 'value')), seconds(at(row, 'timestamp'))];
+  const rows = listOr(valueAtPath(answer, 'data')).flatMap((row) => {
+    const [v, t] = [num(valueAtPath(row, 'value')), seconds(valueAtPath(row, 'timestamp'))];
     if (v === null || v < 0 || v > 100 || t === null) return [];
-    return [{ v, c: text(at(row, 'value_classification')), d: utcDay(t), left: seconds(at(row, 'time_until_update')) }];
+    return [
+      {
+        v,
+        c: text(valueAtPath(row, 'value_classification')),
+        d: utcDay(t),
+        left: seconds(valueAtPath(row, 'time_until_update')),
+      },
+    ];
   });
-  const { left, ...latest } = needed(rows[0]);
+  const { left, ...latest } = requireValue(rows[0]);
   // To the minute, or every reading would look like news.
   const next = left === null ? {} : { next: Math.round((now + left) / MINUTE) * MINUTE };
   return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };

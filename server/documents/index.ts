@@ -3,9 +3,9 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { within } from '../../src/market/asking/waiting';
 import type { Database } from '../database';
-import { Keeper } from '../gathering/keeper';
-import { asked } from '../requests/kit/query';
-import { Refusal } from '../requests/kit/refusal';
+import { DocumentCache } from '../gathering/document-cache';
+import { withQuerySchema } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/refusal';
 import type { Source } from '../outside/source';
 import { capitalisation } from './capitalisation';
 import { difficulty } from './difficulty';
@@ -20,7 +20,7 @@ const WAIT_MS = 2000;
 
 export function marketDocuments(db: Database, source: Source): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const all = DOCUMENTS.map((document) => ({ document, keeper: new Keeper(db, source, document) }));
+    const all = DOCUMENTS.map((document) => ({ document, keeper: new DocumentCache(db, source, document) }));
     const refresh = () => all.map(({ keeper }) => keeper.refresh());
     let timer: ReturnType<typeof setInterval> | undefined;
     api.addHook('onListen', async () => {
@@ -39,10 +39,10 @@ export function marketDocuments(db: Database, source: Source): FastifyPluginAsyn
       return { items };
     });
 
-    api.get('/markets/:id', asked({ have: Type.Optional(Type.String()) }), async ({ params, query }) => {
+    api.get('/markets/:id', withQuerySchema({ have: Type.Optional(Type.String()) }), async ({ params, query }) => {
       const { id } = params as { id: string };
       const keeper = all.find(({ document }) => document.id === id)?.keeper;
-      if (!keeper) throw new Refusal(404, 'not_found', 'There is no such document');
+      if (!keeper) throw new HttpError(404, 'not_found', 'There is no such document');
       await within([keeper.refresh()], WAIT_MS);
       const { data, ...state } = keeper.kept;
       return data && query.have === String(state.changedAt) ? { ...state, same: true } : keeper.kept;

@@ -1,13 +1,13 @@
 /** What exchangers pay and take for USDT at a bank. Their file is large, so it is read only when somebody asks. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { longAgo } from '../../src/foundation/time/age';
+import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
 import { within } from '../../src/market/asking/waiting';
 import type { Database } from '../database';
-import { Keeper } from '../gathering/keeper';
-import { asked } from '../requests/kit/query';
-import { Refusal } from '../requests/kit/refusal';
+import { DocumentCache } from '../gathering/document-cache';
+import { withQuerySchema } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/refusal';
 import type { Source } from '../outside/source';
 import { exchangers } from './offers';
 
@@ -16,13 +16,13 @@ const WAIT_MS = 7000;
 /** An older rate is none: the device then counts by the central bank. */
 const GOOD_FOR_MS = HOUR;
 
-const silent = () => new Refusal(502, 'source', 'The exchangers did not answer');
+const silent = () => new HttpError(502, 'source', 'The exchangers did not answer');
 const pageOf = (given: number, got: number) => `https://www.bestchange.ru/index.php?from=${given}&to=${got}`;
 
 export function bankRates(db: Database, source: Source, waitMs = WAIT_MS): FastifyPluginAsyncTypebox {
-  const keeper = new Keeper(db, source, exchangers);
+  const keeper = new DocumentCache(db, source, exchangers);
   return async (api) => {
-    api.get('/fx/banks', asked({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
+    api.get('/fx/banks', withQuerySchema({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
       // Banks seldom change: any list will do while a new one comes.
       await within([keeper.refresh()], keeper.kept.data ? 0 : waitMs);
       const banks = keeper.kept.data?.banks;
@@ -33,16 +33,16 @@ export function bankRates(db: Database, source: Source, waitMs = WAIT_MS): Fasti
       return { currencies: codes.map((code) => ({ cur: code, banks: of(code).length })) };
     });
 
-    api.get('/fx/rate', asked({ bank: Type.Integer() }), async ({ query }) => {
+    api.get('/fx/rate', withQuerySchema({ bank: Type.Integer() }), async ({ query }) => {
       await within([keeper.refresh()], waitMs);
       const { data, okAt = 0, error = null } = keeper.kept;
-      if (!data || longAgo(okAt, GOOD_FOR_MS)) {
+      if (!data || isOlderThan(okAt, GOOD_FOR_MS)) {
         if (!keeper.busy) throw silent();
         return { t: null, buy: null, sell: null, bank: { id: query.bank }, give: null, pending: true, error };
       }
       const bank = data.banks.find(({ id }) => id === query.bank);
       // An answer without a rate would wipe the one that the device holds.
-      if (!bank) throw new Refusal(502, 'source', 'Nobody tells the rate of this bank');
+      if (!bank) throw new HttpError(502, 'source', 'Nobody tells the rate of this bank');
       const { id, name, buy, sell, minReviews } = bank;
       const links = { buy: pageOf(id, data.usdt), sell: pageOf(data.usdt, id) };
       return { t: okAt, buy, sell, bank: { id, name }, give: null, links, minReviews, pending: false, error };

@@ -1,10 +1,10 @@
 /** The aggregator's file of all exchangers' offers, boiled down to the best ones for USDT at every bank. */
 import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { agreeing } from '../../src/market/average/average';
-import { pace } from '../database/pace';
-import { needed, someOf } from '../gathering/asking';
-import type { Gathered } from '../gathering/keeper';
+import { rejectOutliers } from '../../src/market/average/average';
+import { createYielder } from '../database/yielder';
+import { requireValue, requireRows } from '../gathering/source-reader';
+import type { DocumentSpec } from '../gathering/document-cache';
 
 /** The aggregator publishes the file without encryption. */
 const ADDRESS = 'http://api.bestchange.ru/info.zip';
@@ -45,7 +45,7 @@ export interface Offers {
 const CYRILLIC = new TextDecoder('windows-1251');
 
 function rowsOf(file: Uint8Array | undefined): string[][] {
-  return CYRILLIC.decode(needed(file))
+  return CYRILLIC.decode(requireValue(file))
     .split(/\r?\n/)
     .map((line) => line.split(';'));
 }
@@ -55,7 +55,7 @@ async function rowsWith(id: string, file: Uint8Array): Promise<string[][]> {
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
   const wanted = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
   const rows: string[][] = [];
-  const pause = pace();
+  const pause = createYielder();
   for (let from = 0; from < bytes.length; await pause()) {
     const to = bytes.indexOf('\n', from + READ_AT_ONCE) + 1 || bytes.length;
     for (const [line] of bytes.toString('latin1', from, to).matchAll(wanted)) rows.push(line.split(';'));
@@ -72,7 +72,7 @@ function typeOf(kind: number, name: string, fourKinds: boolean): number | undefi
 
 /** One exchanger's slip of the pen would be everybody's rate, so what strays from the bank's other offers doesn't count. */
 function bestOf(buys: readonly Offer[], sells: readonly Offer[]) {
-  const sound = new Set(agreeing([...buys, ...sells], ({ rate }) => rate));
+  const sound = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));
   const minReviews = REVIEWS.find((least) => sells.some((offer) => sound.has(offer) && offer.reviews >= least)) ?? 0;
   const trusted = (offers: readonly Offer[]) =>
     offers.filter((offer) => sound.has(offer) && offer.reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
@@ -96,11 +96,11 @@ async function readOffers(archive: Buffer): Promise<Offers> {
   const means = rowsOf(files['bm_cy.dat']);
   const names = (file: string) => new Map(rowsOf(files[file]).map(([id, name]) => [id, name]));
   const [currencies, exchangers] = [names('bm_bcodes.dat'), names('bm_exch.dat')];
-  const usdt = Number(needed(USDT.flatMap((form) => means.filter(([, , name = '']) => form.test(name)))[0])[0]);
+  const usdt = Number(requireValue(USDT.flatMap((form) => means.filter(([, , name = '']) => form.test(name)))[0])[0]);
 
   // By "what is given;what is got".
   const offers = new Map<string, Offer[]>();
-  const rates = await rowsWith(String(usdt), needed(files['bm_rates.dat']));
+  const rates = await rowsWith(String(usdt), requireValue(files['bm_rates.dat']));
   for (const [given, got, exchanger, gives, gets, , votes = ''] of rates) {
     const rate = Number(given) === usdt ? Number(gets) / Number(gives) : Number(gives) / Number(gets);
     const exch = exchangers.get(exchanger);
@@ -118,10 +118,10 @@ async function readOffers(archive: Buffer): Promise<Offers> {
     const best = bestOf(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
     return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
   });
-  return { usdt, banks: someOf(banks) };
+  return { usdt, banks: requireRows(banks) };
 }
 
-export const exchangers: Gathered<Offers> = {
+export const exchangers: DocumentSpec<Offers> = {
   id: 'exchangers',
   everyMs: 10 * MINUTE,
   gather: (ask) => ask.now(ADDRESS, readOffers),

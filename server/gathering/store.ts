@@ -3,7 +3,7 @@
  * those that a reading has changed are written.
  */
 import type { Database } from '../database';
-import type { Kept } from './keeper';
+import type { CachedDocument } from './document-cache';
 
 const ROWS_OF_PART = 200;
 
@@ -49,7 +49,7 @@ function partsIn(db: Database, id: string): Part[] {
     .all(id);
 }
 
-export function load<Data>(db: Database, id: string): Kept<Data> {
+export function load<Data>(db: Database, id: string): CachedDocument<Data> {
   const row = db.prepare<[string], Record<string, unknown>>(
     'SELECT changed_at AS changedAt, ok_at AS okAt, fail_at AS failAt, error FROM documents WHERE id = ?',
   );
@@ -58,7 +58,7 @@ export function load<Data>(db: Database, id: string): Kept<Data> {
   return parts.length > 0 ? { ...state, data: dataOf(parts) as Data } : state;
 }
 
-export function save(db: Database, id: string, kept: Kept<unknown>): void {
+export function save(db: Database, id: string, kept: CachedDocument<unknown>): void {
   const { data, changedAt = null, okAt = null, failAt = null, error = null } = kept;
   const write = db.prepare(
     `INSERT INTO document_parts (document, name, place, json) VALUES (?, ?, ?, ?)

@@ -1,17 +1,17 @@
 /** Six digits by letter, which prove that somebody reads a mailbox. */
-import { longAgo } from '../../src/foundation/time/age';
+import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Caller, siteOf } from '../requests/kit/caller';
+import { type Caller, clientAddressOf } from '../requests/kit/caller';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 import type { IsHome } from '../sessions/sessions';
 import { randomText, same, type ServerKey } from '../secrets';
-import type { KeptTallies } from '../requests/kit/kept-tally';
-import type { Tally } from '../requests/kit/tally';
+import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
+import type { RateLimiter } from '../requests/kit/rate-limiter';
 import { mailboxOf } from './address';
-import type { Kind } from './day';
+import type { Kind } from './daily-limit';
 import type { Words } from './letter';
-import type { Post } from './post';
+import type { Mailer } from './mailer';
 import { codeLetter, type Purpose } from './texts';
 
 const LIFE_MS = 10 * MINUTE;
@@ -44,20 +44,20 @@ function countedAs({ mail, purpose }: Claim): string {
  */
 export class LetterCodes {
   /** By purpose, so that a stranger who asks for resets can't use up the letters of a sign-in. */
-  private readonly perMailbox: Tally;
-  private readonly perMailboxAndNetwork: Tally;
+  private readonly perMailbox: RateLimiter;
+  private readonly perMailboxAndNetwork: RateLimiter;
   /** Letters that tell a stranger of nothing but somebody's mistake. */
-  private readonly vain: { perMailbox: Tally; perNetwork: Tally };
-  private readonly triesAtMailbox: Tally;
-  private readonly triesOfNetwork: Tally;
+  private readonly vain: { perMailbox: RateLimiter; perNetwork: RateLimiter };
+  private readonly triesAtMailbox: RateLimiter;
+  private readonly triesOfNetwork: RateLimiter;
   /** The mailboxes, by purpose, to which a letter is on its way. */
   private readonly sending = new Set<string>();
 
   constructor(
     private readonly sql: Prepared,
     private readonly key: ServerKey,
-    private readonly post: Post,
-    kept: KeptTallies,
+    private readonly post: Mailer,
+    kept: StoredRateLimiters,
     private readonly isHome: IsHome,
     unlimited: boolean,
   ) {
@@ -88,9 +88,9 @@ export class LetterCodes {
     const retryAfter = this.wait(claim);
     if (retryAfter) {
       const sent = this.live(claim) !== undefined;
-      throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
+      throw new HttpError(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
     }
-    const [mailbox, network] = [countedAs(claim), siteOf(ip)];
+    const [mailbox, network] = [countedAs(claim), clientAddressOf(ip)];
     const asker = `${network} ${mailbox}`;
     if (!this.isHome(claim.mail, ip)) this.perMailbox.check(mailbox);
     this.perMailboxAndNetwork.check(asker);
@@ -117,15 +117,15 @@ export class LetterCodes {
   /** Refuses a wrong code, and leaves a right one good for the next step. Gives what was noted with it. */
   check(claim: Claim, code: string, { ip }: Caller): string | null {
     const row = this.live(claim);
-    if (!row) throw new Refusal(403, 'expired', 'The code is no longer valid');
+    if (!row) throw new HttpError(403, 'expired', 'The code is no longer valid');
     const mailbox = countedAs(claim);
-    const guesser = `${siteOf(ip)} ${mailbox}`;
+    const guesser = `${clientAddressOf(ip)} ${mailbox}`;
     this.triesOfNetwork.check(guesser);
     if (!this.isHome(claim.mail, ip)) this.triesAtMailbox.check(mailbox);
     if (same(this.codeOf(claim, row.seed), code.replace(/\D/g, ''))) return row.note;
     this.triesOfNetwork.add(guesser);
     this.triesAtMailbox.add(mailbox);
-    throw new Refusal(403, 'wrong_code', 'The code is wrong');
+    throw new HttpError(403, 'wrong_code', 'The code is wrong');
   }
 
   note({ mail, purpose }: Claim, note: string): void {
@@ -157,7 +157,7 @@ export class LetterCodes {
       mail,
       purpose,
     );
-    return longAgo(row?.at, LIFE_MS) ? undefined : row;
+    return isOlderThan(row?.at, LIFE_MS) ? undefined : row;
   }
 
   /** The database holds the seed alone, and without the server's key that tells nothing. */

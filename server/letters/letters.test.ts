@@ -10,8 +10,8 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { randomKeys } from '../../tests/accounts';
 import { letters } from '../../tests/letters';
 import { settingsOf } from '../../scripts/server-process';
-import { databaseFiles, later, signingIn, type TestServer, testServer } from '../accounts/fixture';
-import { openOffice } from '../accounts/office';
+import { databaseFiles, advanceTime, signingIn, type TestServer, testServer } from '../accounts/fixture';
+import { createAccountServices } from '../accounts/services';
 import { openDatabase } from '../database';
 import { Tickets } from '../support/tickets';
 import { intoFolder } from './carriers';
@@ -54,7 +54,7 @@ test('a code goes by the mail server alone; a letter that fails is told as faile
   expect((await ask()).code).toBe('mail_failed');
   mailbox.down = false;
   expect((await ask()).status).toBe(200);
-  later(MINUTE);
+  advanceTime(MINUTE);
   mailbox.down = true;
   expect((await ask()).code).toBe('mail_failed');
 
@@ -120,7 +120,7 @@ test('letters that strangers have written neither fill the disk nor the console'
 test('all messages to the support together have a ceiling: the oldest go, but none that nobody has got yet', async () => {
   const { dataDir } = await testServer();
   const db = openDatabase(':memory:');
-  const office = openOffice(db, { ...settingsOf(dataDir), secretKey: 'x'.repeat(32) });
+  const office = createAccountServices(db, { ...settingsOf(dataDir), secretKey: 'x'.repeat(32) });
   const went = vi.spyOn(office.post, 'toAdmins').mockResolvedValue(true);
   const tickets = new Tickets(office, 1000);
   const send = async (clientId: string) => {
@@ -154,13 +154,13 @@ test('a friend who signs in without end leaves a day’s letters to the others, 
   const server = await testServer();
   const [friend, ida] = [await server.newAccount(), await server.newAccount()];
   for (let i = 0; i < 240; i++) {
-    later(3 * MINUTE);
+    advanceTime(3 * MINUTE);
     expect(await server.post('/auth/login', signingIn(friend))).toHaveProperty('token');
   }
   expect(letters(server.dataDir).length).toBeLessThan(50);
   await server.post('/auth/login', signingIn(ida));
   expect(toldSignIns(server, ida.user.mail)).toHaveLength(1);
-  later(HOUR);
+  advanceTime(HOUR);
   await server.post('/auth/login', signingIn(friend));
   expect(toldSignIns(server, friend.user.mail)).toHaveLength(241);
 });
@@ -249,7 +249,7 @@ test('a restart brings no new guesses and letters, and what follows a plus is th
   for (let i = 0; i < 5; i++) await guess('no');
   for (let i = 0; i < 10; i++) await signIn(randomKeys().authKey);
   for (let i = 0; i < 7; i++) {
-    later(MINUTE / 10);
+    advanceTime(MINUTE / 10);
     await server.post('/auth/mail/code', { email: `bob+${i}@mail.example`, purpose: 'register' });
   }
   await restart();
@@ -261,7 +261,7 @@ test('a restart brings no new guesses and letters, and what follows a plus is th
   expect(['nobody@mail', '127.0.0.1 '].filter((name) => databaseFiles(server).includes(name))).toEqual([]);
 
   // A clock that was wrong shuts nobody out for longer.
-  later(-5 * HOUR);
+  advanceTime(-5 * HOUR);
   await restart();
   expect(await signIn(ida.authKey)).toBe('bad_login');
 });

@@ -102,9 +102,9 @@ export function noAccountLetter(language: Language): Words {
 }
 
 /** What is done with an account, and told to its owner. */
-export type Deed = 'signIn' | 'moved' | 'deleted';
+export type AccountEvent = 'signIn' | 'moved' | 'deleted';
 
-export function ownerLetter(language: Language, deed: Deed, facts: readonly string[]): Words {
+export function ownerLetter(language: Language, deed: AccountEvent, facts: readonly string[]): Words {
   const texts = TEXTS[language];
   return told(texts[deed], facts.join('\n\n'), texts[`${deed}Note`]);
 }

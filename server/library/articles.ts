@@ -1,7 +1,7 @@
 /** The library's articles as they are stored. */
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
-import { withoutWaiting } from '../database/prepared';
+import { withoutDiskSync } from '../database/prepared';
 import type { Store } from '../database/store';
 
 const WORDS_A_MINUTE = 200;
@@ -99,7 +99,7 @@ export class Articles {
 
   countView(id: string): void {
     const count = this.store.sql('UPDATE articles SET views = views + 1 WHERE id = ?');
-    withoutWaiting(this.store.db, () => count.run(id));
+    withoutDiskSync(this.store.db, () => count.run(id));
   }
 
   /** With its files and its task. */

@@ -2,19 +2,19 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { VIDEO_BYTES } from '../../src/community/rules/limits';
-import { Maybe, sent } from '../requests/kit/body';
+import { Maybe, withBodySchema } from '../requests/kit/body';
 import type { StoredFile } from '../media/files';
 import { readJpeg, SentPicture } from '../media/jpeg';
-import { gone, Refusal } from '../requests/kit/refusal';
-import { printOf } from '../requests/kit/repeats';
-import { articleAt, attachmentOf, type Shelf } from './shelf';
+import { notFoundError, HttpError } from '../requests/kit/refusal';
+import { fingerprintOf } from '../requests/kit/repeats';
+import { articleAt, attachmentOf, type LibraryServices } from './services';
 
 const MIB = 1024 * 1024;
 const CHUNK = 3 * MIB;
 
-const PICTURE = { ...sent({ image: SentPicture }), bodyLimit: 2 * MIB };
-const VIDEO = sent({ size: Type.Integer({ minimum: 1 }), print: Maybe(Type.String({ maxLength: 64 })) });
-const PART = { ...sent({ at: Type.Integer({ minimum: 0 }), data: Type.String() }), bodyLimit: 5 * MIB };
+const PICTURE = { ...withBodySchema({ image: SentPicture }), bodyLimit: 2 * MIB };
+const VIDEO = withBodySchema({ size: Type.Integer({ minimum: 1 }), print: Maybe(Type.String({ maxLength: 64 })) });
+const PART = { ...withBodySchema({ at: Type.Integer({ minimum: 0 }), data: Type.String() }), bodyLimit: 5 * MIB };
 
 /** By its first bytes. A MOV file is an MP4 to every browser, and some play it only under that name. */
 function videoType(head: Buffer): string | null {
@@ -23,15 +23,15 @@ function videoType(head: Buffer): string | null {
 }
 
 /** Tells where to go on. */
-const badOffset = (got: number) => new Refusal(409, 'bad_offset', 'The upload stands elsewhere', { got });
+const badOffset = (got: number) => new HttpError(409, 'bad_offset', 'The upload stands elsewhere', { got });
 
-export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
+export function attachmentRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
   const { files } = shelf;
 
   function uploadAt(request: { params: unknown }): StoredFile {
     const { id, upload } = request.params as { id: string; upload: string };
     const file = files.byId(upload);
-    if (file?.article !== id) throw gone();
+    if (file?.article !== id) throw notFoundError();
     return file;
   }
 
@@ -39,7 +39,7 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
     api.post('/library/:id/media', PICTURE, async (request) => {
       const owner = { article: articleAt(shelf, request).id };
       const { data } = request.body.image;
-      const print = printOf(data);
+      const print = fingerprintOf(data);
       const first = files.of(owner).find((file) => file.print === print);
       return attachmentOf(first ?? files.addPicture(owner, readJpeg(data), print));
     });
@@ -47,7 +47,7 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
     api.post('/library/:id/video', VIDEO, async (request) => {
       const { id } = articleAt(shelf, request);
       const { size, print = null } = request.body;
-      if (size > VIDEO_BYTES) throw new Refusal(413, 'too_large', 'A video has at most 100 MB');
+      if (size > VIDEO_BYTES) throw new HttpError(413, 'too_large', 'A video has at most 100 MB');
       const begun = print ? files.begun({ article: id }, size, print) : undefined;
       const upload = begun ?? files.begin({ article: id }, { size, print });
       return { upload, chunk: CHUNK, got: files.held(upload) };
@@ -58,7 +58,7 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
       const got = files.held(id);
       const bytes = Buffer.from(request.body.data, 'base64');
       if (request.body.at !== got) throw badOffset(got);
-      if (got + bytes.length > size) throw new Refusal(413, 'too_large', 'The video is longer than was said');
+      if (got + bytes.length > size) throw new HttpError(413, 'too_large', 'The video is longer than was said');
       files.append(id, bytes);
       return { got: got + bytes.length };
     });
@@ -71,7 +71,7 @@ export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
       const type = videoType(Buffer.concat([...files.read(file.id, 0, 16)]));
       if (type) return attachmentOf(files.finish(file.id, type));
       files.remove(file.id);
-      throw new Refusal(400, 'bad_video', 'A video is an MP4, MOV or WebM file');
+      throw new HttpError(400, 'bad_video', 'A video is an MP4, MOV or WebM file');
     });
   };
 }

@@ -3,17 +3,17 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { LONGEST } from '../../src/community/rules/limits';
-import { Maybe, sent } from '../requests/kit/body';
-import { printOf } from '../requests/kit/repeats';
+import { Maybe, withBodySchema } from '../requests/kit/body';
+import { fingerprintOf } from '../requests/kit/repeats';
 import { oneLine, textWithin } from '../requests/kit/typed-text';
-import { Refusal } from '../requests/kit/refusal';
-import { articleAt, revOf, type Shelf, wholeArticle } from './shelf';
+import { HttpError } from '../requests/kit/refusal';
+import { articleAt, revOf, type LibraryServices, wholeArticle } from './services';
 
 const LARGEST = 1024 * 1024;
 const COVER = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
 
 const ARTICLE = {
-  ...sent({
+  ...withBodySchema({
     title: Type.Optional(Type.String()),
     summary: Type.Optional(Type.String()),
     body: Type.Optional(Type.String()),
@@ -25,7 +25,7 @@ const ARTICLE = {
   }),
   bodyLimit: LARGEST,
 };
-const TASK = sent({ action: Type.Enum(['update', 'delete']), note: Maybe(Type.String()) });
+const TASK = withBodySchema({ action: Type.Enum(['update', 'delete']), note: Maybe(Type.String()) });
 
 const BLANK: ArticleFields = {
   title: '',
@@ -51,13 +51,13 @@ function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFi
   };
 }
 
-export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
+export function articleEditRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
   const { people, articles, files, tasks, post } = shelf;
   return async (api) => {
     api.post('/library', ARTICLE, async (request) => {
       const author = people.admin(request).account.id;
       const fields = tidied({ ...BLANK, ...request.body });
-      const print = printOf(author, fields);
+      const print = fingerprintOf(author, fields);
       return wholeArticle(shelf, articles.madeBy(print) ?? articles.add(author, fields, print));
     });
 
@@ -69,7 +69,7 @@ export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
       // A save whose answer was lost comes again, and has nothing to replace.
       if (revOf(next) === now.rev) return now;
       if (baseRev !== undefined && baseRev !== now.rev)
-        throw new Refusal(409, 'conflict', 'Somebody else has saved the article meanwhile');
+        throw new HttpError(409, 'conflict', 'Somebody else has saved the article meanwhile');
       articles.change(id, next);
       return wholeArticle(shelf, id);
     });

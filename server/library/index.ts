@@ -1,18 +1,18 @@
 /** Articles that the admins write and everybody reads. */
 import type { FastifyPluginAsync } from 'fastify';
-import type { Office } from '../accounts/office';
-import { attaching } from './attaching';
-import { editing } from './editing';
-import { reading } from './reading';
-import { openShelf } from './shelf';
+import type { AccountServices } from '../accounts/services';
+import { attachmentRoutes } from './attaching';
+import { articleEditRoutes } from './editing';
+import { libraryReadRoutes } from './reading';
+import { createLibraryServices } from './services';
 
-export function library(office: Office): FastifyPluginAsync {
-  const shelf = openShelf(office);
+export function library(office: AccountServices): FastifyPluginAsync {
+  const shelf = createLibraryServices(office);
   return async (api) => {
-    await api.register(reading(shelf));
+    await api.register(libraryReadRoutes(shelf));
     await api.register(async (admins) => {
       admins.addHook('onRequest', async (request) => void office.people.admin(request));
-      for (const paths of [editing, attaching]) await admins.register(paths(shelf));
+      for (const paths of [articleEditRoutes, attachmentRoutes]) await admins.register(paths(shelf));
     });
   };
 }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { later, testServer } from '../accounts/fixture';
+import { advanceTime, testServer } from '../accounts/fixture';
 import { idsOf, jpeg, testSquare } from '../community/fixture';
 
 const FIELDS = { title: 'Fees', summary: '', body: ' A text\n', tags: ['#fees', 'fees'], pinned: false, cover: null };
@@ -30,10 +30,10 @@ test('a draft is for admins, a published article for everybody', async () => {
   expect([idsOf(plain).includes(id), plain.tags.includes('fees'), plain.drafts]).toEqual([false, false, 1]);
   expect(idsOf(await editor.get('/library?drafts=1'))).toEqual([id]);
 
-  later(DAY);
+  advanceTime(DAY);
   const at = new Date().toISOString();
   await editor.post(path, { status: 'published' });
-  later(DAY);
+  advanceTime(DAY);
   expect((await editor.post(path, { cover: 'javascript:alert(1)' })).code).toBe('bad_request');
   await editor.post(path, { summary: 'Short' });
   for (const reader of [server, anna, anna, editor]) await reader.get(path);
@@ -67,7 +67,7 @@ test('the list goes on page after page, the pinned ones first', async () => {
   const { server, editor } = await withDraft();
   const ids: string[] = [];
   for (let n = 0; n < 25; n++) {
-    later(MINUTE);
+    advanceTime(MINUTE);
     ids.unshift(
       (await editor.post('/library', { ...FIELDS, title: `No. ${n}`, status: 'published', pinned: n === 0 })).id,
     );
@@ -82,7 +82,7 @@ test('a repeat makes no second article or picture, and for ten minutes no second
   const picture = () => editor.post(`${path}/media`, { image: { data: jpeg(), w: 1, h: 1 } });
   const task = (note: string) => editor.post(`${path}/task`, { action: 'update', note });
   const first = await picture();
-  later(DAY);
+  advanceTime(DAY);
   expect([(await editor.post('/library', FIELDS)).id, await picture()]).toEqual([id, first]);
   expect((await editor.get(path)).images).toHaveLength(1);
   expect([await task('Old'), await task('Old'), await task('Wrong')].map(({ again }) => again)).toEqual([
@@ -157,7 +157,7 @@ test('what is no video, too long or left unfinished is not kept', async () => {
   await editor.post(fitting, page);
   expect((await editor.post(`${fitting}/done`, {})).code).toBe('bad_video');
 
-  later(DAY);
+  advanceTime(DAY);
   await server.app.close();
   const restarted = await testServer({ dataDir: server.dataDir, admins: [editor.user.mail] });
   expect((await restarted.as(editor).post(`${short}/done`, {})).code).toBe('not_found');

@@ -3,16 +3,16 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { LibraryPage } from '../../src/community/rules/articles';
 import { DAY } from '../../src/foundation/time/durations';
-import { siteOf } from '../requests/kit/caller';
-import { asked } from '../requests/kit/query';
-import { Recent } from '../recent';
-import { gone } from '../requests/kit/refusal';
+import { clientAddressOf } from '../requests/kit/caller';
+import { withQuerySchema } from '../requests/kit/query';
+import { AsyncCache } from '../async-cache';
+import { notFoundError } from '../requests/kit/refusal';
 import type { Mark } from './articles';
-import { articleAt, cardOf, type Shelf, wholeArticle } from './shelf';
+import { articleAt, cardOf, type LibraryServices, wholeArticle } from './services';
 
 const PAGE = 20;
 
-const LIST = asked({
+const LIST = withQuerySchema({
   tag: Type.Optional(Type.String()),
   drafts: Type.Optional(Type.String()),
   cursor: Type.Optional(Type.String({ pattern: '^[01]-\\d{1,15}-\\w+$' })),
@@ -23,10 +23,10 @@ function markOf(cursor: string): Mark {
   return { pinned: Number(pinned), at: Number(at), id };
 }
 
-export function reading(shelf: Shelf): FastifyPluginAsyncTypebox {
+export function libraryReadRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
   const { people, articles } = shelf;
   /** A reader counts once a day. */
-  const readers = new Recent<void>(DAY, 50_000);
+  const readers = new AsyncCache<void>(DAY, 50_000);
   return async (api) => {
     api.get('/library', LIST, async (request): Promise<LibraryPage> => {
       const { tag = null, cursor } = request.query;
@@ -46,8 +46,8 @@ export function reading(shelf: Shelf): FastifyPluginAsyncTypebox {
       const { id, status } = articleAt(shelf, request);
       const viewer = people.visitor(request)?.account;
       if (people.isAdmin(viewer)) return wholeArticle(shelf, id);
-      if (status !== 'published') throw gone();
-      await readers.get(`${id} ${viewer?.id ?? siteOf(request.ip)}`, async () => articles.countView(id));
+      if (status !== 'published') throw notFoundError();
+      await readers.get(`${id} ${viewer?.id ?? clientAddressOf(request.ip)}`, async () => articles.countView(id));
       return wholeArticle(shelf, id);
     });
   };

@@ -1,5 +1,5 @@
 /** The liquidations of one coin as a chart shows them: one figure for each candle and side. */
-import { pace } from '../database/pace';
+import { createYielder } from '../database/yielder';
 import type { Filter, Side } from './liquidation';
 import type { LiquidationRecord } from './record/record';
 import { Search } from './record/search';
@@ -44,8 +44,8 @@ export async function bars(record: LiquidationRecord, filter: Filter, length: nu
  * The answer as JSON. It is written part by part, since forty thousand bars at once would hold the server up, but goes in one piece:
  * whoever doesn't read it has the server hold its bytes, and not the bars.
  */
-export async function written(found: readonly Bar[], since: number | undefined): Promise<Buffer> {
-  const pause = pace();
+export async function barsToJson(found: readonly Bar[], since: number | undefined): Promise<Buffer> {
+  const pause = createYielder();
   const parts = [`{"since":${since ?? null},"bars":[`];
   for (let from = 0; from < found.length; from += WRITTEN_AT_ONCE) {
     parts.push((from ? ',' : '') + JSON.stringify(found.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1));

@@ -1,9 +1,9 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
-import { Recent } from '../recent';
-import { Amount, asked, Coin, Moment } from '../requests/kit/query';
-import { bars, written } from './bars';
+import { AsyncCache } from '../async-cache';
+import { NonNegativeNumber, withQuerySchema, Coin, Moment } from '../requests/kit/query';
+import { bars, barsToJson } from './bars';
 import { COUNTED_AT_MOST, feed } from './feed';
 import type { Filter } from './liquidation';
 import { startOf } from './record/periods';
@@ -26,14 +26,14 @@ const FILTERS = {
   sym: Type.Optional(Type.String({ maxLength: 40 })),
   ex: Type.Optional(Type.String({ maxLength: 100 })),
   side: Type.Optional(Type.Enum(['long', 'short'])),
-  min: Type.Optional(Amount),
+  min: Type.Optional(NonNegativeNumber),
   from: Type.Optional(Moment),
   to: Type.Optional(Moment),
 };
 const FEED = {
   ...FILTERS,
-  after: Type.Optional(Amount),
-  before: Type.Optional(Amount),
+  after: Type.Optional(NonNegativeNumber),
+  before: Type.Optional(NonNegativeNumber),
   offset: Type.Optional(Type.Integer({ minimum: 0, maximum: COUNTED_AT_MOST })),
   limit: Type.Optional(Type.Integer({ minimum: 1 })),
   count: Type.Optional(Type.String()),
@@ -61,16 +61,16 @@ function sharedSpan(filters: Filters): Filters {
 
 export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
   const { record } = recorder;
-  const summaries = new Recent<Awaited<ReturnType<typeof summary>>>(SUMMARY_MS, SUMMARIES);
-  const bySize = new Recent<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES);
+  const summaries = new AsyncCache<Awaited<ReturnType<typeof summary>>>(SUMMARY_MS, SUMMARIES);
+  const bySize = new AsyncCache<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES);
   return async (api) => {
     api.addHook('onListen', async () => void recorder.start());
     api.addHook('preHandler', () => recorder.ready());
     api.addHook('onClose', () => recorder.stop());
 
-    api.get('/liq', asked(FEED), async ({ query }) => feed(record, filterOf(query), query));
+    api.get('/liq', withQuerySchema(FEED), async ({ query }) => feed(record, filterOf(query), query));
 
-    api.get('/liq/summary', asked(SUMMARY), async ({ query }) => {
+    api.get('/liq/summary', withQuerySchema(SUMMARY), async ({ query }) => {
       const { h = 24, step = 0, ...filters } = query;
       const filter = filters.min ? sharedSpan(filters) : filters;
       const make = () => {
@@ -85,9 +85,9 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
       return { ...figures, status: recorder.status(), since: record.since(), keepDays: KEEP_DAYS };
     });
 
-    api.get('/liq/bars', asked(BARS), async ({ query }, reply) => {
+    api.get('/liq/bars', withQuerySchema(BARS), async ({ query }, reply) => {
       const found = await bars(record, filterOf(query), query.tf ?? MINUTE);
-      return reply.type('application/json; charset=utf-8').send(await written(found, record.singlesSince()));
+      return reply.type('application/json; charset=utf-8').send(await barsToJson(found, record.singlesSince()));
     });
 
     api.get('/liq/syms', async () => {

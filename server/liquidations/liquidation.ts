@@ -2,7 +2,7 @@
 export type Side = 'long' | 'short';
 
 /** A liquidation as an exchange tells it. */
-export interface Told {
+export interface ReportedLiquidation {
   at: number;
   /** The coin as the contract names it: "1000PEPE". */
   sym: string;
@@ -14,7 +14,7 @@ export interface Told {
   pair: string;
 }
 
-export interface Liquidation extends Told {
+export interface Liquidation extends ReportedLiquidation {
   /** Rises in the order of recording, and never comes again. */
   id: number;
 }

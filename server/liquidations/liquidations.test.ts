@@ -3,12 +3,12 @@ import Fastify from 'fastify';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { pace } from '../database/pace';
-import { Work, workFor } from '../requests/waiting/work';
+import { createYielder } from '../database/yielder';
+import { Work, runInWorkContext } from '../requests/waiting/work';
 import { simulatedExchanges } from '../simulated';
 import { happened } from '../simulated/futures/liquidations';
 import { liquidations } from './index';
-import type { Liquidation, Told } from './liquidation';
+import type { Liquidation, ReportedLiquidation } from './liquidation';
 import { LiquidationRecord } from './record/record';
 import { Recorder } from './recorder';
 
@@ -91,7 +91,8 @@ test('a summary in columns always says which ones, also when it is empty or had 
   expect((await get('/liq/syms')).syms).toContain(ever.top[0].sym);
 });
 
-const facts = (list: readonly Told[]) => list.map(({ at, ex, sym, side, usd }) => `${at} ${ex} ${sym} ${side} ${usd}`);
+const facts = (list: readonly ReportedLiquidation[]) =>
+  list.map(({ at, ex, sym, side, usd }) => `${at} ${ex} ${sym} ${side} ${usd}`);
 
 test('what happens at six exchanges arrives through their streams, whole and once, and is written together', async () => {
   const { last } = await get('/liq?limit=1');
@@ -102,7 +103,7 @@ test('what happens at six exchanges arrives through their streams, whole and onc
   const { items } = await get(`/liq?after=${last}&to=${began + 4 * MINUTE}`);
   expect(items.length).toBeGreaterThan(10);
   expect(facts(items).toSorted()).toEqual(facts(happened(began, began + 4 * MINUTE)).toSorted());
-  expect(new Set(items.map(({ ex }: Told) => ex)).size).toBe(6);
+  expect(new Set(items.map(({ ex }: ReportedLiquidation) => ex)).size).toBe(6);
   const { status } = await get('/liq/summary?h=1');
   expect(Object.values(status)).toEqual(Array.from({ length: 6 }, () => ({ connected: true })));
 });
@@ -134,8 +135,8 @@ class Abandoned extends Work {
   waiters = () => [];
 }
 
-async function* oneMissed(): AsyncGenerator<Told[]> {
-  await pace()();
+async function* oneMissed(): AsyncGenerator<ReportedLiquidation[]> {
+  await createYielder()();
   yield [{ at: Date.now(), sym: 'BTC', ex: 'okx', side: 'long', usd: 1000, price: 90_000, pair: 'BTCUSDT' }];
 }
 
@@ -143,6 +144,6 @@ test('the recording goes on when whoever asked first after a start has hung up',
   const late = new LiquidationRecord(openDatabase(':memory:'));
   const recorder = new Recorder(late, { ...simulatedExchanges, missed: oneMissed });
   onTestFinished(() => recorder.stop());
-  await workFor(new Abandoned(), () => recorder.start());
+  await runInWorkContext(new Abandoned(), () => recorder.start());
   expect(late.timeAfter(0)).toBe(Date.now());
 });

@@ -3,9 +3,9 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Connect, connectWith, type Ears } from '../outside/socket';
+import { type Connect, connectWith, type SocketHandlers } from '../outside/socket';
 import type { Source } from '../outside/source';
-import type { Told } from './liquidation';
+import type { ReportedLiquidation } from './liquidation';
 import { Listener } from './listener';
 import { bybit } from './streams/bybit';
 
@@ -19,16 +19,16 @@ function listening(connect: Connect, address = bybit.address) {
     const list = listed.map((symbol) => ({ symbol, status: 'Trading' }));
     return { status: 200, type: 'application/json', body: Buffer.from(JSON.stringify({ result: { list } })) };
   };
-  const heard: Told[] = [];
+  const heard: ReportedLiquidation[] = [];
   const listener = new Listener({ ...bybit, address }, { source, connect }, (one) => heard.push(one));
   onTestFinished(() => listener.stop());
   listener.start();
   return { listener, heard, listed };
 }
 
-function byHand(answer: (ears: Ears) => void) {
+function byHand(answer: (ears: SocketHandlers) => void) {
   vi.useFakeTimers({ now: HOUR * 5e5 });
-  const lines: { at: number; ears: Ears; sent: string[] }[] = [];
+  const lines: { at: number; ears: SocketHandlers; sent: string[] }[] = [];
   const connect: Connect = (_address, _headers, ears) => {
     const sent: string[] = [];
     lines.push({ at: Date.now(), ears, sent });
@@ -67,7 +67,7 @@ test('a quiet line that answers pings stays and learns new contracts; a dead one
   const { lines, listed, listener } = byHand((ears) => ears.opened());
   await vi.advanceTimersByTimeAsync(0);
   listed.push('NEWUSDT');
-  const pongs = setInterval(() => lines[0]?.ears.heard(Buffer.from('{"op":"pong"}')), 20 * SECOND);
+  const pongs = setInterval(() => lines[0]?.ears.received(Buffer.from('{"op":"pong"}')), 20 * SECOND);
   await vi.advanceTimersByTimeAsync(HOUR + MINUTE);
   expect(lines).toHaveLength(1);
   expect(lines[0]?.sent.filter((text) => text.includes('subscribe'))).toEqual([
@@ -84,14 +84,14 @@ test('a quiet line that answers pings stays and learns new contracts; a dead one
 test('liquidations count by the exchange’s clock, however wrong the server’s is', async () => {
   const { lines, heard, listener } = byHand((ears) => ears.opened());
   await vi.advanceTimersByTimeAsync(0);
-  for (let i = 0; i < 60; i++) lines[0]?.ears.heard(Buffer.from(told(Date.now() + (i - 30) * 40 * DAY)));
+  for (let i = 0; i < 60; i++) lines[0]?.ears.received(Buffer.from(told(Date.now() + (i - 30) * 40 * DAY)));
   expect([heard.length, listener.status.connected]).toEqual([60, true]);
 });
 
 test('a frame that can’t be read is passed over, and a stream of such is a failure', async () => {
   const { lines, heard, listener } = byHand((ears) => ears.opened());
   await vi.advanceTimersByTimeAsync(0);
-  const say = (text: string) => lines[0]?.ears.heard(Buffer.from(text));
+  const say = (text: string) => lines[0]?.ears.received(Buffer.from(text));
   for (const text of ['<html>', told(), 'null']) say(text);
   expect([heard.length, listener.status.connected]).toEqual([1, true]);
   for (let i = 0; i < 50; i++) say(told(Date.now() / 1000));

@@ -1,9 +1,9 @@
 /** Keeps one exchange's stream open: subscribes, asks for signs of life, and comes back after a break. */
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { Asking, reasonOf } from '../gathering/asking';
+import { SourceReader, reasonOf } from '../gathering/source-reader';
 import type { Connect, Socket } from '../outside/socket';
 import type { Source } from '../outside/source';
-import type { Told } from './liquidation';
+import type { ReportedLiquidation } from './liquidation';
 import type { Contracts, Row, Stream } from './streams/stream';
 
 const PING_MS = 20 * SECOND;
@@ -26,14 +26,14 @@ export interface Status {
 /** Within these, a time is in milliseconds. The server's own clock is no measure: it may be weeks off. */
 const [EARLIEST, LATEST] = [Date.UTC(2010), Date.UTC(2200)];
 
-function whole(ex: string, { at, sym, side, usd, price, pair }: Row): Told | null {
+function whole(ex: string, { at, sym, side, usd, price, pair }: Row): ReportedLiquidation | null {
   if (!(at > EARLIEST && at < LATEST) || !sym || !side || !(usd > 0) || !(price > 0)) return null;
   return { at: Math.round(at), sym, ex, side, usd: Math.max(0.01, Math.round(usd * 100) / 100), price, pair };
 }
 
 export class Listener {
   status: Status = { connected: false };
-  private readonly ask: Asking;
+  private readonly ask: SourceReader;
   private contracts: Contracts = new Map();
   private failures = 0;
   /** Ends whatever is going on: an attempt, a line or a pause. */
@@ -42,9 +42,9 @@ export class Listener {
   constructor(
     readonly stream: Stream,
     private readonly exchange: { source: Source; connect: Connect },
-    private readonly hear: (told: Told) => void,
+    private readonly hear: (told: ReportedLiquidation) => void,
   ) {
-    this.ask = new Asking(exchange.source);
+    this.ask = new SourceReader(exchange.source);
   }
 
   start(): void {
@@ -105,7 +105,7 @@ export class Listener {
         this.status = { connected: true };
         send(stream.subscribe?.([...this.contracts.keys()]));
       },
-      heard: (frame) => {
+      received: (frame) => {
         if (over) return;
         heardAt = performance.now();
         try {

@@ -1,10 +1,10 @@
 /** Listens to all exchanges and writes down what they tell. */
-import { longAgo } from '../../src/foundation/time/age';
+import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { Connect } from '../outside/socket';
 import type { Source } from '../outside/source';
-import { forEverybody } from '../requests/waiting/work';
-import type { Told } from './liquidation';
+import { runDetached } from '../requests/waiting/work';
+import type { ReportedLiquidation } from './liquidation';
 import { Listener, type Status } from './listener';
 import type { LiquidationRecord } from './record/record';
 import { STREAMS } from './streams';
@@ -19,12 +19,12 @@ export interface Exchanges {
   source: Source;
   connect: Connect;
   /** What happened while nobody listened, oldest first. No real exchange tells that. */
-  missed?(since: number | undefined): AsyncIterable<readonly Told[]>;
+  missed?(since: number | undefined): AsyncIterable<readonly ReportedLiquidation[]>;
 }
 
 export class Recorder {
   private readonly listeners: readonly Listener[];
-  private readonly heard: Told[] = [];
+  private readonly heard: ReportedLiquidation[] = [];
   private timers: ReturnType<typeof setInterval>[] = [];
   private starting: Promise<void> | undefined;
   private stopped = false;
@@ -40,13 +40,13 @@ export class Recorder {
 
   /** It starts once, however often this is called, and for everybody: whoever asks first may hang up meanwhile. */
   start(): Promise<void> {
-    return (this.starting ??= forEverybody(() => this.begin()).catch(console.error));
+    return (this.starting ??= runDetached(() => this.begin()).catch(console.error));
   }
 
   /** Before every answer. */
   async ready(): Promise<void> {
     await this.start();
-    if (longAgo(this.writtenAt, NEWS_MS)) this.write();
+    if (isOlderThan(this.writtenAt, NEWS_MS)) this.write();
   }
 
   async stop(): Promise<void> {
@@ -73,7 +73,7 @@ export class Recorder {
     dropOld();
   }
 
-  private hear(told: Told): void {
+  private hear(told: ReportedLiquidation): void {
     if (this.heard.push(told) >= WRITTEN_AT_ONCE) this.write();
   }
 

@@ -1,18 +1,18 @@
-import type { Ask } from '../../src/market/exchanges/adapters/adapter';
+import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
-import { pace } from '../database/pace';
-import { banOf } from '../outside/patience';
-import { Refusals } from '../outside/refusals';
-import { Silences } from '../outside/silences';
+import { createYielder } from '../database/yielder';
+import { banOf } from '../outside/source-limits';
+import { RefusingSources } from '../outside/refusing-sources';
+import { UnreachableSources } from '../outside/unreachable-sources';
 import type { Source, SourceAnswer } from '../outside/source';
-import { Refusal } from '../requests/kit/refusal';
-import { causeNow, forEverybody, Unwanted } from '../requests/waiting/work';
+import { HttpError } from '../requests/kit/refusal';
+import { currentClientAddress, runDetached, AbandonedError } from '../requests/waiting/work';
 
 /** Asked too often, or what it doesn't give from here: asking on makes it worse. */
 const TURNED_AWAY = new Set([403, 429]);
 
 /** The source wasn't asked, or gave no answer: that says nothing of what was asked for. */
-export class Unanswered extends Error {}
+export class SourceUnavailableError extends Error {}
 
 /**
  * Each takes a millisecond and more to read, and many may come at once: others are served in between. It is read whoever
@@ -25,32 +25,33 @@ const headers = { accept: 'application/json' };
 const WAIT_MS = 300;
 
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
-export function askOver(source: Source): Ask {
-  const refusals = new Refusals();
-  const silences = new Silences();
+export function askOver(source: Source): FetchJson {
+  const refusals = new RefusingSources();
+  const silences = new UnreachableSources();
   return async (url, timeoutMs) => {
     const address = new URL(url);
     const { host } = address;
-    const guest = causeNow();
-    if (refusals.find(host, guest) || silences.has(host, guest)) throw new Unanswered(`${host} failed a moment ago`);
+    const guest = currentClientAddress();
+    if (refusals.find(host, guest) || silences.has(host, guest))
+      throw new SourceUnavailableError(`${host} failed a moment ago`);
     let answer: SourceAnswer;
     try {
       answer = await withTimeLimit(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
     } catch (error) {
       // It was never asked: this server had no time for the question, or the guest for its answer.
-      if (error instanceof Refusal || error instanceof Unwanted) throw error;
+      if (error instanceof HttpError || error instanceof AbandonedError) throw error;
       silences.begin(host, guest);
-      throw new Unanswered(`${host} did not answer`, { cause: error });
+      throw new SourceUnavailableError(`${host} did not answer`, { cause: error });
     }
     const { status, body, retryAfterMs } = answer;
     const ban = banOf(address, status);
     if (ban || TURNED_AWAY.has(status)) {
       refusals.begin(host, answer, { guest, forMs: retryAfterMs ?? ban?.forMs, isForAll: ban?.isForAll });
-      throw new Unanswered(`${host}: HTTP ${status}`);
+      throw new SourceUnavailableError(`${host}: HTTP ${status}`);
     }
     if (status >= 500) silences.begin(host, guest);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
-    if (body.length > LONG_BYTES) await forEverybody(pace)();
+    if (body.length > LONG_BYTES) await runDetached(createYielder)();
     try {
       const said = JSON.parse(body.toString()) as unknown;
       refusals.end(host, guest);

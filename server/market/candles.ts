@@ -3,11 +3,11 @@ import { candlesOfVenues, lightVenues } from '../../src/market/average/mean-of-v
 import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { align, lengthOf } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
-import { pace } from '../database/pace';
-import { Recent } from '../recent';
-import { Refusal } from '../requests/kit/refusal';
-import { Turns } from '../requests/waiting/turns';
-import { CandlePages, type Wanted } from './pages';
+import { createYielder } from '../database/yielder';
+import { AsyncCache } from '../async-cache';
+import { HttpError } from '../requests/kit/refusal';
+import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
+import { CandlePages, type CandleRange } from './pages';
 import type { Venue, Venues } from './venues';
 
 const FRESH_MS = 3000;
@@ -23,15 +23,15 @@ const BACKGROUND = { atOnce: 8, ofOne: 2, waiting: 120 };
 /** An average of fewer exchanges, where more could speak, says too little. */
 const ENOUGH = 3;
 
-function askedEnough(): Refusal {
-  return new Refusal(429, 'busy', 'The exchanges have been asked enough from here for now');
+function askedEnough(): HttpError {
+  return new HttpError(429, 'busy', 'The exchanges have been asked enough from here for now');
 }
 
 /** Candles of the average and of single exchanges; each list is kept for a moment. */
 export class CandleLists {
-  private readonly recent = new Recent<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
-  private readonly awaited = new Turns(AWAITED);
-  private readonly background = new Turns(BACKGROUND);
+  private readonly recent = new AsyncCache<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
+  private readonly awaited = new ConcurrencyLimiter(AWAITED);
+  private readonly background = new ConcurrencyLimiter(BACKGROUND);
   private readonly pages: CandlePages;
 
   constructor(private readonly venues: Venues) {
@@ -39,14 +39,14 @@ export class CandleLists {
   }
 
   /** `age`: how old a stored list may be. Whoever says so can wait. */
-  average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
+  average(pair: string, wanted: CandleRange, age?: number): Promise<Candles> {
     const exhausted = () => LIST.flatMap(([ex]) => (this.venues.isExhausted(ex) ? [ex] : []));
     // What is made without them is for nobody else.
     const name = () => ['aggregate:', pair, ...exhausted()].join(' ');
     return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted()));
   }
 
-  async mexc(symbol: string, wanted: Wanted): Promise<Candles> {
+  async mexc(symbol: string, wanted: CandleRange): Promise<Candles> {
     const name = () => {
       if (this.venues.isExhausted('mexc')) throw askedEnough();
       return symbol;
@@ -60,9 +60,9 @@ export class CandleLists {
    */
   private async get(
     market: () => string,
-    { tf, from, to }: Wanted,
+    { tf, from, to }: CandleRange,
     age: number | undefined,
-    make: (range: Wanted) => Promise<Candles>,
+    make: (range: CandleRange) => Promise<Candles>,
   ): Promise<Candles> {
     const now = Date.now();
     const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + lengthOf(tf) };
@@ -78,8 +78,8 @@ export class CandleLists {
     return inside;
   }
 
-  private async makeAverage(pair: string, range: Wanted, exhausted: readonly ExchangeId[]): Promise<Candles> {
-    const letOthersIn = pace();
+  private async makeAverage(pair: string, range: CandleRange, exhausted: readonly ExchangeId[]): Promise<Candles> {
+    const letOthersIn = createYielder();
     const lists = [...(await this.venues.all())];
     await letOthersIn();
     const listed = lists.flatMap(([ex, list]) => {
@@ -88,8 +88,8 @@ export class CandleLists {
     });
     if (listed.length === 0) {
       const unknown = lists.filter(([, list]) => !list).length;
-      if (unknown > lists.length / 2) throw new Refusal(502, 'source', 'The exchanges did not answer');
-      throw new Refusal(400, 'bad_symbol', `No exchange lists ${pair}`);
+      if (unknown > lists.length / 2) throw new HttpError(502, 'source', 'The exchanges did not answer');
+      throw new HttpError(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
     // Where the ticker belongs to another coin, its candles must not count even in times when few others traded.
     const { strays, adapters } = this.venues;
@@ -103,13 +103,13 @@ export class CandleLists {
     let busy = 0;
     const read = (venue: Venue): Promise<Candles> =>
       this.pages.read(venue, range).catch((error: unknown) => {
-        if (error instanceof Refusal) busy += 1;
+        if (error instanceof HttpError) busy += 1;
         throw error;
       });
     const candles = await candlesOfVenues(chosen, range.tf, range, adapters, read);
     if (chosen.length - busy < Math.min(ENOUGH, chosen.length)) throw askedEnough();
     // A gap means that nothing was traded, and clients remember it for good.
-    if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');
+    if (candles.partial) throw new HttpError(502, 'source', 'The exchanges did not answer in full');
     return candles;
   }
 }

@@ -1,20 +1,20 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { longAgo } from '../../src/foundation/time/age';
+import { isOlderThan } from '../../src/foundation/time/age';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
 import { lengthOf } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { within } from '../../src/market/asking/waiting';
-import { Amount, asked, Moment } from '../requests/kit/query';
-import { Refusal } from '../requests/kit/refusal';
+import { NonNegativeNumber, withQuerySchema, Moment } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/refusal';
 import type { Source } from '../outside/source';
 import type { Settings } from '../settings';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { askOver } from './ask';
 import { CandleLists } from './candles';
-import type { Wanted } from './pages';
-import { averages } from './quotes';
+import type { CandleRange } from './pages';
+import { loadAverageQuotes } from './quotes';
 import { Venues } from './venues';
 
 const PAIRS_AT_ONCE = 100;
@@ -40,7 +40,7 @@ const SPAN = {
   from: Type.Optional(Moment),
   to: Type.Optional(Moment),
 };
-const OF_AVERAGE = { ...SPAN, s: Type.String(), age: Type.Optional(Amount) };
+const OF_AVERAGE = { ...SPAN, s: Type.String(), age: Type.Optional(NonNegativeNumber) };
 const OF_MEXC = {
   ...SPAN,
   s: Type.String({ pattern: '^[A-Z0-9()]{2,25}$' }),
@@ -48,12 +48,12 @@ const OF_MEXC = {
 };
 
 /** Without a beginning: the latest candles up to the end. */
-function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, most: number): Wanted {
+function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, most: number): CandleRange {
   const length = lengthOf(tf);
   const end = Math.min(to || Infinity, Date.now() + 1);
   const range = { tf, from: from || end - most * length, to: end };
   // A list that was cut short would tell the client that nothing was traded in the rest.
-  if ((range.to - range.from) / length > most + 1) throw new Refusal(400, 'bad_request', `At most ${most} candles`);
+  if ((range.to - range.from) / length > most + 1) throw new HttpError(400, 'bad_request', `At most ${most} candles`);
   return range;
 }
 
@@ -72,7 +72,7 @@ function abilitiesOf(venues: Venues): () => Promise<Able> {
   };
   return async () => {
     // Without a connection it looks as often as it is asked: the page waits for the news that there is one.
-    if (!looked || longAgo(looked.at, known?.avg === false ? UNABLE_MS : ABLE_MS))
+    if (!looked || isOlderThan(looked.at, known?.avg === false ? UNABLE_MS : ABLE_MS))
       looked = { at: Date.now(), result: look() };
     return known ?? (await within([looked.result], FIRST_WAIT_MS))[0] ?? { avg: false, candles: false };
   };
@@ -83,11 +83,11 @@ async function orSource<T>(answer: Promise<T>): Promise<T> {
   try {
     return await withTimeLimit(answer, CANDLES_MS);
   } catch (error) {
-    if (error instanceof Refusal) throw error;
+    if (error instanceof HttpError) throw error;
     const refused = (error as { status?: number }).status === 400;
     throw refused
-      ? new Refusal(400, 'bad_symbol', 'The exchange does not know this pair')
-      : new Refusal(502, 'source', 'The exchange did not answer');
+      ? new HttpError(400, 'bad_symbol', 'The exchange does not know this pair')
+      : new HttpError(502, 'source', 'The exchange did not answer');
   }
 }
 
@@ -105,23 +105,23 @@ export function marketData(
   return {
     abilities: abilitiesOf(venues),
     routes: async (api) => {
-      api.get('/avg/quotes', asked({ s: Type.Optional(Type.String()) }), async ({ query }) => {
+      api.get('/avg/quotes', withQuerySchema({ s: Type.Optional(Type.String()) }), async ({ query }) => {
         const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
-        if (pairs.length > PAIRS_AT_ONCE) throw new Refusal(400, 'bad_request', `At most ${PAIRS_AT_ONCE} pairs`);
-        return { quotes: await averages(venues, pairs) };
+        if (pairs.length > PAIRS_AT_ONCE) throw new HttpError(400, 'bad_request', `At most ${PAIRS_AT_ONCE} pairs`);
+        return { quotes: await loadAverageQuotes(venues, pairs) };
       });
 
-      api.get('/avg/candles', asked(OF_AVERAGE), async ({ query }) => {
+      api.get('/avg/candles', withQuerySchema(OF_AVERAGE), async ({ query }) => {
         const pair = aggregateSymbol(null, query.s);
-        if (!pair || pair !== query.s) throw new Refusal(400, 'bad_symbol', 'This pair has no average');
+        if (!pair || pair !== query.s) throw new HttpError(400, 'bad_symbol', 'This pair has no average');
         const list = await orSource(candles.average(pair, wanted(query, AVERAGE_CANDLES), query.age));
         return { candles: list.map((candle) => [...row(candle), candle.sources ?? 1]) };
       });
 
-      api.get('/candles', asked(OF_MEXC), async ({ query }) => {
+      api.get('/candles', withQuerySchema(OF_MEXC), async ({ query }) => {
         const limit = Math.min(MEXC_CANDLES, query.limit ?? DEFAULT_CANDLES);
         const list = await orSource(candles.mexc(query.s, wanted(query, limit)));
-        if (list.partial) throw new Refusal(502, 'source', 'The exchange did not answer in full');
+        if (list.partial) throw new HttpError(502, 'source', 'The exchange did not answer in full');
         return { candles: list.map(row) };
       });
     },

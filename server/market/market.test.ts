@@ -4,11 +4,11 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
-import { aMinuteOf, weightOf } from '../outside/patience';
+import { aMinuteOf, weightOf } from '../outside/source-limits';
 import type { Source } from '../outside/source';
-import { considerate } from '../outside/considerate';
-import { tooManyAsk, Unhurried } from '../outside/unhurried';
-import { knowWhoWaits } from '../requests/waiting/work';
+import { withCircuitBreaker } from '../outside/circuit-breaker';
+import { sourceBusyError, SourceThrottle } from '../outside/source-throttle';
+import { trackWaitingClients } from '../requests/waiting/work';
 import { marketData } from './index';
 
 const market = simulatedMarket(() => Date.now());
@@ -36,7 +36,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
           body: Buffer.from('{"code":"50011","msg":"Too Many Requests"}'),
         };
       case 'busy':
-        throw tooManyAsk();
+        throw sourceBusyError();
       case 'refusing':
         throw new Error('ECONNREFUSED');
       default:
@@ -132,7 +132,7 @@ test('a guest who asks for ever other coins spends no more of what the exchanges
 
 test('guests who each ask for other coins in one moment don’t make any exchange look silent', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  const data = marketData(considerate(market, { unhurried: new Unhurried() }));
+  const data = marketData(withCircuitBreaker(market, { unhurried: new SourceThrottle() }));
   const api = Fastify();
   void api.register(data.routes);
   await api.ready();
@@ -153,7 +153,7 @@ test('one guest takes a quarter of the places for candles, and others are served
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
-  knowWhoWaits(api);
+  trackWaitingClients(api);
   void api.register(marketData(source).routes);
   let end = Math.floor(Date.now() / MINUTE) * MINUTE;
   const get = (guest: string) => {
@@ -175,7 +175,7 @@ test('one guest takes a quarter of the places for candles, and others are served
 test('who asks for ever more candles has them without the exchanges that bear least, and others still from all', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   const api = Fastify({ trustProxy: true });
-  knowWhoWaits(api);
+  trackWaitingClients(api);
   void api.register(marketData(market).routes);
   const ask = async (guest: string, path: string, hoursAgo: number, hours: number) => {
     const to = Date.now() - hoursAgo * HOUR;
@@ -205,7 +205,7 @@ test('many guests who each have much in line don’t use up the patience of an e
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
-  knowWhoWaits(api);
+  trackWaitingClients(api);
   void api.register(marketData(source).routes);
   const asking = Array.from({ length: 100 }, (_, place) => {
     const to = Date.now() - 15 * place * HOUR;

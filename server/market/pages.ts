@@ -4,10 +4,10 @@ import type { Adapter } from '../../src/market/exchanges/adapters/adapter';
 import { NAMES } from '../../src/market/exchanges/exchanges';
 import { venueCandles } from '../../src/market/exchanges/venue-candles';
 import type { Candle, Candles, Timeframe } from '../../src/market/types';
-import { Recent } from '../recent';
+import { AsyncCache } from '../async-cache';
 import type { Adapters, Venue } from './venues';
 
-export interface Wanted {
+export interface CandleRange {
   tf: Timeframe;
   from: number;
   to: number;
@@ -25,11 +25,11 @@ const CANDLES_HELD = 300_000;
  * long span is read in pages that begin where everybody's do, and each page is asked for and read once.
  */
 export class CandlePages {
-  private readonly pages = new Recent<Candle[]>(PAST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
+  private readonly pages = new AsyncCache<Candle[]>(PAST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
 
   constructor(private readonly adapters: Adapters) {}
 
-  async read({ ex, sym }: Venue, { tf, from, to }: Wanted): Promise<Candles> {
+  async read({ ex, sym }: Venue, { tf, from, to }: CandleRange): Promise<Candles> {
     const adapter: Adapter = this.adapters[ex];
     const now = Date.now();
     const length = lengthOf(tf);

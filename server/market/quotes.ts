@@ -1,7 +1,7 @@
 import { isPrice, type MeanQuote } from '../../src/market/average/average';
 import type { ExchangeId } from '../../src/market/exchanges/exchanges';
 import { within } from '../../src/market/asking/waiting';
-import { PATIENCE_MS, type VenueQuote, type Venues } from './venues';
+import { EXCHANGE_TIMEOUT_MS, type VenueQuote, type Venues } from './venues';
 
 export interface Average {
   p: number;
@@ -40,7 +40,7 @@ function averageOf(
 }
 
 /** The averages of the pairs that have one. */
-export async function averages(venues: Venues, pairs: readonly string[]): Promise<Record<string, Average>> {
+export async function loadAverageQuotes(venues: Venues, pairs: readonly string[]): Promise<Record<string, Average>> {
   const known = await venues.all();
   // Many may have waited for the lists, and all ask now.
   const many = pairs.length > SINGLE_PAIRS || venues.manyTickers;
@@ -55,7 +55,7 @@ export async function averages(venues: Venues, pairs: readonly string[]): Promis
     if (many) return listed;
     const quotes = await within(
       listed.map((venue) => venues.ticker(venue).catch(() => null)),
-      PATIENCE_MS,
+      EXCHANGE_TIMEOUT_MS,
     );
     return listed.map(({ ex, sym }, place) => ({
       ex,

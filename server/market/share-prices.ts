@@ -4,15 +4,15 @@
  * in one question for everybody.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
-import { parsed } from '../../src/foundation/storage/parsed';
+import { parseJson } from '../../src/foundation/storage/parse-json';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { pause } from '../../src/foundation/time/waiting';
-import { at } from '../../src/foundation/untrusted';
+import { valueAtPath } from '../../src/foundation/untrusted';
 import { AS_FORM, GLOBAL, MARKETS, questionOf } from '../../src/market/shares/screener';
 import type { Source, SourceAnswer } from '../outside/source';
-import { Recent } from '../recent';
-import { Tally } from '../requests/kit/tally';
-import { forEverybody } from '../requests/waiting/work';
+import { AsyncCache } from '../async-cache';
+import { RateLimiter } from '../requests/kit/rate-limiter';
+import { runDetached } from '../requests/waiting/work';
 
 const KEPT_MS = 5 * SECOND;
 const ROWS_HELD = 5000;
@@ -37,7 +37,7 @@ class Refused extends Error {
 /** One market of the screener. */
 class Market {
   /** Null for a ticker that it doesn't know. */
-  private readonly rows = new Recent<Row | null>(KEPT_MS, ROWS_HELD);
+  private readonly rows = new AsyncCache<Row | null>(KEPT_MS, ROWS_HELD);
   private next: { tickers: string[]; rows: Promise<ReadonlyMap<string, Row>> } | undefined;
   private rested = Promise.resolve();
 
@@ -59,7 +59,7 @@ class Market {
   }
 
   private async gather(ticker: string): Promise<Row | null> {
-    this.next ??= forEverybody(() => this.nextQuestion());
+    this.next ??= runDetached(() => this.nextQuestion());
     this.next.tickers.push(ticker);
     return (await this.next.rows).get(ticker) ?? null;
   }
@@ -85,9 +85,9 @@ class Market {
   private async askPart(tickers: readonly string[]): Promise<Row[]> {
     const body = JSON.stringify(questionOf(tickers));
     const answer = await this.source({ method: 'POST', url: this.url, headers: AS_FORM, body });
-    const rows = answer.status === 200 ? at(parsed(answer.body.toString()), 'data') : null;
+    const rows = answer.status === 200 ? valueAtPath(parseJson(answer.body.toString()), 'data') : null;
     if (!Array.isArray(rows)) throw new Refused(answer);
-    return rows.filter((row): row is Row => typeof at(row, 's') === 'string');
+    return rows.filter((row): row is Row => typeof valueAtPath(row, 's') === 'string');
   }
 }
 
@@ -104,12 +104,12 @@ const TICKERS = new RegExp(`^${TICKER}(?:,${TICKER}){0,${TICKERS_A_QUESTION - 1}
 function tickersOf(body: string): readonly string[] {
   const list = body.slice(BEGINNING.length, -END.length);
   if (body !== BEGINNING + list + END || !TICKERS.test(list)) return [];
-  return (parsed(`[${list}]`) as string[] | null) ?? [];
+  return (parseJson(`[${list}]`) as string[] | null) ?? [];
 }
 
 export class SharePrices {
   private readonly markets: ReadonlyMap<string, Market>;
-  private readonly added = new Tally(NEW_OF_ONE, MINUTE);
+  private readonly added = new RateLimiter(NEW_OF_ONE, MINUTE);
 
   constructor(source: Source) {
     const urls = [GLOBAL, ...MARKETS].map((market) => `https://${HOSTS.tvScan}/${market}/scan`);

@@ -1,16 +1,16 @@
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
-import type { Ask, ListedPair } from '../../src/market/exchanges/adapters/adapter';
+import type { FetchJson, ListedPair } from '../../src/market/exchanges/adapters/adapter';
 import { makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
-import { Strays } from '../../src/market/average/strays';
+import { OutlierExchanges } from '../../src/market/average/outlier-exchanges';
 import { within } from '../../src/market/asking/waiting';
-import { Unanswered } from './ask';
-import { Rests, SILENCE_MS } from '../outside/rests';
-import { Shares } from '../outside/shares';
-import { Recent } from '../recent';
-import { Tally } from '../requests/kit/tally';
-import { forEverybody } from '../requests/waiting/work';
+import { SourceUnavailableError } from './ask';
+import { Backoffs, SILENCE_MS } from '../outside/backoffs';
+import { ClientQuotas } from '../outside/client-quotas';
+import { AsyncCache } from '../async-cache';
+import { RateLimiter } from '../requests/kit/rate-limiter';
+import { runDetached } from '../requests/waiting/work';
 
 export type Adapters = ReturnType<typeof makeAdapters>;
 
@@ -30,7 +30,7 @@ export interface VenueQuote {
 
 const LISTS_MS = 6 * HOUR;
 /** For a list, or for a price. */
-export const PATIENCE_MS = 3000;
+export const EXCHANGE_TIMEOUT_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
 /** Single prices that all exchanges together are asked for in two seconds. The strictest of them has time for an eighth. */
@@ -55,19 +55,19 @@ function pairList(pairs: readonly ListedPair[]): PairList {
 
 /** What the exchanges list and what it costs there. */
 export class Venues {
-  private readonly lists = new Recent<PairList>(LISTS_MS, LIST.length);
-  private readonly tickers = new Recent<VenueQuote>(TICKER_MS, TICKERS_HELD);
+  private readonly lists = new AsyncCache<PairList>(LISTS_MS, LIST.length);
+  private readonly tickers = new AsyncCache<VenueQuote>(TICKER_MS, TICKERS_HELD);
   /** An exchange may refuse with an answer like any other. */
-  private readonly rests = new Rests();
-  private readonly asked = new Tally(TICKERS_ASKED, 2 * SECOND);
+  private readonly rests = new Backoffs();
+  private readonly asked = new RateLimiter(TICKERS_ASKED, 2 * SECOND);
 
-  private readonly shares: Shares;
+  private readonly shares: ClientQuotas;
 
-  readonly strays = new Strays();
+  readonly strays = new OutlierExchanges();
   readonly adapters: Adapters;
 
-  constructor(ask: Ask, unlimited = false) {
-    this.shares = new Shares(() => (unlimited ? Infinity : CANDLES.part), CANDLES.ofOne);
+  constructor(ask: FetchJson, unlimited = false) {
+    this.shares = new ClientQuotas(() => (unlimited ? Infinity : CANDLES.part), CANDLES.ofOne);
     this.adapters = makeAdapters(async (url, ...how) => {
       this.shares.count(new URL(url));
       return ask(url, ...how);
@@ -82,7 +82,7 @@ export class Venues {
   /** Every exchange's whole list; null for those that can't be read. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
     const asked = LIST.map(([ex]) => this.list(ex, maxAgeMs).catch(() => null));
-    const answers = await within(asked, PATIENCE_MS);
+    const answers = await within(asked, EXCHANGE_TIMEOUT_MS);
     return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
   }
 
@@ -106,20 +106,20 @@ export class Venues {
     return this.get(this.lists, ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs);
   }
 
-  private async get<T>(recent: Recent<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
+  private async get<T>(recent: AsyncCache<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
     if (this.rests.has(name)) throw new Error(`${name} failed a moment ago`);
-    return forEverybody(() => recent.get(name, () => this.watched(name, ask()), maxAgeMs));
+    return runDetached(() => recent.get(name, () => this.watched(name, ask()), maxAgeMs));
   }
 
   /** Whoever asks next doesn't wait for what has kept the first one waiting in vain. */
   private async watched<T>(name: string, asking: Promise<T>): Promise<T> {
-    const late = setTimeout(() => this.rests.begin(name, SILENCE_MS), PATIENCE_MS);
+    const late = setTimeout(() => this.rests.begin(name, SILENCE_MS), EXCHANGE_TIMEOUT_MS);
     try {
       const answer = await asking;
       this.rests.end(name);
       return answer;
     } catch (error) {
-      if (!(error instanceof Unanswered)) this.rests.begin(name);
+      if (!(error instanceof SourceUnavailableError)) this.rests.begin(name);
       throw error;
     } finally {
       clearTimeout(late);

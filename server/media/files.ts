@@ -1,7 +1,7 @@
 /** Pictures and videos. They lie in the database, in parts, and so come and go with what they belong to. */
-import { pace } from '../database/pace';
-import { withoutWaiting } from '../database/prepared';
-import { atOnce, type Store } from '../database/store';
+import { createYielder } from '../database/yielder';
+import { withoutDiskSync } from '../database/prepared';
+import { inTransaction, type Store } from '../database/store';
 import { randomText } from '../secrets';
 import type { Jpeg } from './jpeg';
 
@@ -75,7 +75,7 @@ export class Files {
   }
 
   append(id: string, bytes: Buffer): void {
-    atOnce(this.store, () => {
+    inTransaction(this.store, () => {
       const held = this.held(id);
       for (let at = 0; at < bytes.length; at += PART) {
         this.store.sql('INSERT INTO file_parts VALUES (?, ?, ?)').run(id, held + at, bytes.subarray(at, at + PART));
@@ -88,7 +88,7 @@ export class Files {
   }
 
   addPicture(owner: Owner, { bytes, w, h }: Jpeg, print: string | null = null): StoredFile {
-    return atOnce(this.store, () => {
+    return inTransaction(this.store, () => {
       const id = this.begin(owner, { size: bytes.length, w, h, print });
       this.append(id, bytes);
       return this.finish(id, 'image/jpeg');
@@ -130,10 +130,10 @@ export class Files {
   private async overwrite(files: readonly { id: string }[]): Promise<void> {
     const { db, sql } = this.store;
     const first = 'SELECT min(start) FROM file_parts WHERE file = @id';
-    const letOthersIn = pace();
+    const letOthersIn = createYielder();
     for (const { id } of files) {
       const next = () => sql(`DELETE FROM file_parts WHERE file = @id AND start = (${first})`).run({ id });
-      while (db.open && withoutWaiting(db, next).changes > 0) await letOthersIn();
+      while (db.open && withoutDiskSync(db, next).changes > 0) await letOthersIn();
     }
   }
 

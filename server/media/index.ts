@@ -1,9 +1,9 @@
 /** Gives pictures and videos to the elements that show them, which send no session. */
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
-import { every } from '../chores';
+import { runEvery } from '../periodic-jobs';
 import { inTurns } from '../requests/kit/parts';
-import { gone, Refusal } from '../requests/kit/refusal';
+import { notFoundError, HttpError } from '../requests/kit/refusal';
 import type { Files, StoredFile } from './files';
 
 const UPLOAD_MS = 6 * HOUR;
@@ -23,12 +23,12 @@ function rangeOf(header: string | undefined, size: number): [number, number] | n
 }
 
 export function sendFile(files: Files, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
-  if (!file?.type) throw gone();
+  if (!file?.type) throw notFoundError();
   const range = rangeOf(reply.request.headers.range, file.size);
   const [from, to] = range ?? [0, file.size];
   if (from >= to) {
     reply.header('Content-Range', `bytes */${file.size}`);
-    throw new Refusal(416, 'bad_range', 'The file has no such bytes');
+    throw new HttpError(416, 'bad_range', 'The file has no such bytes');
   }
   if (range) reply.code(206).header('Content-Range', `bytes ${from}-${to - 1}/${file.size}`);
   reply.headers({ ...HEADERS, 'Content-Type': file.type, 'Content-Length': to - from });
@@ -48,6 +48,6 @@ export function media(files: Files): FastifyPluginAsync {
       sendFile(files, files.shown(params.id), reply),
     );
     api.addHook('onReady', tidy);
-    every(api, HOUR, tidy);
+    runEvery(api, HOUR, tidy);
   };
 }

@@ -1,8 +1,8 @@
 /** A picture as a device sends it. What it says of its size isn't believed. */
 import { Type } from 'typebox';
 import { PICTURE_SIDE } from '../../src/community/rules/limits';
-import { refusedAs } from '../requests/kit/body';
-import { Refusal } from '../requests/kit/refusal';
+import { withErrorCode } from '../requests/kit/body';
+import { HttpError } from '../requests/kit/refusal';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;
@@ -19,7 +19,7 @@ const TABLES = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
 /** The first of sixteen markers for an application's notes. */
 const APPLICATION = 0xffe0;
 
-export const SentPicture = Type.Object({ data: Type.String() }, refusedAs('bad_image'));
+export const SentPicture = Type.Object({ data: Type.String() }, withErrorCode('bad_image'));
 
 export interface Jpeg {
   bytes: Buffer;
@@ -57,5 +57,5 @@ export function readJpeg(base64: string, side = PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
   const { w = 0, h = 0 } = sizeOf(bytes) ?? {};
   if (Math.min(w, h) > 0 && Math.max(w, h) <= side && !hasManyScans(bytes)) return { bytes, w, h };
-  throw new Refusal(400, 'bad_image', `A picture is a JPEG of at most ${side} pixels a side and 1 MB`);
+  throw new HttpError(400, 'bad_image', `A picture is a JPEG of at most ${side} pixels a side and 1 MB`);
 }

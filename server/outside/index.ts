@@ -11,9 +11,9 @@ import { pipeline } from 'node:stream/promises';
 import { TLSSocket } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { relayable } from '../../src/foundation/network/hosts';
-import { type Pace, pace } from '../database/pace';
+import { type Yielder, createYielder } from '../database/yielder';
 import { isPublic } from './addresses';
-import { Room } from './room';
+import { AnswerBuffer } from './answer-buffer';
 import type { Source, SourceAnswer, SourceRequest } from './source';
 
 const LIMIT_MS = 20_000;
@@ -55,10 +55,10 @@ async function bodyOf(
   answer: IncomingMessage,
   signal: AbortSignal,
   { limitBytes = LIMIT_BYTES, onPart }: SourceRequest,
-  letOthersIn: Pace,
+  letOthersIn: Yielder,
 ): Promise<Buffer> {
   const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
-  const room = new Room(limitBytes);
+  const room = new AnswerBuffer(limitBytes);
   const collect = async (parts: AsyncIterable<Buffer>) => {
     for await (const part of parts) {
       onPart?.(part.length);
@@ -92,7 +92,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
   return (asked, signal) =>
     new Promise((resolve, reject) => {
       const { method, url, headers, body, onReached, onBegun } = asked;
-      const letOthersIn = pace();
+      const letOthersIn = createYielder();
       const fail = (error: unknown): void => reject(signal.aborted ? signal.reason : error);
       const request = open(
         url,
@@ -133,7 +133,7 @@ export function isListed(address: string): boolean {
 }
 
 /** A source may send us on, but only to another listed host. */
-export function following(send: Send, limitMs = LIMIT_MS, allowed = isListed): Source {
+export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isListed): Source {
   return async (request) => {
     const late = AbortSignal.timeout(limitMs);
     const signal = request.signal ? AbortSignal.any([late, request.signal]) : late;
@@ -155,16 +155,16 @@ export const lookup = publicLookup(systemLookup);
 const send = sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup });
 const sendPlain = sender({ lookup }, http.request);
 
-export const outside = following(send);
+export const fetchListedHost = followRedirects(send);
 
 /**
  * For addresses that stand in the server's own code and never come from a client. They need no list, and may lead
  * on only within their own site. Nobody waits for these answers, so a large file has its time.
  */
-export const ownErrand: Source = (request) => {
+export const fetchTrustedAddress: Source = (request) => {
   const { origin, protocol } = new URL(request.url);
   const sameSite = (address: string) => address.startsWith(`${origin}/`);
-  return following(
+  return followRedirects(
     protocol === 'http:' ? sendPlain : send,
     ERRAND_MS,
     sameSite,

@@ -5,10 +5,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { askOver } from '../market/ask';
-import { Unwanted, workFor, Writing } from '../requests/waiting/work';
+import { AbandonedError, runInWorkContext, WriteWork } from '../requests/waiting/work';
 import { isPublic } from './addresses';
-import { considerate } from './considerate';
-import { following, publicLookup, sender } from './index';
+import { withCircuitBreaker } from './circuit-breaker';
+import { followRedirects, publicLookup, sender } from './index';
 
 const URL_ = 'https://api.mexc.com/api/v3/time';
 const GET = { method: 'GET', url: URL_, headers: {} } as const;
@@ -37,7 +37,7 @@ async function sourceAt(
     const { hostname, pathname } = new URL(url);
     return openPlain({ ...options, hostname, port, path: pathname }, answered);
   }) as never;
-  return following(sender({ lookup }, open), limitMs);
+  return followRedirects(sender({ lookup }, open), limitMs);
 }
 
 test('reads a packed answer, and asks in its own name', async () => {
@@ -81,7 +81,7 @@ test('ends an answer that is too large or too slow, and goes on asking the sourc
     response.writeHead(200, { 'Content-Encoding': 'gzip' });
     response.end(url === '/large' ? bomb : gzipSync('{}'));
   });
-  const source = considerate(large);
+  const source = withCircuitBreaker(large);
   await expect(source({ ...GET, url: 'https://api.mexc.com/large' })).rejects.toThrow(/broke off/);
   expect((await source(GET)).body.toString()).toBe('{}');
   const slow = await sourceAt(
@@ -98,7 +98,7 @@ const PATIENCE_MS = 300;
 
 /** As somebody at this address. */
 function as<Result>(guest: string, job: () => Result): Result {
-  return workFor(new Writing(guest), job);
+  return runInWorkContext(new WriteWork(guest), job);
 }
 
 test.each<[string, RequestListener]>([
@@ -115,7 +115,7 @@ test.each<[string, RequestListener]>([
     if (request.url?.endsWith('odd')) odd(request, response);
     else response.end();
   });
-  const source = considerate(open, { patienceMs: PATIENCE_MS });
+  const source = withCircuitBreaker(open, { patienceMs: PATIENCE_MS });
   void as('stranger', () => source({ ...GET, url: `${URL_}/odd` })).catch(() => {});
   await sleep(2 * PATIENCE_MS);
   expect((await as('guest', () => source(GET))).status).toBe(200);
@@ -123,8 +123,10 @@ test.each<[string, RequestListener]>([
 
 test('a source to which no way leads is left alone, whoever has asked; one that answers nobody, once several have', async () => {
   let asked = 0;
-  const silent = considerate(await sourceAt(() => void asked++), { patienceMs: PATIENCE_MS });
-  const gone = considerate(async () => Promise.reject(Object.assign(new Error('No way'), { code: 'ECONNREFUSED' })));
+  const silent = withCircuitBreaker(await sourceAt(() => void asked++), { patienceMs: PATIENCE_MS });
+  const gone = withCircuitBreaker(async () =>
+    Promise.reject(Object.assign(new Error('No way'), { code: 'ECONNREFUSED' })),
+  );
   await expect(as('a', () => gone(GET))).rejects.toThrow('No way');
   await expect(as('b', () => gone(GET))).rejects.toThrow('silent');
   for (const guest of ['a', 'a', 'b', 'c', 'd', 'e']) {
@@ -136,7 +138,7 @@ test('a source to which no way leads is left alone, whoever has asked; one that 
 
 test('what a stranger has met with a source takes it from his averages, and from nobody else’s', async () => {
   const open = await sourceAt((request, response) => void (request.url?.endsWith('odd') || response.end('{}')));
-  const source = considerate(open, { patienceMs: PATIENCE_MS });
+  const source = withCircuitBreaker(open, { patienceMs: PATIENCE_MS });
   const average = askOver(source);
   const url = 'https://api.binance.com/api/v3/klines';
   void as('stranger', () => source({ ...GET, url: `${url}/odd` })).catch(() => {});
@@ -146,11 +148,11 @@ test('what a stranger has met with a source takes it from his averages, and from
 });
 
 test('a question that is given up, as its asker holds too much, says nothing of its source', async () => {
-  const source = considerate(await sourceAt((_, response) => response.end()));
+  const source = withCircuitBreaker(await sourceAt((_, response) => response.end()));
   const breaking = new AbortController();
   const asking = as('stranger', () => source({ ...GET, signal: breaking.signal }));
-  breaking.abort(new Unwanted());
-  await expect(asking).rejects.toThrow(Unwanted);
+  breaking.abort(new AbandonedError());
+  await expect(asking).rejects.toThrow(AbandonedError);
   expect((await as('guest', () => source(GET))).status).toBe(200);
 });
 
@@ -168,7 +170,7 @@ test('tells what comes, and breaks off at a word', async () => {
 function leading(locations: readonly string[]) {
   const ways = [...locations];
   const asked: string[] = [];
-  const source = following(async ({ url }) => {
+  const source = followRedirects(async ({ url }) => {
     asked.push(url);
     const location = ways.shift();
     return { status: location ? 302 : 200, type: 'text/plain', body: Buffer.alloc(0), location };

@@ -6,10 +6,10 @@ const HANDSHAKE_MS = 15_000;
 const FRAME_BYTES = 1024 * 1024;
 
 /** None of these is called before `Connect` has returned. */
-export interface Ears {
+export interface SocketHandlers {
   opened(): void;
   /** A frame, or without one a mere sign of life. */
-  heard(frame?: Buffer): void;
+  received(frame?: Buffer): void;
   closed(reason: string): void;
 }
 
@@ -20,7 +20,7 @@ export interface Socket {
   close(): void;
 }
 
-export type Connect = (address: string, headers: Readonly<Record<string, string>>, ears: Ears) => Socket;
+export type Connect = (address: string, headers: Readonly<Record<string, string>>, ears: SocketHandlers) => Socket;
 
 export function connectWith(options: WebSocket.ClientOptions): Connect {
   return (address, headers, ears) => {
@@ -32,9 +32,9 @@ export function connectWith(options: WebSocket.ClientOptions): Connect {
     });
     let reason = '';
     socket.on('open', ears.opened);
-    socket.on('message', (frame: Buffer) => ears.heard(frame));
-    socket.on('ping', () => ears.heard());
-    socket.on('pong', () => ears.heard());
+    socket.on('message', (frame: Buffer) => ears.received(frame));
+    socket.on('ping', () => ears.received());
+    socket.on('pong', () => ears.received());
     socket.on('error', (error: NodeJS.ErrnoException) => (reason = error.code ?? error.message));
     socket.on('close', (code) => ears.closed(reason || `closed with ${code}`));
     const isOpen = () => socket.readyState === WebSocket.OPEN;

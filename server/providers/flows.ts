@@ -4,7 +4,7 @@
  */
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { Caller } from '../requests/kit/caller';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 import { hashOf, randomText, same } from '../secrets';
 import type { ProviderId } from './providers';
 
@@ -50,13 +50,13 @@ export class Flows {
   /** Whose mailbox the provider vouched for; null while the person hasn't confirmed. */
   confirmed(sent: { flow: string; secret: string; code: string }): { mail: string; provider: ProviderId } | null {
     const flow = this.find(sent.flow);
-    if (!flow || !same(flow.secretHash, hashOf(sent.secret))) throw new Refusal(403, 'expired', 'Begin again');
+    if (!flow || !same(flow.secretHash, hashOf(sent.secret))) throw new HttpError(403, 'expired', 'Begin again');
     const { outcome, provider } = flow;
     if (!outcome) return null;
-    if ('failure' in outcome) throw new Refusal(403, outcome.failure, 'The provider did not confirm an address');
+    if ('failure' in outcome) throw new HttpError(403, outcome.failure, 'The provider did not confirm an address');
     if (same(outcome.digits, sent.code)) return { mail: outcome.mail, provider };
     flow.tries++;
-    throw new Refusal(403, 'wrong_code', 'The code is wrong');
+    throw new HttpError(403, 'wrong_code', 'The code is wrong');
   }
 
   end(id: string): void {

@@ -1,13 +1,13 @@
 /** Signing in and up through a provider. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { admit, repeatable } from '../accounts/admit';
-import { AuthKey, NEW_ACCOUNT, Word } from '../accounts/fields';
-import type { Office } from '../accounts/office';
-import { Maybe, refusedAs, sent } from '../requests/kit/body';
+import { completeSignIn, repeatable } from '../accounts/complete-sign-in';
+import { AuthKey, NEW_ACCOUNT, ShortText } from '../accounts/fields';
+import type { AccountServices } from '../accounts/services';
+import { Maybe, withErrorCode, withBodySchema } from '../requests/kit/body';
 import { callerOf } from '../requests/kit/caller';
-import { asked } from '../requests/kit/query';
-import { Refusal } from '../requests/kit/refusal';
+import { withQuerySchema } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/refusal';
 import { randomDigits } from '../secrets';
 import { type Flow, Flows, type Outcome } from './flows';
 import { PROVIDER_IDS, ProviderClient, type ProviderId } from './providers';
@@ -15,17 +15,17 @@ import { PAGE_HEADERS, returnPage } from './return-page';
 
 const RETURN_PATH = '/auth/oauth/return';
 const Text = Type.Optional(Type.String());
-const PROOF = { flow: Word, secret: Word, code: Word };
+const PROOF = { flow: ShortText, secret: ShortText, code: ShortText };
 /** `restore` and the password bring back an account that waits for its deletion. */
 const FINISH = {
   ...PROOF,
-  totp: Maybe(Word),
-  device: Maybe(Word),
+  totp: Maybe(ShortText),
+  device: Maybe(ShortText),
   restore: Maybe(Type.Boolean()),
   authKey: Maybe(AuthKey),
 };
 
-export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
+export function providerPaths(office: AccountServices): FastifyPluginAsyncTypebox {
   const { db, settings, accounts, authenticators, guesses } = office;
   const flows = new Flows();
   const [finishOnce, registerOnce] = [repeatable(office), repeatable(office)];
@@ -33,7 +33,7 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
   return async (api) => {
     function clientOf(id: ProviderId): ProviderClient {
       const registration = settings.providers?.[id];
-      if (!registration) throw new Refusal(403, 'oauth_off', 'This server does not offer this provider');
+      if (!registration) throw new HttpError(403, 'oauth_off', 'This server does not offer this provider');
       return new ProviderClient(
         id,
         registration,
@@ -52,14 +52,14 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       }
     }
 
-    const beginning = sent({ provider: Type.Enum(PROVIDER_IDS, refusedAs('oauth_off')) });
+    const beginning = withBodySchema({ provider: Type.Enum(PROVIDER_IDS, withErrorCode('oauth_off')) });
     api.post('/auth/oauth/begin', beginning, async (request) => {
       const client = clientOf(request.body.provider);
       const { flow, secret } = flows.begin(request.body.provider, callerOf(request));
       return { flow: flow.id, secret, url: client.page(flow.id, flow.verifier) };
     });
 
-    api.get(RETURN_PATH, asked({ state: Text, code: Text, error: Text }), async (request, reply) => {
+    api.get(RETURN_PATH, withQuerySchema({ state: Text, code: Text, error: Text }), async (request, reply) => {
       const flow = flows.find(request.query.state ?? '');
       const outcome = flow && (await outcomeOf(flow, request.query));
       // A reloaded page brings a used code: it sees no digits, and spoils none that were shown.
@@ -69,13 +69,13 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       return reply.headers(PAGE_HEADERS).send(returnPage(language, flow && { ...flow, outcome }));
     });
 
-    api.post('/auth/oauth/finish', sent(FINISH), (request) =>
+    api.post('/auth/oauth/finish', withBodySchema(FINISH), (request) =>
       finishOnce(request.body, () => {
         const { body } = request;
         const confirmed = flows.confirmed(body);
         if (!confirmed) return { pending: true };
         const account = accounts.byMail(confirmed.mail);
-        if (!account) throw new Refusal(404, 'no_account', 'This address has no account', { email: confirmed.mail });
+        if (!account) throw new HttpError(404, 'no_account', 'This address has no account', { email: confirmed.mail });
         const spendTotp = authenticators.pass(account.id, body.totp);
         if (!spendTotp) return { totpRequired: true };
         if (account.deleteAt !== null) {
@@ -89,21 +89,21 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
           spendTotp();
           // A provider's word for the mailbox is as good as a letter. Without it a forgotten PIN would cost the diary.
           const via = `oauth:${confirmed.provider}`;
-          return admit(office, request, account, { via, device: body.device, proved: true });
+          return completeSignIn(office, request, account, { via, device: body.device, proved: true });
         })();
         flows.end(body.flow);
         return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };
       }),
     );
 
-    api.post('/auth/oauth/register', sent({ ...PROOF, ...NEW_ACCOUNT }), (request) =>
+    api.post('/auth/oauth/register', withBodySchema({ ...PROOF, ...NEW_ACCOUNT }), (request) =>
       registerOnce(request.body, () => {
         const { body } = request;
         const confirmed = flows.confirmed(body);
-        if (!confirmed) throw new Refusal(403, 'expired', 'The provider has confirmed nothing');
+        if (!confirmed) throw new HttpError(403, 'expired', 'The provider has confirmed nothing');
         const answer = db.transaction(() => {
           const account = accounts.create(confirmed.mail, body, body.dataKey);
-          return admit(office, request, account, { via: 'register', device: body.device, proved: true });
+          return completeSignIn(office, request, account, { via: 'register', device: body.device, proved: true });
         })();
         flows.end(body.flow);
         return answer;

@@ -2,7 +2,7 @@ import { OAuth2Server } from 'oauth2-mock-server';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { randomKeys } from '../../tests/accounts';
-import { authenticator, later, type TestServer, testServer } from '../accounts/fixture';
+import { authenticator, advanceTime, type TestServer, testServer } from '../accounts/fixture';
 
 const MAIL = 'ida@mail.example';
 const VERIFIED = { email: 'Ida@mail.example', email_verified: true };
@@ -161,6 +161,6 @@ test('finishing takes both the secret and the digits, within five tries and fift
   expect(await finish({ ...guessed, secret: late.secret })).toBe('expired');
   for (let i = 0; i < 5; i++) expect(await finish({ ...guessed, code: '' })).toBe('wrong_code');
   expect(await finish(guessed)).toBe('expired');
-  later(15 * MINUTE);
+  advanceTime(15 * MINUTE);
   expect(await finish(late)).toBe('expired');
 });

@@ -2,10 +2,10 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';
-import { Word } from '../accounts/fields';
-import type { Office } from '../accounts/office';
-import { Maybe, sent } from '../requests/kit/body';
-import { Refusal } from '../requests/kit/refusal';
+import { ShortText } from '../accounts/fields';
+import type { AccountServices } from '../accounts/services';
+import { Maybe, withBodySchema } from '../requests/kit/body';
+import { HttpError } from '../requests/kit/refusal';
 import type { Session } from './sessions';
 
 const LIFETIMES = [7, 30, 90, 180, 365];
@@ -21,7 +21,7 @@ function newSince(own: Session, all: readonly Session[]): Session[] {
   return all.filter((other) => other.created > since && elsewhere(other)).toSorted((a, b) => b.created - a.created);
 }
 
-export function sessionPaths({ people, accounts, sessions, copies }: Office): FastifyPluginAsyncTypebox {
+export function sessionPaths({ people, accounts, sessions, copies }: AccountServices): FastifyPluginAsyncTypebox {
   return async (api) => {
     api.get('/me', async (request) => {
       const { account, session } = people.signedIn(request);
@@ -35,16 +35,20 @@ export function sessionPaths({ people, accounts, sessions, copies }: Office): Fa
       };
     });
 
-    api.post('/auth/signout', sent({ all: Maybe(Type.Boolean()), deviceKey: Maybe(Word) }), async (request) => {
-      const { all, deviceKey } = request.body;
-      const session = people.visitor(request)?.session;
-      // Whoever asked to sign out everywhere must not hear that it was done.
-      if (all) {
-        const { id } = people.signedIn(request).account;
-        sessions.endAll(id, { deviceKey: sessions.trusted(id, deviceKey) });
-      } else if (session) sessions.signOut(session);
-      return {};
-    });
+    api.post(
+      '/auth/signout',
+      withBodySchema({ all: Maybe(Type.Boolean()), deviceKey: Maybe(ShortText) }),
+      async (request) => {
+        const { all, deviceKey } = request.body;
+        const session = people.visitor(request)?.session;
+        // Whoever asked to sign out everywhere must not hear that it was done.
+        if (all) {
+          const { id } = people.signedIn(request).account;
+          sessions.endAll(id, { deviceKey: sessions.trusted(id, deviceKey) });
+        } else if (session) sessions.signOut(session);
+        return {};
+      },
+    );
 
     api.get('/account/sessions', async (request) => {
       const { account, session: own } = people.signedIn(request);
@@ -61,7 +65,7 @@ export function sessionPaths({ people, accounts, sessions, copies }: Office): Fa
       };
     });
 
-    const ending = sent({ id: Maybe(Word), others: Maybe(Type.Boolean()), deviceKey: Maybe(Word) });
+    const ending = withBodySchema({ id: Maybe(ShortText), others: Maybe(Type.Boolean()), deviceKey: Maybe(ShortText) });
     api.post('/account/sessions/end', ending, async (request) => {
       const { account, session: own } = people.signedIn(request);
       const { id, others, deviceKey } = request.body;
@@ -70,12 +74,12 @@ export function sessionPaths({ people, accounts, sessions, copies }: Office): Fa
         return { ended: sessions.endAll(account.id, spared) };
       }
       const session = sessions.of(account.id).find((other) => other.id === id);
-      if (!session) throw new Refusal(404, 'no_session', 'This session has ended already');
+      if (!session) throw new HttpError(404, 'no_session', 'This session has ended already');
       sessions.end(session);
       return {};
     });
 
-    api.put('/account/sessions/ttl', sent({ days: Type.Enum(LIFETIMES) }), async (request) => {
+    api.put('/account/sessions/ttl', withBodySchema({ days: Type.Enum(LIFETIMES) }), async (request) => {
       const { id } = people.signedIn(request).account;
       accounts.setSessionDays(id, request.body.days);
       return { ended: sessions.endUnusedOf(id) };

@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import type { SignedIn } from '../../tests/accounts';
-import { later, signingIn, testServer } from '../accounts/fixture';
+import { advanceTime, signingIn, testServer } from '../accounts/fixture';
 
 async function twoDevices() {
   const server = await testServer();
   const phone = await server.newAccount();
-  later(MINUTE);
+  advanceTime(MINUTE);
   const desk = await server.anotherDevice(phone);
   const me = (who: { token: string }) => server.as(who).get('/me');
   const trusted = async (who: SignedIn) => 'token' in (await server.post('/auth/login', signingIn(who)));
@@ -64,13 +64,13 @@ test('a device that signs in anew and ends its old session stays trusted', async
 
 test('a session ends when it isn’t used for as long as its account allows', async () => {
   const { server, phone, me } = await twoDevices();
-  later(8 * DAY);
+  advanceTime(8 * DAY);
   expect(await server.as(phone).put('/account/sessions/ttl', { days: 7 })).toMatchObject({ ended: 1 });
-  later(6 * DAY);
+  advanceTime(6 * DAY);
   await me(phone);
-  later(6 * DAY);
+  advanceTime(6 * DAY);
   expect((await me(phone)).status).toBe(200);
-  later(7 * DAY);
+  advanceTime(7 * DAY);
   expect((await me(phone)).status).toBe(401);
 });
 
@@ -78,7 +78,7 @@ test('during a maintenance an admin signs in and goes on, and nobody else does',
   const server = await testServer({ admins: ['boss@mail.example'] });
   const [boss, user] = [await server.newAccount('Boss@mail.example'), await server.newAccount()];
   writeFileSync(join(server.dataDir, 'conditions.json'), '{"maintenance":{"on":true}}');
-  later(2000);
+  advanceTime(2000);
   expect(await server.as(user).get('/me')).toMatchObject({ status: 503, code: 'maintenance' });
   const admin = server.as(await server.anotherDevice(boss));
   expect((await admin.get('/me')).user.role).toBe('admin');

@@ -1,6 +1,6 @@
 /** Who is signed in where. Of a token and of a device's key only the hash is kept. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { type Caller, siteOf } from '../requests/kit/caller';
+import { type Caller, clientAddressOf } from '../requests/kit/caller';
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
 import { hashOf, randomText } from '../secrets';
@@ -84,7 +84,9 @@ export class Sessions {
   }
 
   cameFrom(account: string | undefined, ip: string): boolean {
-    return account !== undefined && this.of(account).some((session) => siteOf(session.ip) === siteOf(ip));
+    return (
+      account !== undefined && this.of(account).some((session) => clientAddressOf(session.ip) === clientAddressOf(ip))
+    );
   }
 
   /** Its device stays trusted. */

@@ -1,8 +1,8 @@
 /** The official rates of the central banks, each in the bank's own form. */
 import { DAY } from '../../src/foundation/time/durations';
 import { CODES, lastRate, type OfficialRate, officialRate } from './currencies';
-import { json, type Service, xml } from './form';
-import { BEGINNING } from './path';
+import { json, type Service, xml } from './service';
+import { BEGINNING } from './price-path';
 
 const iso = (time: number) => new Date(time).toISOString().slice(0, 10);
 /** "26.12.2026" or "26/12/2026" as "2026-12-26". */

@@ -1,8 +1,8 @@
 /** The coins of the simulated exchanges: which exchange lists which pair, and what it costs there. */
 import { isShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { cross } from './currencies';
-import { type Bar, Path } from './path';
-import { chance } from './random';
+import { type Bar, PricePath } from './price-path';
+import { createRandom } from './random';
 
 type Coin = readonly [base: string, price: number, swing: number, turnover: number, listed: number];
 
@@ -135,7 +135,7 @@ export interface Pair {
   at(time: number): number;
 }
 
-export type Course = Pick<Path, 'bar' | 'at'>;
+export type Course = Pick<PricePath, 'bar' | 'at'>;
 
 interface Traded {
   path: Course;
@@ -164,7 +164,7 @@ const traded: readonly Traded[] = [
     follows: calm ? 0 : 0.72,
     memory: calm ? 4 : 220,
   };
-  return { coin, reach, path: base.startsWith('EUR') ? EURO : new Path(base, nature) };
+  return { coin, reach, path: base.startsWith('EUR') ? EURO : new PricePath(base, nature) };
 });
 
 function priced(path: Course, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
@@ -194,7 +194,7 @@ function pairsOf(ex: string): Pair[] {
   return traded.flatMap(({ coin: [base, , , , year], path, reach }) => {
     const closed = CLOSED[ex]?.includes(base);
     if (GONE.includes(base) && !closed) return [];
-    const luck = chance(`${ex}/${base}`);
+    const luck = createRandom(`${ex}/${base}`);
     // MEXC lists nearly everything; it is where people find the rare ones.
     if (luck() > (ex === 'mexc' || closed ? 1 : reach)) return [];
     const namesake = ex === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
@@ -226,7 +226,7 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
 }
 
 /** What a coin costs, whatever the exchange. */
-export function pathOf(base: string): Course {
+export function pricePathOf(base: string): Course {
   const found = traded.find(({ coin }) => coin[0] === base);
   if (!found) throw new Error(`The simulated market has no ${base}`);
   return found.path;

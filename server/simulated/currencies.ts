@@ -1,6 +1,6 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { BANK_RESTS } from './calendars';
-import { type Bar, Path } from './path';
+import { type Bar, PricePath } from './price-path';
 
 /** Units for one dollar and the usual move of a day. */
 const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> = {
@@ -53,7 +53,7 @@ const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> =
 const paths = new Map(
   Object.entries(RATES).map(([code, [units, swing]]) => [
     code,
-    new Path(
+    new PricePath(
       `USD${code}`,
       { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500, weekdays: true },
       'currencies',

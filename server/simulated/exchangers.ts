@@ -2,8 +2,8 @@
 import { zipSync } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { perDollar } from './currencies';
-import type { Service } from './form';
-import { chance } from './random';
+import type { Service } from './service';
+import { createRandom } from './random';
 
 /** Number, name, kind, currency. */
 const BANKS = [
@@ -59,7 +59,7 @@ function file(rows: readonly (readonly unknown[])[]): Buffer {
 function offers(t: number) {
   return BANKS.flatMap(([id, , , cur]) => {
     const official = perDollar(cur, t, t + 1000)?.o ?? 1;
-    const luck = chance(`exchangers/${id}/${t}`);
+    const luck = createRandom(`exchangers/${id}/${t}`);
     return EXCHANGERS.flatMap(([, reviews], place) => {
       const rate = (margin: number) => (official * (1 + margin * (reviews < 100 ? -1 : 0.8 + luck()))).toPrecision(6);
       return [

@@ -17,7 +17,7 @@ import { flowTable } from './documents/funds';
 import { blockExplorer } from './documents/mining';
 import { earn } from './exchanges/earn';
 import { aggregator } from './exchangers';
-import type { Service } from './form';
+import type { Service } from './service';
 import { withFutures } from './futures/contracts';
 import { missed } from './futures/liquidations';
 import { simulatedStreams } from './futures/streams';

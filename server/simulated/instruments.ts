@@ -1,8 +1,8 @@
 /** What TradingView and Yahoo Finance quote besides coins. */
-import { pathOf } from './coins';
+import { pricePathOf } from './coins';
 import { cross } from './currencies';
 import { CONTRACTS, GOODS, type Index, INDICES } from './indices';
-import { type Bar, type Nature, Path } from './path';
+import { type Bar, type Nature, PricePath } from './price-path';
 import { type Hours, HOURS, latestSessions } from './sessions';
 
 export interface Instrument {
@@ -100,7 +100,7 @@ function shares(
 }
 
 function along(name: string, nature: Nature): Pick<Instrument, 'bar'> {
-  const path = new Path(name, nature, 'shares');
+  const path = new PricePath(name, nature, 'shares');
   return { bar: (from, to) => path.bar(from, to) };
 }
 
@@ -132,7 +132,7 @@ const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(GO
 /** A contract costs what it is on. */
 function contracts(): Instrument[] {
   return CONTRACTS.map(([ticker, yahoo, name, of, logo]) => {
-    const real = LISTED.find((one) => one.yahoo === of) ?? pathOf(of);
+    const real = LISTED.find((one) => one.yahoo === of) ?? pricePathOf(of);
     return {
       tickers: [ticker],
       ...(yahoo && { yahoo }),

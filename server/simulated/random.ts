@@ -1,7 +1,7 @@
 /** Chance that always falls the same way: a stream of numbers from 0 to 1 for each text. */
 export type Chance = () => number;
 
-export function chance(seed: string): Chance {
+export function createRandom(seed: string): Chance {
   let state = 2166136261;
   for (let i = 0; i < seed.length; i++) state = Math.imul(state ^ seed.charCodeAt(i), 16777619);
   return () => {

@@ -12,7 +12,7 @@ import { yahoo } from '../../src/market/shares/yahoo';
 import { askOver } from '../market/ask';
 import { withTimeLimit } from '../../src/foundation/time/waiting';
 import { simulatedMarket } from './index';
-import { Path } from './path';
+import { PricePath } from './price-path';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 
@@ -36,7 +36,7 @@ vi.spyOn(net, 'requestJson').mockImplementation(async (...request) =>
 );
 
 describe('a price path', () => {
-  const path = new Path('TEST', { price: 100, swing: 0.03 });
+  const path = new PricePath('TEST', { price: 100, swing: 0.03 });
 
   test.each([
     ['seconds make a minute', 1000, 60],
@@ -59,7 +59,7 @@ describe('a price path', () => {
   });
 
   test('comes out the same in another process', () => {
-    expect(new Path('TEST', { price: 100, swing: 0.03 }).at(NOW)).toBe(path.at(NOW));
+    expect(new PricePath('TEST', { price: 100, swing: 0.03 }).at(NOW)).toBe(path.at(NOW));
   });
 });
 

@@ -1,7 +1,7 @@
 /** TradingView's symbol search, its screener and its pictures of symbols. */
 import { pairs } from './coins';
 import { CODES } from './currencies';
-import { day24, json, type Service } from './form';
+import { day24, json, type Service } from './service';
 import { byTicker, INSTRUMENTS, type Instrument, quoteOf } from './instruments';
 import { HOURS } from './sessions';
 

@@ -1,7 +1,7 @@
 /** Yahoo Finance's charts: candles of the sessions in which an instrument traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { type Bar, BEGINNING } from './path';
-import { json, number, type Service } from './form';
+import { type Bar, BEGINNING } from './price-path';
+import { json, number, type Service } from './service';
 import { asOf, byYahoo, type Instrument, quoteOf } from './instruments';
 import { latestSessions, type Session, sessions } from './sessions';
 

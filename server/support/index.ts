@@ -1,19 +1,19 @@
 /** Writing to the people who run this server, and how else they are reached. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
-import type { Office } from '../accounts/office';
-import { every } from '../chores';
-import { Refusal } from '../requests/kit/refusal';
+import type { AccountServices } from '../accounts/services';
+import { runEvery } from '../periodic-jobs';
+import { HttpError } from '../requests/kit/refusal';
 import type { Tickets } from './tickets';
 
 /** Four pictures in base64. */
 const LARGEST = 6 * 1024 * 1024;
 
-export function support({ people, settings }: Office, tickets: Tickets): FastifyPluginAsync {
+export function support({ people, settings }: AccountServices, tickets: Tickets): FastifyPluginAsync {
   return async (api) => {
     const letter = { bodyLimit: LARGEST, config: { largeFromAnybody: true } } as const;
     api.post('/support/tickets', letter, async (request) => tickets.receive(request, 'other'));
-    every(api, 5 * MINUTE, () => tickets.passOn());
+    runEvery(api, 5 * MINUTE, () => tickets.passOn());
     api.addHook('onClose', () => tickets.settled());
 
     api.get('/official', async () => ({ channel: null, bot: null, mail: settings.supportMail ?? null }));
@@ -27,7 +27,7 @@ export function support({ people, settings }: Office, tickets: Tickets): Fastify
     });
     api.post('/account/telegram/link', async (request) => {
       people.signedIn(request);
-      throw new Refusal(403, 'no_bot', 'This server has no Telegram bot');
+      throw new HttpError(403, 'no_bot', 'This server has no Telegram bot');
     });
     api.post('/account/telegram/unlink', async (request) => {
       people.signedIn(request);

@@ -2,14 +2,14 @@
 import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
-import type { Office } from '../accounts/office';
-import { checker, Maybe, refusedAs } from '../requests/kit/body';
-import { siteOf } from '../requests/kit/caller';
+import type { AccountServices } from '../accounts/services';
+import { createValidator, Maybe, withErrorCode } from '../requests/kit/body';
+import { clientAddressOf } from '../requests/kit/caller';
 import { isJpeg } from '../media/jpeg';
-import { Refusal } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/refusal';
 import { hashOf } from '../secrets';
-import { Tally } from '../requests/kit/tally';
-import { forEverybody } from '../requests/waiting/work';
+import { RateLimiter } from '../requests/kit/rate-limiter';
+import { runDetached } from '../requests/waiting/work';
 
 const KEPT_MS = 90 * DAY;
 /** What is longer is cut. No message is refused for its length: it would wait on its device for ever. */
@@ -25,9 +25,11 @@ const Message = Type.Object({
   text: Type.String(),
   contact: Maybe(Type.String()),
   diagnostics: Maybe(Type.Object({})),
-  images: Type.Optional(Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...refusedAs('bad_image') })),
+  images: Type.Optional(
+    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...withErrorCode('bad_image') }),
+  ),
 });
-const checked = checker(Message);
+const checked = createValidator(Message);
 
 interface Ticket {
   id: string;
@@ -38,7 +40,7 @@ interface Ticket {
 function picturesOf({ images = [] }: Static<typeof Message>): Buffer[] {
   const pictures = images.map(({ data }) => Buffer.from(data, 'base64'));
   if (pictures.every(isJpeg)) return pictures;
-  throw new Refusal(400, 'bad_image', 'Pictures must be JPEG');
+  throw new HttpError(400, 'bad_image', 'Pictures must be JPEG');
 }
 
 /** What the server knows stands first, where no text of the sender can pass for it. */
@@ -59,14 +61,14 @@ function textOf(message: Static<typeof Message>, mail: string | undefined): stri
 
 export class Tickets {
   /** Not 429: on that a device throws the message's pictures away. */
-  private readonly ofDay: Tally;
+  private readonly ofDay: RateLimiter;
   private passing = Promise.resolve();
 
   constructor(
-    private readonly office: Office,
+    private readonly office: AccountServices,
     private readonly mostBytes = MOST_BYTES,
   ) {
-    this.ofDay = new Tally(office.settings.unlimited ? Infinity : 20, DAY, { status: 403, code: 'too_soon' });
+    this.ofDay = new RateLimiter(office.settings.unlimited ? Infinity : 20, DAY, { status: 403, code: 'too_soon' });
   }
 
   /** Takes the message in a request's body. One that arrives again is accepted again, and kept once. */
@@ -77,9 +79,9 @@ export class Tickets {
     // Not every text comes back from the database as it went in.
     const id = hashOf(message.clientId);
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
-    if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
+    if (!text.trim()) throw new HttpError(400, 'text_required', 'The message is empty');
     const pictures = picturesOf(message);
-    this.ofDay.take(siteOf(request.ip));
+    this.ofDay.take(clientAddressOf(request.ip));
 
     const account = people.visitor(request)?.account;
     const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
@@ -90,7 +92,7 @@ export class Tickets {
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
     // With it go those of others.
-    void forEverybody(() => this.passOn());
+    void runDetached(() => this.passOn());
     return {};
   }
 
@@ -113,7 +115,7 @@ export class Tickets {
     );
     const oldest = sql('DELETE FROM tickets WHERE id = (SELECT id FROM tickets WHERE passed_on ORDER BY at LIMIT 1)');
     while ((size.get()?.bytes ?? 0) > this.mostBytes) {
-      if (oldest.run().changes === 0) throw new Refusal(507, 'no_space', 'Too many messages wait already');
+      if (oldest.run().changes === 0) throw new HttpError(507, 'no_space', 'Too many messages wait already');
     }
   }
 

@@ -1,5 +1,5 @@
 /** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
-import { whenLeading } from '../diary/portfolios/switch';
+import { runWhenLeader } from '../diary/portfolios/switch';
 import { QZ } from '../foundation/qz';
 import { endAgreement, forgetFormer, portfolioCreated } from './client/record';
 import { cloudForms } from './cloud-sheets/forms';
@@ -19,7 +19,7 @@ import { download, type Uploaded, type UploadOptions } from './sync/transfer';
 
 /** The live channel runs afterwards, however the first copy fares. */
 async function afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
-  await new Promise<void>(whenLeading);
+  await new Promise<void>(runWhenLeader);
   const result = await sync.afterSignIn(backup).finally(start);
   if (result === 'ask') choiceOffered();
   return result;

@@ -14,7 +14,7 @@ export function failure(code: FailureCode, message: string, more: Partial<Server
 }
 
 /** An answer without an error that lacks what it must tell: nothing may be built on it. */
-export function senseless(): ServerError {
+export function invalidResponse(): ServerError {
   return Object.assign(new Error(T('Некорректный ответ сервера')), { status: 200 });
 }
 

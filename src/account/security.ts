@@ -2,32 +2,32 @@
 import { settingColumns } from '../app/kit/setting-rows';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
-import { answerTo, type Presses } from '../foundation/ui/presses';
+import { findClickHandler, type ClickHandlers } from '../foundation/ui/click-delegation';
 import { signedIn } from './client/record';
 import { lockCard, lockPresses } from './security/app-lock';
 import { cardMarkup, secRedraw } from './security/cards';
 import { e2eSheet } from './security/e2e-sheet';
 import { copyProjectMail, officialCards, officialHandle } from './security/official';
-import { e2eCard, sec, totpCard } from './security/protection';
-import { endOne, endOthers, needSessions, ses, sessionsCard, setTtl } from './security/sessions';
-import { openHandle, tgCard, tgLink, tgs, tgUnlink } from './security/telegram';
+import { e2eCard, securityData, totpCard } from './security/protection';
+import { endOne, endOthers, needSessions, sessionsData, sessionsCard, setTtl } from './security/sessions';
+import { openHandle, tgCard, tgLink, telegramData, tgUnlink } from './security/telegram';
 import { totpOff, totpOn } from './security/totp-sheets';
 import { accountSheet } from './sheets/sign-in';
 import './security/security.css';
 import { haptic } from '../foundation/ui/elements';
 
-const PRESSES: Presses = {
+const PRESSES: ClickHandlers = {
   ...lockPresses,
   secacc: () => accountSheet(),
   sectotpon: totpOn,
   sectotpoff: totpOff,
-  sece2e: () => e2eSheet(!sec.data?.e2e),
+  sece2e: () => e2eSheet(!securityData.data?.e2e),
   sesend: endOne,
   sesothers: endOthers,
   sesttl: (days) => setTtl(Number(days)),
   tgon: tgLink,
   tgoff: tgUnlink,
-  tgopen: () => openHandle(tgs.data?.bot),
+  tgopen: () => openHandle(telegramData.data?.bot),
   offopen(which) {
     haptic();
     openHandle(officialHandle(which));
@@ -47,8 +47,8 @@ export function securityCards(): Markup {
 /** Also asks the server for what the cards still lack. */
 export function securityPage(): Markup {
   if (signedIn()) {
-    sec.need();
-    tgs.need();
+    securityData.need();
+    telegramData.need();
     needSessions();
   }
   return securityCards();
@@ -56,11 +56,11 @@ export function securityPage(): Markup {
 
 export function securityOpened(): void {
   if (!signedIn()) return;
-  for (const told of [sec, tgs, ses]) told.again();
+  for (const told of [securityData, telegramData, sessionsData]) told.again();
 }
 
 export function securityClick(event: MouseEvent): boolean {
-  const answer = answerTo(event, PRESSES);
+  const answer = findClickHandler(event, PRESSES);
   answer?.();
   return answer !== null;
 }

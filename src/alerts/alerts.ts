@@ -15,7 +15,7 @@ import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
 import { fire } from './firing/fire';
 import { clearLog, isVol, log, markRead, unread } from './firing/history';
 import { permission, requestPermission } from './firing/permission';
-import { marketMark } from './host-job/marks';
+import { lastSeenMarketNews } from './host-job/last-seen';
 import { pullNative } from './host-job/report';
 import { serverOn, serverRules } from './host-job/server-rules';
 import { setWatch, sync, syncServer } from './host-job/sync';
@@ -49,7 +49,7 @@ const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, j
 const changing = { saveRule, switchRule, remove, followAsset, setMyMoves, stormPreset, hasStorm, addStorm };
 const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt: linesAt, drawForm };
 const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };
-const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: marketMark.forget };
+const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: lastSeenMarketNews.forget };
 const firing = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
 const away = { sync, pullNative, heartbeat, watchAvailable, watchOn, setWatch, serverOn, serverRules, syncServer };
 

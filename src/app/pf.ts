@@ -5,8 +5,8 @@ import { create, others, remove, rename, wipeAll } from '../diary/portfolios/cha
 import { createDialog } from './kit/portfolios/new-portfolio';
 import { pickerSheet } from './kit/portfolios/picker';
 import { count, current, entry, followRegistry, list, registry, stamp } from '../diary/registry/registry';
-import { kept } from '../diary/portfolios/kept';
-import { preparing, restorePrepared, restoreSet } from '../diary/portfolios/restore';
+import { diaryForStorage } from '../diary/portfolios/for-storage';
+import { prepareRestore, restorePrepared, restoreSet } from '../diary/portfolios/restore';
 import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './kit/portfolios/rows';
 import { OWN } from '../diary/registry/owners';
 import { menu } from './kit/portfolios/menu';
@@ -28,7 +28,7 @@ export const pf = {
   rename,
   remove,
   others,
-  preparing,
+  preparing: prepareRestore,
   restorePrepared,
   restoreSet,
   wipeAll,
@@ -41,7 +41,7 @@ export const pf = {
   pickerSheet,
 };
 QZ.pf = pf;
-connectDiary(kept);
+connectDiary(diaryForStorage);
 
 /** Another tab of the browser changed the list. */
 QZ.on('aux:changed', (name) => {

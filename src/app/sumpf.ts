@@ -3,16 +3,16 @@ import { QZ } from '../foundation/qz';
 import { get } from '../diary/opening/open';
 import { build, openable } from '../diary/sum/build';
 import { answerCards, cardHtml, handsOffText, redraw } from './kit/portfolios/sum-card';
-import { filed, isSum, slim } from '../diary/registry/filed-sum';
+import { withoutDerivedData, isCombinedPortfolio, slim } from '../diary/registry/filed-sum';
 import { memberIds, refresh, setMembers } from '../diary/sum/open';
 import { membersSheet, pickHtml } from './kit/portfolios/members';
 
 export const sumpf = {
-  isSum: (doc = get()) => isSum(doc),
+  isSum: (doc = get()) => isCombinedPortfolio(doc),
   memberIds,
   build,
   slim,
-  filed,
+  filed: withoutDerivedData,
   openable,
   refresh,
   setMembers,

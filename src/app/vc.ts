@@ -4,7 +4,7 @@ import { assetListItem } from './kit/assets/rows';
 import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar, sorts } from './kit/assets/sort';
 import { assetTable, assetTotals, watchTableKeys } from './kit/assets/table';
 import { assetsBlock, groupedBlock } from './kit/assets/block';
-import { depCurOf, depCurs, rubDeposits } from './kit/country-deposits';
+import { depCurOf, depCurs, rubDeposits } from './kit/fiat-deposits';
 import { helpBtn, helpSheet } from './kit/help-sheet';
 import { recentOps } from './kit/operations/journal';
 import { conv, dayView, money, price, sym, totalIn } from './kit/money-shown';

@@ -3,7 +3,7 @@
  * a second. What doesn't come in time may never come, and then the figures go by the best that is known.
  */
 import type { Ms } from '../diary/types';
-import { longAgo } from '../foundation/time/age';
+import { isOlderThan } from '../foundation/time/age';
 import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
 
@@ -32,9 +32,9 @@ interface Patience {
 export function isWorthWaiting(name: string, isMissing: boolean, { most = LONGEST, refused }: Patience = {}): boolean {
   const now = Date.now();
   const last = waits.get(name);
-  const { began, since } = last && !longAgo(last.seen, SLEPT) ? last : { began: now, since: now };
+  const { began, since } = last && !isOlderThan(last.seen, SLEPT) ? last : { began: now, since: now };
   if (isMissing) waits.set(name, { began, since, seen: now });
   else waits.delete(name);
   const patience = refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most;
-  return isMissing && !longAgo(began, LONGEST) && !longAgo(since, patience);
+  return isMissing && !isOlderThan(began, LONGEST) && !isOlderThan(since, patience);
 }

@@ -7,7 +7,7 @@ import { editorPage } from './library/editor/page';
 import { listPage } from './library/list-page';
 import { taskSheet } from './library/task-sheet';
 import { video } from './library/video';
-import { chosen, closed, editor, open } from './library/ways';
+import { chosen, closed, editor, open } from './library/navigation';
 import { host, pic } from './markdown/addresses';
 import { md } from './markdown/blocks';
 import { inline } from './markdown/inline';

@@ -9,7 +9,7 @@ import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { i18n } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
-import { html, put } from '../foundation/text/markup';
+import { html, setInnerHtml } from '../foundation/text/markup';
 import { pieces } from './pieces';
 import { openSample } from './samples';
 import { flip, seg, chips } from '../foundation/ui/choices';
@@ -38,7 +38,7 @@ const view = document.getElementById('view');
 function draw(): void {
   const { skin, theme } = root.dataset;
   if (!view) return;
-  put(
+  setInnerHtml(
     view,
     html`<header class="k-head"><h1 class="title">Набор деталей</h1>
     ${chips(

@@ -5,14 +5,14 @@ import { applyOp } from './ledger/apply';
 import type { Book } from './document/book';
 import { copyState } from './document/book';
 import { bookOf } from './fixture';
-import { anyHistory, IDS, TODAY } from './histories';
+import { anyHistory, IDS, TODAY } from './any-history-fixture';
 import { firstAssetDay, flowsSince, heldOnAnyDay, intraday, stateAt, stateBefore } from './ledger/ledger';
 import { NO_MARKET } from './rates/market-now';
 import { assetRows, soldRows } from './figures/rows';
 import { composition } from './figures/structure';
 import { liveView } from './days/live';
 import { lastClosed } from './days/periods';
-import { pnlIn, unitsAt } from './rates/rates';
+import { pnlIn, rateOfDay } from './rates/rates';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendDay } from './days/rebuild';
 import { addDays, diffDays } from '../foundation/time/days';
@@ -145,7 +145,7 @@ describe('any history', () => {
       const book = bookOf({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
       const live = liveView(book, prices, TODAY, NO_MARKET);
-      const now = unitsAt(live, cur);
+      const now = rateOfDay(live, cur);
       // A currency's day begins with something that it can be counted from.
       if (!now || (cur !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(book, live, cur).map(({ dayAbs }) => dayAbs ?? 0));
@@ -157,10 +157,10 @@ describe('any history', () => {
     forAny((_, book) => {
       const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
       const closed = lastClosed(book);
-      const now = unitsAt(live, cur);
+      const now = rateOfDay(live, cur);
       // A currency's day begins with something that it can be counted from.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
-      const rise = (unitsAt(closed, cur) ?? now) / now;
+      const rise = (rateOfDay(closed, cur) ?? now) / now;
       const rows = [...assetRows(book, live, cur), ...soldRows(book, live, cur)];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow));

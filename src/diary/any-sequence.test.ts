@@ -6,9 +6,9 @@ import { array, assert, constantFrom, property, record } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { addDays } from '../foundation/time/days';
-import { anyChange, anyDiary, entry, openThen } from './any-change';
+import { anyChange, anyDiary, entry, openThen } from './any-change-fixture';
 import { engine } from './engine';
-import { IDS } from './histories';
+import { IDS } from './any-history-fixture';
 import { openDoc } from './opening/open';
 import type { LiveView } from './types';
 

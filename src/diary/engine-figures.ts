@@ -1,6 +1,6 @@
 /** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
 import type { Book } from './document/book';
-import { withSubject } from './opening/with-subject';
+import { bindFirstArgument } from './opening/bind-first-argument';
 import {
   closeDay,
   type CloseExtra,
@@ -25,23 +25,23 @@ import {
   setFiatCfg,
   setFxLive,
 } from './document/currencies';
-import { countedMoney } from './document/quote-money';
+import { allFiatCodes } from './document/quote-money';
 import { applyImport, type ImportResult } from './opening/import';
 import { liveView, trackLive } from './days/live';
 import { offerSeen } from './days/seen';
-import { heardSoFar, keepHeard } from './rates/heard';
+import { allExchangerQuotes, archiveQuotes } from './rates/exchanger-history';
 import { isTv } from './document/assets';
 import { assetEx, exHoldings, mk, primaryEx } from './days/exchange-holdings';
 import { marketNow } from './rates/market-now';
-import { openBook, openDoc, rebuild, show } from './opening/open';
+import { openBook, openDoc, rebuild, replaceOpenBook } from './opening/open';
 import { allViews, lastClosed, rangeViews, view, views } from './days/periods';
 import { ratesThen } from './rates/before';
-import { type DayRates, inCur, pnlIn, retIn, unitsAt } from './rates/rates';
+import { type DayRates, inCur, pnlIn, retIn, rateOfDay } from './rates/rates';
 import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/now';
 import { mwr, stats } from './figures/returns';
 import { assetRows, soldRows, sortRows } from './figures/rows';
 import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
-import { goneWith } from './figures/gone-stake';
+import { findEmptyingOperation } from './figures/gone-stake';
 import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
 import type { Journal } from './staking/counted';
 import { stakePlan } from './staking/plan';
@@ -55,7 +55,7 @@ import {
   stakeSnap,
 } from './staking/schedule';
 import { allocation, composition } from './figures/structure';
-import { removal, shortfallsWith } from './figures/other-history';
+import { removal, shortfallsWith } from './figures/what-if';
 import type { Settings } from './settings';
 import type { Asset, Day, DayView, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
@@ -79,7 +79,7 @@ const staking = {
   stakeSnap,
   stakePlan: (one: Stake, until: Day = dayNow()) => stakePlan(one, until),
   stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, dayNow())),
-  ...withSubject(() => openBook().index, {
+  ...bindFirstArgument(() => openBook().index, {
     stakes,
     stake,
     stakeChanges: ({ doc }: Journal) => stakeChanges(doc),
@@ -88,7 +88,7 @@ const staking = {
     stakeJournal: (journal: Journal) => stakeJournal(journal, Date.now()),
     stakedQty: (journal: Journal, asset: string) => stakedQty(journal, asset, dayNow()),
   }),
-  stakeGoneWith: (one: Stake) => goneWith(openBook(), one),
+  stakeGoneWith: (one: Stake) => findEmptyingOperation(openBook(), one),
   saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
     const stored = putStake(openBook().index, one, Date.now());
     rebuild();
@@ -104,7 +104,7 @@ const rates = {
   isCode,
   isFiat,
   retIn,
-  ...withSubject(settings, {
+  ...bindFirstArgument(settings, {
     curList,
     curCodes,
     ownCur,
@@ -113,12 +113,12 @@ const rates = {
     fxLive,
     setFxLive,
     fxSrc,
-    heardSoFar,
-    keepHeard: (of: Settings) => keepHeard(of, dayNow()),
+    heardSoFar: allExchangerQuotes,
+    keepHeard: (of: Settings) => archiveQuotes(of, dayNow()),
   }),
   /** All money that the diary counts in: what it is shown in, and what its assets are quoted in. */
-  fiatCodes: (): string[] => countedMoney(openDoc()),
-  ...withSubject(openBook, {
+  fiatCodes: (): string[] => allFiatCodes(openDoc()),
+  ...bindFirstArgument(openBook, {
     rate: (book: Book, code?: string | null) => rate(book, code, marketNow()),
     fxNow: (book: Book) => fxNow(book, marketNow()),
     fxBuyNow: (book: Book) => rateBuy(book, 'RUB'),
@@ -127,7 +127,7 @@ const rates = {
     ratesBuyNow,
     ratesThen,
   }),
-  unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => unitsAt(of, code, cost, now),
+  unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => rateOfDay(of, code, cost, now),
   inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
   pnlIn: (of: DayView | null, code?: string | null) => pnlIn(of, code, now),
 };
@@ -135,7 +135,7 @@ const rates = {
 const days = {
   isTv,
   mk,
-  ...withSubject(openBook, {
+  ...bindFirstArgument(openBook, {
     liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
     /** Answers whether past days count anew: something that they hold has got its first price. */
     trackLive(book: Book, live: LiveView, prices: PriceTable): boolean {
@@ -157,7 +157,7 @@ const days = {
   }),
   closeDay(day: Day, closes: ToldCloses, extra: CloseExtra = {}): boolean {
     const closed = closeDay(openBook(), day, closes, extra, marketNow(), dayNow());
-    if (closed) show(closed);
+    if (closed) replaceOpenBook(closed);
     return closed !== null;
   },
   /** Answers whether any closed day knows more now. */
@@ -187,7 +187,7 @@ const days = {
 const results = {
   sortRows,
   saleResult,
-  ...withSubject(openBook, {
+  ...bindFirstArgument(openBook, {
     views,
     view,
     lastClosed,

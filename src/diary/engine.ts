@@ -13,11 +13,11 @@ import {
   isStablecoin,
   missingBuiltins,
   STABLECOINS,
-  wakeHeld,
+  unarchiveHeldAssets,
 } from './document/assets';
 import { deriveAlloc, makeBaseline } from './ledger/baseline';
 import type { Book } from './document/book';
-import { withSubject } from './opening/with-subject';
+import { bindFirstArgument } from './opening/bind-first-argument';
 import {
   catAlias,
   catColor,
@@ -74,7 +74,7 @@ const prices = () => QZ.app?.prices ?? {};
 function afterChange(derive: () => void): void {
   const before = qtyNow(openBook());
   derive();
-  wakeHeld(openDoc(), before, qtyNow(openBook()));
+  unarchiveHeldAssets(openDoc(), before, qtyNow(openBook()));
 }
 
 /** For whoever changed the journal, and perhaps more than that, without the functions below. */
@@ -151,7 +151,7 @@ export const engine = {
   opMoment,
   ...journal,
   ...figures,
-  ...withSubject(openDoc, {
+  ...bindFirstArgument(openDoc, {
     asset,
     activeAssets,
     addAsset,
@@ -172,7 +172,7 @@ export const engine = {
     opAffectsHistory,
     inflowEdits,
   }),
-  ...withSubject(openBook, {
+  ...bindFirstArgument(openBook, {
     ...operations,
     qtyNow,
     allocNow,

@@ -1,4 +1,4 @@
-import type { BankRate, Day, FiatConfig, Heard, OfficialRate } from './types';
+import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } from './types';
 
 /** The rates of the moment, and what went wrong with them: every device hears its own. */
 export interface RatesOfNow {
@@ -32,7 +32,7 @@ export interface Settings extends RatesOfNow {
   fxBestMin: number;
   fiats: Record<string, FiatConfig>;
   /** What the exchangers said on days that are over (`rates/heard.ts`). */
-  heard?: Heard;
+  heard?: ExchangerQuotesByDay;
   /** What a dollar cost on days before the first closed one on which something was done, by day and currency (`rates/before.ts`). */
   ratesBefore?: Record<Day, Record<string, RateBefore>>;
   quotes: unknown[] | null;

@@ -247,7 +247,7 @@ export interface DayRecord {
 }
 
 /** Units that exchangers asked for a dollar, and those that they took for one. */
-export interface HeardRate {
+export interface ExchangerQuote {
   rate: number;
   buy?: number;
   /** What the market paid at that moment; or which moment it was, where nobody told that. */
@@ -258,7 +258,7 @@ export interface HeardRate {
 }
 
 /** By day and currency. */
-export type Heard = Record<Day, Record<string, HeardRate>>;
+export type ExchangerQuotesByDay = Record<Day, Record<string, ExchangerQuote>>;
 
 export interface LiveRecord {
   d: Day;

@@ -4,7 +4,7 @@ import { stateBefore } from '../diary/ledger/ledger';
 import { momentOf } from '../diary/document/moments';
 import { categoriesAt } from '../diary/document/roles';
 import type { Diary, Op } from '../diary/types';
-import type { Draft, Ground } from './draft/draft';
+import type { Draft, OperationContext } from './draft/draft';
 import { fillIn } from './draft/fill-in';
 import { happensAt } from './draft/moment';
 
@@ -43,12 +43,15 @@ export interface Meeting {
 }
 
 /** What an operation meets; `typed` says when it happens. */
-export function groundFor(typed: Draft, { doc = holdings(), catsOn = true, edited, now = NOW }: Meeting = {}): Ground {
+export function groundFor(
+  typed: Draft,
+  { doc = holdings(), catsOn = true, edited, now = NOW }: Meeting = {},
+): OperationContext {
   const { d, time } = typed;
   const at = happensAt({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
   const price = (id: string): number | null =>
     id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null);
-  const ground: Ground = {
+  const ground: OperationContext = {
     doc,
     catsOn,
     now,

@@ -21,7 +21,7 @@ import { deleteCategory } from './removal/delete-category';
 import { moveAsset } from './removal/move-asset';
 import { removeFromCat } from './removal/remove-from-category';
 import { cardShow, tradeCardData, tradeCardResult } from './trade-card/data';
-import { shareImage } from './trade-card/hand-over';
+import { shareImage } from './trade-card/share-image';
 import { tradeCardCanvas } from './trade-card/open-card';
 import { tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card/pictures';
 import { tradeCard } from './trade-card/sheet';

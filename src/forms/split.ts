@@ -1,9 +1,9 @@
 /** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
 import { midnightPrice } from '../app/days/midnight-prices';
-import { keyOf } from '../app/days/over-midnight';
-import { boughtBefore, isInOwnUnits, unitsOn } from '../app/days/split-units';
+import { shareCandlesKey } from '../app/days/fetch-midnight-prices';
+import { boughtBefore, isUnadjustedPrice, splitFactorSinceDay } from '../app/days/split-units';
 import { sumpf } from '../app/sumpf';
-import { kept } from '../diary/document/per-revision';
+import { memoized } from '../diary/document/memoized';
 import { engine } from '../diary/engine';
 import { DUST } from '../diary/ledger/allocation';
 import { heldByMembers } from '../diary/ledger/ledger';
@@ -11,11 +11,11 @@ import { openBook } from '../diary/opening/open';
 import type { Asset, Day, NewOp, Op } from '../diary/types';
 import { T } from '../foundation/i18n';
 import { addDays, dayStartMs } from '../foundation/time/days';
-import { isSplit } from '../market/archive/units';
+import { isSplit } from '../market/archive/splits';
 import { candles } from '../market/candles';
 import { tv } from '../market/shares/tv';
 import type { Split } from '../market/types';
-import { isLinked } from './by-hand';
+import { isLinked } from './manual-entry';
 
 /** Brokers pay for the rest of a share that can't be split. */
 const REST = 1;
@@ -53,7 +53,7 @@ function countsOldUnits(asset: Asset, splits: readonly Split[], before: Day, pf:
   ] as const;
   for (const [price, day] of known) {
     const now = price ? worthNow(asset, day) : null;
-    if (price && now) return isInOwnUnits(price, now, unitsOn(splits, day));
+    if (price && now) return isUnadjustedPrice(price, now, splitFactorSinceDay(splits, day));
   }
   return false;
 }
@@ -72,14 +72,14 @@ function isPutRight({ id }: Asset, d: Day, came: number, of: string): boolean {
 /** By portfolio: those of a sum may have put a split in or not, each for itself. */
 function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
   return sumpf.isSum()
-    ? kept(openBook(), `who held ${id} on ${day}`, () => heldByMembers(openBook(), id, day))
+    ? memoized(openBook(), `who held ${id} on ${day}`, () => heldByMembers(openBook(), id, day))
     : new Map([['', engine.qtyForDay(day)?.[id] ?? 0]]);
 }
 
 /** The splits of a share that its holding doesn't know of, the earliest first: each next one splits what the others have made. */
 export function missedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isLinked()) return [];
-  const splits = candles.splits(keyOf(asset));
+  const splits = candles.splits(shareCandlesKey(asset));
   const came = new Map<string, number>();
   return splits.filter(isSplit).flatMap(([t, ratio]) => {
     const d = new Date(t).toISOString().slice(0, 10);

@@ -9,7 +9,7 @@ export function madeAt(id: string): number {
 }
 
 /** What went wrong, in its own words. */
-export function reasonOf(error: unknown): string {
+export function errorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 

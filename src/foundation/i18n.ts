@@ -1,4 +1,4 @@
-import { agreeing, nounFor } from './text/russian-counts';
+import { agreeing, nounFor } from './text/russian-plurals';
 import { hash, inContext } from './text/text-key';
 import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './text/languages';
 import { html, type Markup, type Part } from './text/markup';
@@ -36,7 +36,7 @@ export function T(phrase: string, values?: Values): string {
 }
 
 /** The phrase for a Russian word of two meanings: Russian shows the word, the others translate what is meant here. */
-export function inSense(word: string, meant: string): string {
+export function disambiguate(word: string, meant: string): string {
   return state.lang === 'ru' ? word : meant;
 }
 
@@ -44,7 +44,7 @@ export function inSense(word: string, meant: string): string {
  * The noun that stands beside a figure. The other languages write all its forms, in the order of one, two and five of a
  * thing: "operacja|operacje|operacji".
  */
-export function nounBeside(count: number, noun: string): string {
+export function pluralForm(count: number, noun: string): string {
   if (state.lang === 'ru') return nounFor(count, noun);
   const forms = translate(noun).split('|');
   const form = new Intl.PluralRules(LOCALE[state.lang]).select(count);

@@ -37,7 +37,7 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
  * The first index from `from` on, and before `to`, at which `holds` is no longer true; `to` when it always is.
  * Halves the way at each step, so it must not become true again.
  */
-export function firstWithout(from: number, to: number, holds: (index: number) => boolean): number {
+export function binarySearch(from: number, to: number, holds: (index: number) => boolean): number {
   let low = from;
   let high = to;
   while (low < high) {

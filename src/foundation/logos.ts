@@ -1,5 +1,5 @@
 import { companyLogo, isStockToken, stockOf } from './pictures/companies';
-import { longAgo } from './time/age';
+import { isOlderThan } from './time/age';
 import { WEEK } from './time/durations';
 import { T } from './i18n';
 import {
@@ -107,7 +107,7 @@ function err(image: HTMLImageElement): void {
 }
 
 function needsSearch(asset: LogoAsset): boolean {
-  if (asset.logo || asset.kind === 'manual' || !longAgo(asset.logoTried, WEEK)) return false;
+  if (asset.logo || asset.kind === 'manual' || !isOlderThan(asset.logoTried, WEEK)) return false;
   if (asset.source === 'tv' || asset.tv) return true;
   return isStockToken(asset.ticker) && !companyLogo(asset.ticker?.slice(0, -2) ?? '');
 }

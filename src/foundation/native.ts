@@ -1,4 +1,4 @@
-import { reasonOf } from './helpers';
+import { errorMessage } from './helpers';
 import { QZ } from './qz';
 
 /** How every asynchronous host operation ends: 1 done, 0 cancelled or nothing to do, below 0 failed (the reason in `text`). */
@@ -61,7 +61,7 @@ function begin(operation: string, args: readonly unknown[]): Promise<BridgeResul
       invoke(operation, [id, ...args]);
     } catch (error) {
       pending.delete(id);
-      finish({ status: -1, text: reasonOf(error) });
+      finish({ status: -1, text: errorMessage(error) });
     }
   });
 }

@@ -1,14 +1,22 @@
 /** The network: every request for market data and to the app's own server chooses its way here. */
-import { resting } from './time/age';
+import { isCoolingDown } from './time/age';
 import { HOUR, MINUTE } from './time/durations';
 import { T } from './i18n';
 import { native } from './native';
 import type { FailureCode } from './network/failure-codes';
-import { forgetNetwork, forgetRests, hostOf, isSilent, route, unreached, type Way } from './network/route';
-import { forgetCrowds, isServerCrowded } from './network/server-turns';
+import {
+  forgetNetwork,
+  resetCooldowns,
+  hostOf,
+  isUnreachable,
+  route,
+  markUnreachable,
+  type Way,
+} from './network/route';
+import { resetRateLimits, isThrottledByServer } from './network/rate-limits';
 import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
-import { at } from './untrusted';
+import { valueAtPath } from './untrusted';
 
 export interface GetOptions {
   /** The relay asks the source anew instead of answering from its store of a few seconds. */
@@ -82,11 +90,11 @@ async function inTurn(ways: Record<Way, Send>, first: Way, firstMs: number, ms: 
 
 /** A source that no way reaches is asked again after a pause that grows. */
 async function routed(out: Outgoing, ms: number, directFirst = false): Promise<NetResult> {
-  if (globalThis.navigator?.onLine === false || isSilent(out.url)) throw new Error(T('Нет соединения'));
+  if (globalThis.navigator?.onLine === false || isUnreachable(out.url)) throw new Error(T('Нет соединения'));
   try {
     return await byBestWay(out, ms, directFirst);
   } catch (error) {
-    if (!out.turnedAway) unreached(out.url);
+    if (!out.turnedAway) markUnreachable(out.url);
     if (out.turnedAway !== 'at once') throw error;
     out.waits = true;
     return relay(out, ms).catch(() => {
@@ -99,14 +107,14 @@ async function byBestWay(out: Outgoing, ms: number, directFirst: boolean): Promi
   if (!route.relayable(out.url)) return direct(out, ms);
   const host = hostOf(out.url);
   const now = Date.now();
-  const directRests = resting(route.directDown.get(host), HOUR);
+  const directRests = isCoolingDown(route.directDown.get(host), HOUR);
   out.waits = directRests || route.mode() === 'server';
   const ways = { server: (limit: number) => relay(out, limit), direct: (limit: number) => direct(out, limit) };
   if (route.mode() === 'server') return relay(out, ms);
   if (directFirst) return inTurn(ways, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
 
   const relayRests =
-    [route.relayDownUntil, route.hostSkip.get(host)].some((until) => resting(until, 5 * MINUTE)) ||
+    [route.relayDownUntil, route.hostSkip.get(host)].some((until) => isCoolingDown(until, 5 * MINUTE)) ||
     route.pausedUntil > now;
   if (relayRests && !directRests) return inTurn(ways, 'direct', ms, ms);
   // Only a native host reaches the sources without a browser's limits.
@@ -143,11 +151,11 @@ function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'r
     throw new Error(`${T('Некорректный ответ сервера')} (${answer.status})`);
   }
   if (answer.status < 400) return body;
-  const message = at(body, messageKey) || at(body, 'message') || `HTTP ${answer.status}`;
+  const message = valueAtPath(body, messageKey) || valueAtPath(body, 'message') || `HTTP ${answer.status}`;
   const error: AnswerError = new Error(String(message));
   error.status = answer.status;
   error.body = body;
-  for (const key of more) Object.assign(error, { [key]: at(body, key) });
+  for (const key of more) Object.assign(error, { [key]: valueAtPath(body, key) });
   throw error;
 }
 
@@ -176,7 +184,7 @@ function changed(why = ''): void {
     () => {
       net.online = globalThis.navigator?.onLine !== false;
       forgetNetwork();
-      forgetCrowds();
+      resetRateLimits();
       QZ.emit('net:changed', why);
     },
     (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700,
@@ -184,20 +192,20 @@ function changed(why = ''): void {
 }
 
 /** The app's server is the page's only way, and has more to answer than it can. */
-const isCrowded = (): boolean => !native.available && isServerCrowded();
+const isCrowded = (): boolean => !native.available && isThrottledByServer();
 
 export const net = { online: true, route, get, request, requestJson, json, changed, isCrowded };
 
 globalThis.addEventListener?.('online', () => {
   net.online = true;
-  forgetRests();
+  resetCooldowns();
   QZ.emit('net:online');
 });
 // The app's server answers again, or somebody has come back to look.
 QZ.on('server:conn', (connected) => {
-  if (connected) forgetRests();
+  if (connected) resetCooldowns();
 });
-QZ.on('win:resume', forgetRests);
+QZ.on('win:resume', resetCooldowns);
 globalThis.addEventListener?.('offline', () => {
   net.online = false;
   QZ.emit('net:offline');

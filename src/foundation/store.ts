@@ -7,32 +7,32 @@ import { bigNames, clearBig, dropAllBig, loadBig, saveBig } from './storage/big'
 import { followOthers } from './storage/browser-tabs';
 import { openCaches } from './storage/caches';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/files';
-import { here } from './storage/here';
-import { leads } from './storage/lead';
+import { tabStorage } from './storage/tab-storage';
+import { isLeaderTab } from './storage/leader-tab';
 import { askToPersist } from './storage/persistence';
 import { diary } from './storage/ports';
 import { isSealed } from './storage/sealed';
 
-const { saves } = here;
+const { saves } = tabStorage;
 
 let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
   followOthers((name) => diary().get() && QZ.emit('aux:changed', name));
   askBeforeLeaving(() => saves.areRefused());
-  return Promise.all([openCaches(), here.open()]);
+  return Promise.all([openCaches(), tabStorage.open()]);
 }
 
 /** To be awaited before anything is read: the browser's storage is ready, or a host has given the diary's file. */
 async function open(): Promise<void> {
-  await (opening ??= native.available ? here.open() : openBrowser());
+  await (opening ??= native.available ? tabStorage.open() : openBrowser());
 }
 
 export const store = {
   open,
   /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
-  leads,
-  load: () => here.load(),
+  leads: isLeaderTab,
+  load: () => tabStorage.load(),
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
   saveNow: () => saves.saveNow(),
   /** The app leaves the screen: whatever happens to the page now, all that is new is written. */
@@ -45,12 +45,12 @@ export const store = {
     return saves.written();
   },
   isKept: () => saves.isKept(),
-  savedAt: () => here.savedAt(),
-  keepDamaged: (partly?: boolean) => here.keepDamaged(partly),
-  putAuxAside: (name: string) => here.putAside(name),
+  savedAt: () => tabStorage.savedAt(),
+  keepDamaged: (partly?: boolean) => tabStorage.keepDamaged(partly),
+  putAuxAside: (name: string) => tabStorage.putAside(name),
   /** Deletes every diary, with all that was kept of it, and answers whether it is really gone. */
   async clear() {
-    const gone = await Promise.all([here.clear(), dropAllBig()]);
+    const gone = await Promise.all([tabStorage.clear(), dropAllBig()]);
     return gone.every(Boolean);
   },
   loadAux,

@@ -9,11 +9,11 @@ import { langMenu } from './ui/menus/language-menu';
 import { loading } from './ui/loading';
 import { menu } from './ui/menus/menus';
 import { QZ } from './qz';
-import { renew } from './ui/renew';
+import { renew } from './ui/reconcile-html';
 import { watchNumberFields } from './ui/number-readings';
 import { watchScroll } from './ui/motion/scroll-marks';
 import { watchSelects } from './ui/menus/selects';
-import { watchSecondPresses } from './ui/second-press';
+import { guardDoubleClicks } from './ui/double-click-guard';
 import { draggable } from './ui/sheets/drag';
 import { primaryOf, watchSheetKeys } from './ui/sheets/keys';
 import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
@@ -83,7 +83,7 @@ if (typeof document !== 'undefined') {
   document.documentElement.classList.toggle('low-gpu', lowGpu);
   skLive(9000);
   for (const watch of [
-    watchSecondPresses,
+    guardDoubleClicks,
     watchSheetKeys,
     watchScroll,
     watchSelects,

@@ -35,7 +35,7 @@ export function positiveOrNull(value: unknown): number | null {
 }
 
 /** A value inside an answer; undefined where the path ends early. */
-export function at(answer: unknown, ...path: (string | number)[]): unknown {
+export function valueAtPath(answer: unknown, ...path: (string | number)[]): unknown {
   let value = answer;
   for (const step of path) {
     if (typeof value !== 'object' || value === null || !Object.hasOwn(value, step)) return undefined;

@@ -16,7 +16,7 @@ import {
   parseIso,
   dayNow,
 } from './time/days';
-import { clamp, deepCopy, pad, reasonOf, round, signClass, uid } from './helpers';
+import { clamp, deepCopy, pad, errorMessage, round, signClass, uid } from './helpers';
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './text/markup';
@@ -30,7 +30,7 @@ export const util = {
   esc,
   uid,
   isRecord,
-  reasonOf,
+  reasonOf: errorMessage,
   deepCopy,
   round,
   clamp,

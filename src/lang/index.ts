@@ -1,7 +1,7 @@
 /** Dictionaries: English and Chinese at once, a further language's file (`po/de.po`, `po/uk.po` …) when it is chosen. */
 import { i18n } from '../foundation/i18n';
-import { fetchLetters } from '../foundation/text/faces';
-import { atMost } from '../foundation/time/waiting';
+import { loadFontsFor } from '../foundation/text/fonts';
+import { waitAtMost } from '../foundation/time/waiting';
 import './en';
 import chinese from './po/zh.po';
 
@@ -22,6 +22,6 @@ i18n.readFile = async (code) => {
   const answer = await fetch(address);
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const texts = (await answer.json()) as Record<string, string>;
-  await atMost(LETTERS_MS, fetchLetters(Object.values(texts)));
+  await waitAtMost(LETTERS_MS, loadFontsFor(Object.values(texts)));
   return texts;
 };

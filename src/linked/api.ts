@@ -2,14 +2,14 @@
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';
 import type { ApiLink, Asset, Diary } from '../diary/types';
-import { isLocked, refuseByHand } from '../forms/by-hand';
+import { isLocked, refuseManualEntry } from '../forms/manual-entry';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { bnErr, HOSTS } from './binance/get';
 import { market, pairs, QUOTES, usd } from './binance/pairs';
 import { avgCost } from './binance/trades';
 import { assetFor } from './history/account';
-import { recat } from './history/recat';
+import { recategorize } from './history/recategorize';
 import { short } from './link/chains';
 import { EPS, STABLE, USD_LIKE } from './link/coins';
 import { ex, EXCHANGES, exLabel, exName, isWallet, keyed, linkName, pfLabel, RETIRED, retired } from './link/exchanges';
@@ -17,7 +17,7 @@ import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './
 import type { Holding } from './link/types';
 import { okxErr } from './okx/get';
 import { SPAN } from './okx/history';
-import { tradeAnswer } from './orders/answer';
+import { tradeAnswer } from './orders/trade-result';
 import { earnList, openOrders } from './orders/lists';
 import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
 import { auto, EVERY, start, stop } from './sync/auto';
@@ -74,9 +74,9 @@ export const api = {
     const doc = engine.get();
     return doc ? assetFor(doc, of, holding) : null;
   },
-  recat: (db: Diary | null | undefined = engine.get()): number => recat(db),
+  recat: (db: Diary | null | undefined = engine.get()): number => recategorize(db),
   locked: isLocked,
-  refuse: refuseByHand,
+  refuse: refuseManualEntry,
   handsOffText,
 };
 

@@ -2,7 +2,7 @@
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { type LinkReport, reportOf } from './report/link-report';
-import { memory } from './report/memory';
+import { reportState } from './report/report-state';
 import { report } from './report/report';
 import type { VaultKey } from './vault/keys';
 
@@ -34,7 +34,7 @@ export const apiLinks = {
   onResume,
   soon,
   report,
-  linkOf: (key: VaultKey): Promise<LinkReport> => reportOf(key, memory().dev),
+  linkOf: (key: VaultKey): Promise<LinkReport> => reportOf(key, reportState().dev),
 };
 
 QZ.apiLinks = apiLinks;

@@ -4,7 +4,7 @@ import { bookOf } from '../diary/fixture';
 import type { ApiLink, Diary } from '../diary/types';
 import { DAY } from '../foundation/time/durations';
 import { hold } from './link/coins';
-import type { AccountMove, Answer, Ask, Holding, Snapshot, Trade } from './link/types';
+import type { AccountMove, ExchangeResponse, SignedFetch, Holding, Snapshot, Trade } from './link/types';
 
 /** Noon of the account's nth day. */
 export const day = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
@@ -55,7 +55,7 @@ export class Status {
 /** Replies by the end of the path; a `Status` is answered as it is, an error is thrown. */
 export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: unknown) => unknown = (body) => body) {
   const asked: string[] = [];
-  const ask: Ask = async ({ path: full, query = '' }): Promise<Answer> => {
+  const ask: SignedFetch = async ({ path: full, query = '' }): Promise<ExchangeResponse> => {
     const [path = '', own = query] = full.split('?');
     asked.push(`${path}?${own}`);
     const reply = Object.entries(replies).find(([end]) => path.endsWith(end))?.[1];

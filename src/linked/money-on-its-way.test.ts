@@ -15,7 +15,7 @@ import { snapshot as readBinance } from './binance/snapshot';
 import { day, exchange, ledgerOf, linked, type LinkedDiary, okx, type Reply } from './fixture';
 import { applySnapshot } from './history/apply';
 import { mixed, needsHistory, readsFrom } from './link/link';
-import type { Ask, Snapshot } from './link/types';
+import type { SignedFetch, Snapshot } from './link/types';
 import { snapshot as readOkx } from './okx/history';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100 };
@@ -106,7 +106,7 @@ class Account {
     return refused ? failed : this.now < ends + HOUR ? credited : done;
   }
 
-  private asOkx(): Ask {
+  private asOkx(): SignedFetch {
     const move = (event: Event) => ({
       ccy: event.coin,
       amt: event.units,
@@ -138,7 +138,7 @@ class Account {
     }).ask;
   }
 
-  private asBinance(): Ask {
+  private asBinance(): SignedFetch {
     const trades = this.listed('trade', ({ id, ts, units }) => ({
       id,
       time: ts,

@@ -10,7 +10,7 @@ import { day, exchange, ledgerOf, linked, type LinkedDiary, okx, type Reply } fr
 import { applySnapshot } from './history/apply';
 import { LinkError } from './link/errors';
 import { mixed, needsHistory, readsFrom } from './link/link';
-import type { Ask } from './link/types';
+import type { SignedFetch } from './link/types';
 import { snapshot as readOkx } from './okx/history';
 
 const PAIRS = [
@@ -61,7 +61,7 @@ class Account {
     this.moves.push({ id: this.made, ts: this.now, coin, amount, fee });
   }
 
-  asOkx(): Ask {
+  asOkx(): SignedFetch {
     const moves =
       (sign: number): Reply =>
       () =>
@@ -97,7 +97,7 @@ class Account {
     }).ask;
   }
 
-  asBinance(): Ask {
+  asBinance(): SignedFetch {
     const moves =
       (sign: number): Reply =>
       () =>
@@ -137,7 +137,8 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const { api: link } = doc;
   const answer = link.ex === 'okx' ? account.asOkx() : account.asBinance();
   let asked = 0;
-  const ask: Ask = (request) => (asked++ === failing ? Promise.reject(new LinkError('', 'timeout')) : answer(request));
+  const ask: SignedFetch = (request) =>
+    asked++ === failing ? Promise.reject(new LinkError('', 'timeout')) : answer(request);
   const deep = history || needsHistory(link) || mixed(doc, link);
   const at = ++account.now;
   const reading =

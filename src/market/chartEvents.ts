@@ -1,5 +1,5 @@
 /** Real market events for a chart: big trades and liquidations. */
-import { longAgo } from '../foundation/time/age';
+import { isOlderThan } from '../foundation/time/age';
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { bubbles, buckets, dots } from './events/buckets';
@@ -42,7 +42,7 @@ const answers = new Map<string, { at: number; answer: Promise<unknown> }>();
 /** Studies ask on their own schedule; within a few seconds they share one answer. */
 function memo<Answer>(name: string, ask: () => Promise<Answer>): Promise<Answer> {
   const known = answers.get(name);
-  if (known && !longAgo(known.at, TTL)) return known.answer as Promise<Answer>;
+  if (known && !isOlderThan(known.at, TTL)) return known.answer as Promise<Answer>;
   if (answers.size > MOST_ANSWERS) answers.clear();
   const answer = ask();
   answers.set(name, { at: Date.now(), answer });

@@ -3,7 +3,7 @@ import { QZ } from '../foundation/qz';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats } from './documents/etf-flows';
 import { fng, fngColor, fngKept, fngName } from './documents/fear-and-greed';
-import { fetchList, fetchOne, kept } from './documents/kept';
+import { fetchList, fetchOne, kept } from './documents/document-cache';
 import { countdown, fM, fQty, fT, fUsd } from './documents/texts';
 import { cleanTop, parseCg, parseCmc, top, topFind } from './documents/top-coins';
 

@@ -2,13 +2,13 @@
 import { state } from '../app/state';
 import { QZ } from '../foundation/qz';
 import { textOr } from '../foundation/untrusted';
-import { kept } from './kept';
+import { deviceRecord } from './device-record';
 import { dueNote } from './release-notes/choice';
 import { latest, note, NOTES } from './release-notes/notes';
 import { full, show } from './release-notes/sheets';
 import { cmp } from './update/versions';
 
-const record = kept('qz-whatsnew', ({ seen }) => ({ seen: textOr(seen) }));
+const record = deviceRecord('qz-whatsnew', ({ seen }) => ({ seen: textOr(seen) }));
 
 /** At the start; answers whether the notes opened. To a new user everything is new, so they get none. */
 function maybe(newUser = false): boolean {

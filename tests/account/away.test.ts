@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { anotherDevice, newAccount, type SignedIn } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { sheet } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
@@ -13,7 +13,13 @@ const place = () => ({ address: inject('address'), dataDir: inject('dataDir') })
 
 function device({ token, user, key }: SignedIn, width = 1440): Promise<Page> {
   const storage = { 'qz-aux-qz-account': { token, user, key } };
-  return open({ storage, width, globals: { QZ_CLOUD_DELAY_MS: 50 }, reducedMotion: true, expected: /ERR_|status of/ });
+  return openInBrowser({
+    storage,
+    width,
+    globals: { QZ_CLOUD_DELAY_MS: 50 },
+    reducedMotion: true,
+    expected: /ERR_|status of/,
+  });
 }
 
 /** This page hears that bitcoin costs a tenth. */
@@ -115,7 +121,7 @@ test('a new phone takes the diary unasked, and a wallet that it deletes stays aw
   });
   await inStep(desk);
 
-  const phone = await open({ width: 390, reducedMotion: true, expected: /ERR_|status of/ });
+  const phone = await openInBrowser({ width: 390, reducedMotion: true, expected: /ERR_|status of/ });
   const outcome = await phone.evaluate(
     async ({ token, user, key }) => {
       await QZ.app.setLanguage('en');

@@ -4,25 +4,25 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { anotherDevice, newAccount, randomMail } from '../accounts';
-import { open } from '../browser';
-import { holdMarket } from '../still-market';
-import { deposit, device, holds, inStep, place, signIn } from './devices';
+import { openInBrowser } from '../browser';
+import { freezePrices } from '../still-market';
+import { deposit, device, holds, waitUntilSynced, place, signIn } from './devices';
 import { PASSWORD, press, register, sheet, tells } from './sign-in-steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 /** Finished days close by themselves, and each closing is a change that goes to the account too. */
 async function daysClosed(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.engine.missingDays().length === 0);
-  await holdMarket(page);
+  await freezePrices(page);
 }
 
 test('entries travel, both sides’ are merged whichever portfolio is open, and only what was deleted goes from both', async () => {
   const account = await newAccount(place());
   const desk = await device(account);
   await deposit(desk, 'a');
-  await inStep(desk);
+  await waitUntilSynced(desk);
   const phone = await device(await anotherDevice(place(), account), { width: 390 });
   await holds(phone, 'a');
 
@@ -31,25 +31,25 @@ test('entries travel, both sides’ are merged whichever portfolio is open, and 
   await desk.evaluate(() => QZ.pf.create('Второй'));
   await deposit(desk, 'c');
   await desk.evaluate(() => QZ.pf.create('Общий', { sum: QZ.pf.list().map(({ id }) => id) }));
-  await inStep(desk);
+  await waitUntilSynced(desk);
   await phone.context().setOffline(false);
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
   await daysClosed(phone);
-  await inStep(desk, phone);
+  await waitUntilSynced(desk, phone);
   expect(await desk.evaluate(() => [QZ.sumpf.isSum(), QZ.engine.get()?.ops.length])).toEqual([true, 3]);
   expect(await phone.evaluate(() => QZ.pf.current())).toBe('main');
 
   await phone.evaluate(() => QZ.app.go('set-about'));
   await phone.click('[data-s="wipe"]');
   await press(phone, 'Удалить');
-  await said(phone, 'Данные удалены');
+  await waitForToast(phone, 'Данные удалены');
   await phone.reload();
   await tells(phone, 'операций: 3 · портфелей: 3');
   await press(phone, 'Опубликовать данные устройства');
   await tells(phone, 'Из аккаунта и со всех ваших устройств исчезнет всё');
   await press(phone, 'Отмена');
   await press(phone, 'Использовать данные аккаунта');
-  await said(phone, 'Данные восстановлены из аккаунта');
+  await waitForToast(phone, 'Данные восстановлены из аккаунта');
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
 
   await phone.evaluate(() => QZ.pf.menu(QZ.pf.list().find(({ name }) => name === 'Второй')?.id ?? ''));
@@ -63,12 +63,12 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   const account = await newAccount(place());
   const [desk, phone] = await Promise.all([
     device(account),
-    open({ width: 390, path: '#settings', reducedMotion: true, expected: /status of (401|429)|ERR_/ }),
+    openInBrowser({ width: 390, path: '#settings', reducedMotion: true, expected: /status of (401|429)|ERR_/ }),
   ]);
   await deposit(desk, 'desk');
   await deposit(phone, 'phone');
   await daysClosed(desk);
-  await inStep(desk);
+  await waitUntilSynced(desk);
   // No question opens behind the splash.
   await phone.waitForSelector('#splash', { state: 'detached' });
   const asked = await phone.evaluate(
@@ -95,7 +95,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   await phone.context().setOffline(false);
   await tells(phone, 'На этом устройстве');
   await press(phone, 'Опубликовать данные устройства');
-  await said(phone, 'Данные устройства сохранены в аккаунт');
+  await waitForToast(phone, 'Данные устройства сохранены в аккаунт');
   await holds(desk, 'phone');
   await desk.evaluate(() => QZ.app.go('set-account'));
   await desk.click('[data-acc="recoveries"]');
@@ -104,7 +104,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
 
   await phone.click('[data-acc="logout"]');
   await sheet(phone).locator('.btn.primary').click();
-  await said(phone, 'Вы вышли из аккаунта');
+  await waitForToast(phone, 'Вы вышли из аккаунта');
   const kept = await phone.evaluate(async () => {
     const names = await QZ.store.bigNames('qz-cloud-');
     return JSON.stringify(await Promise.all(names.map((name) => QZ.store.loadBig(name))));
@@ -120,15 +120,15 @@ test('a device that was signed out from elsewhere says so, and the next sign-in 
   await deposit(desk, 'a');
   await register(desk, mail, dataDir);
   expect(await signIn(phone, mail)).toBe('restored');
-  await inStep(desk, phone);
+  await waitUntilSynced(desk, phone);
 
   const next = `${PASSWORD}0`;
   await desk.evaluate(([current, wanted]) => QZ.server.changePassword(current, wanted), [PASSWORD, next] as const);
-  await said(phone, 'Дневник больше не сохраняется в аккаунт');
+  await waitForToast(phone, 'Дневник больше не сохраняется в аккаунт');
   await phone.locator('[data-signedout]').waitFor();
   await deposit(phone, 'b');
   await deposit(desk, 'c');
-  await inStep(desk);
+  await waitUntilSynced(desk);
   expect(await signIn(phone, mail, next)).toBe('none');
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
   expect(await phone.locator('[data-signedout]').count()).toBe(0);
@@ -140,7 +140,7 @@ test('a copy with a damaged portfolio never comes by itself, and chosen by hand 
   await page.evaluate(() => QZ.pf.create('Второй'));
   await deposit(page, 'a');
   await page.evaluate(() => QZ.pf.create('Третий'));
-  await inStep(page);
+  await waitUntilSynced(page);
   await page.evaluate(async (key) => {
     const { obj, rev } = await QZ.cloud.download();
     const damaged = obj.portfolios?.find(({ db }) => db.ops.length > 0);
@@ -153,7 +153,7 @@ test('a copy with a damaged portfolio never comes by itself, and chosen by hand 
   await page.click('[data-acc="restore"]');
   await sheet(page).getByText('Последняя копия').click();
   await press(page, 'Восстановить');
-  await said(page, 'Данные восстановлены из аккаунта');
+  await waitForToast(page, 'Данные восстановлены из аккаунта');
   await holds(page, 'a');
   expect(await page.evaluate(() => QZ.cloud.status().conflict)).not.toBeNull();
 });

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import type { SignedIn } from '../accounts';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 import { lastCode } from '../letters';
 import { PASSWORD } from './sign-in-steps';
 
@@ -11,11 +11,11 @@ declare const QZ: Required<Namespace>;
 
 export const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
 
-export function device(account: SignedIn | null, look: Look = {}): Promise<Page> {
+export function device(account: SignedIn | null, look: PageOptions = {}): Promise<Page> {
   const { token, user, key } = account ?? {};
   const storage = account ? { 'qz-aux-qz-account': { token, user, key } } : {};
   const globals = { QZ_CLOUD_DELAY_MS: 50, QZ_CLOUD_RETRY_MS: 300 };
-  return open({ storage, globals, reducedMotion: true, expected: /status of (401|409|429)|ERR_/, ...look });
+  return openInBrowser({ storage, globals, reducedMotion: true, expected: /status of (401|409|429)|ERR_/, ...look });
 }
 
 export async function deposit(page: Page, note: string): Promise<void> {
@@ -56,7 +56,7 @@ function restsAt(page: Page): Promise<number | null> {
   });
 }
 
-export async function inStep(...pages: Page[]): Promise<void> {
+export async function waitUntilSynced(...pages: Page[]): Promise<void> {
   const agree = async (): Promise<boolean> => {
     const revs = [...(await Promise.all(pages.map(restsAt))), ...(await Promise.all(pages.map(restsAt)))];
     return revs.every((rev) => rev && rev === revs[0]);

@@ -3,18 +3,18 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
 import { lastCode, letters } from '../letters';
 import { PASSWORD, press, register, sheet, tells, type } from './sign-in-steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 const isLocked = (page: Page): Promise<boolean> => page.evaluate(() => QZ.lock.isLocked());
 
 test('a PIN closes the app to pointer and keys, and the account’s password removes it', async () => {
-  const page = await open({ path: '#set-security', reducedMotion: true });
+  const page = await openInBrowser({ path: '#set-security', reducedMotion: true });
   const mail = randomMail();
   await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
   await page.evaluate((given) => QZ.server.register(...given), [
@@ -32,7 +32,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
     await tells(page, asked);
     await page.keyboard.type(pin);
   }
-  await said(page, 'Код для входа включён');
+  await waitForToast(page, 'Код для входа включён');
 
   await page.reload();
   await page.waitForSelector('.lock-screen');
@@ -65,7 +65,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await page.getByText('Забыли код?').click();
   await sheet(page).locator('input').fill(PASSWORD);
   await page.keyboard.press('Enter');
-  await said(page, 'Код входа отключён');
+  await waitForToast(page, 'Код входа отключён');
   expect(await page.evaluate(() => [QZ.lock.on(), QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([
     false,
     false,
@@ -76,20 +76,20 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
 test('after a sign-out from elsewhere the account’s password still removes a forgotten PIN', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
   const quiet = { reducedMotion: true, expected: /status of 40[13]/ };
-  const [desk, phone] = await Promise.all([open(quiet), open({ ...quiet, width: 390 })]);
+  const [desk, phone] = await Promise.all([openInBrowser(quiet), openInBrowser({ ...quiet, width: 390 })]);
   await register(desk, mail, dataDir);
   await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD] as const);
   await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD, lastCode(dataDir, mail)] as const);
   await phone.evaluate(() => QZ.cloud.afterSignIn());
   await desk.evaluate(() => QZ.server.endOtherSessions());
-  await said(phone, 'Дневник больше не сохраняется в аккаунт');
+  await waitForToast(phone, 'Дневник больше не сохраняется в аккаунт');
 
   await phone.evaluate(() => QZ.lock.setup());
   for (const asked of ['Придумайте код', 'Повторите код']) {
     await tells(phone, asked);
     await phone.keyboard.type('2580');
   }
-  await said(phone, 'Код для входа включён');
+  await waitForToast(phone, 'Код для входа включён');
   await phone.evaluate(() => QZ.lock.lockNow());
   await phone.getByText('Забыли код?').click();
   await type(phone, { pw: PASSWORD });
@@ -97,12 +97,12 @@ test('after a sign-out from elsewhere the account’s password still removes a f
   await tells(phone, 'Код из письма');
   await type(phone, { code: lastCode(dataDir, mail) });
   await phone.keyboard.press('Enter');
-  await said(phone, 'Код входа отключён');
+  await waitForToast(phone, 'Код входа отключён');
   expect(await phone.evaluate(() => [QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([false, true]);
 });
 
 test('a message with a picture waits out a lost connection and a restart', async () => {
-  const page = await open({ width: 390, path: '#set-about', reducedMotion: true, expected: /ERR_/ });
+  const page = await openInBrowser({ width: 390, path: '#set-about', reducedMotion: true, expected: /ERR_/ });
   const words = `Не открывается график ${randomMail()}`;
   await page.click('[data-s="support"]');
   await sheet(page).locator('textarea').fill(words);
@@ -112,7 +112,7 @@ test('a message with a picture waits out a lost connection and a restart', async
 
   await page.route('**/support/tickets', (route) => route.abort(), { times: 1 });
   await press(page, 'Отправить');
-  await said(page, 'Сообщение сохранено');
+  await waitForToast(page, 'Сообщение сохранено');
   const [sent] = await Promise.all([page.waitForRequest('**/support/tickets'), page.reload()]);
   expect(sent.postDataJSON()).toMatchObject({ topic: 'question', text: words, images: [{ w: 390 }] });
   await expect.poll(() => letters(inject('dataDir')).filter(({ text }) => text.includes(words))).toHaveLength(1);

@@ -2,10 +2,10 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { ownServer } from '../settings/steps';
 import { providerOf, tells } from './sign-in-steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -15,7 +15,7 @@ test('a provider’s link starts the app and signs in, its alerts reach the serv
   await newAccount(place, mail);
   const look = { host: 'android', width: 390, reducedMotion: true, path: '#set-security' } as const;
   // What was asked just before the sign-out is refused after it.
-  const page = await open({ ...place, ...look, expected: /status of 401/ });
+  const page = await openInBrowser({ ...place, ...look, expected: /status of 401/ });
   const url = await page.evaluate(async () => {
     const asset = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', kind: 'market' })?.id;
     QZ.alerts.saveRule('high', { type: 'price', asset, cond: 'above', value: 9e9, repeat: 'once' });
@@ -41,7 +41,7 @@ test('a provider’s link starts the app and signs in, its alerts reach the serv
   }, link);
   const sent = page.waitForResponse('**/v1/alerts');
   await page.reload();
-  await said(page, `Вы вошли: ${mail}`);
+  await waitForToast(page, `Вы вошли: ${mail}`);
   const answer = await sent;
   expect([answer.status(), answer.request().postDataJSON().rules]).toMatchObject([
     200,

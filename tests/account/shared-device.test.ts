@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
 import { fileDialog } from '../file-dialog';
-import { said } from '../toasts';
-import { deposit, device, holds, inStep, place, signIn } from './devices';
+import { waitForToast } from '../toasts';
+import { deposit, device, holds, waitUntilSynced, place, signIn } from './devices';
 import { press, register, sheet, tells } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
@@ -26,7 +26,7 @@ async function restoreFile(page: Page, text: string): Promise<void> {
   const dialog = await fileDialog(page, () => page.evaluate(() => void QZ.forms.restoreBackup?.()));
   await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer: Buffer.from(text) });
   await press(page, 'Восстановить');
-  await said(page, 'Данные восстановлены');
+  await waitForToast(page, 'Данные восстановлены');
 }
 
 test('what somebody deletes or restores on a signed-out device isn’t done to its owner’s account unasked', async () => {
@@ -38,7 +38,7 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   await deposit(tablet, 'b');
   await register(tablet, mail, dataDir);
   expect(await signIn(phone, mail)).toBe('restored');
-  await inStep(tablet, phone);
+  await waitUntilSynced(tablet, phone);
 
   // Entries are joined, whether they were made before or after. Neither a sum nor a portfolio created since takes any along.
   await tablet.context().setOffline(true);
@@ -49,9 +49,9 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Общий', { sum: ['main'] }) ?? ''));
   await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Проба') ?? ''));
   await deposit(phone, 'e');
-  await inStep(phone);
+  await waitUntilSynced(phone);
   expect(await signIn(tablet, mail)).toBe('none');
-  await inStep(tablet, phone);
+  await waitUntilSynced(tablet, phone);
   await holds(phone, 'a,b,c,d,e');
 
   // What was entered a moment ago still goes up.
@@ -66,14 +66,14 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   await holds(tablet, 'own');
   expect(await signIn(tablet, mail)).toBe('ask');
   await press(tablet, 'Использовать данные аккаунта');
-  await said(tablet, 'Данные восстановлены из аккаунта');
+  await waitForToast(tablet, 'Данные восстановлены из аккаунта');
   await holds(tablet, 'a,b,c,d,e,f');
 
   await signOut(tablet);
   await restoreFile(tablet, lastMonths);
   await holds(tablet, 'a');
   expect(await signIn(tablet, mail)).toBe('ask');
-  await inStep(phone);
+  await waitUntilSynced(phone);
   await holds(phone, 'a,b,c,d,e,f');
 });
 
@@ -93,14 +93,14 @@ test('alerts that somebody has left on a device without a diary don’t come int
   await setAlert(tablet, 1);
   await register(tablet, hers, dataDir);
   await setAlert(tablet, 2);
-  await inStep(tablet);
+  await waitUntilSynced(tablet);
   await signOut(tablet);
 
   await setAlert(tablet, 3);
   await register(tablet, his, dataDir);
   expect(await alerts(tablet)).toEqual([3]);
   await setAlert(tablet, 4);
-  await inStep(tablet);
+  await waitUntilSynced(tablet);
   expect(await signIn(phone, his)).toBe('restored');
   expect(await alerts(phone)).toEqual([3, 4]);
   // Something else changes while the server is still answering the sign-out.
@@ -117,12 +117,12 @@ test('alerts that somebody has left on a device without a diary don’t come int
   expect(await signIn(tablet, hers)).toBe('restored');
   expect(await alerts(tablet)).toEqual([1, 2]);
   await deposit(tablet, 'a');
-  await inStep(tablet);
+  await waitUntilSynced(tablet);
   await signOut(tablet);
   await tablet.evaluate(() => QZ.pf.create('Чужой') && QZ.pf.remove('main'));
   await setAlert(tablet, 5);
   expect(await signIn(tablet, his)).toBe('restored');
-  await inStep(tablet, phone);
+  await waitUntilSynced(tablet, phone);
   expect(await alerts(phone)).toEqual([3, 4, 5]);
 });
 

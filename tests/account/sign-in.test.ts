@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { lastCode } from '../letters';
 import { ownServer } from '../settings/steps';
 import {
@@ -18,7 +18,7 @@ import {
   throughProvider,
   type,
 } from './sign-in-steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -40,15 +40,15 @@ async function signUp(page: Page, mail: string, dataDir: string): Promise<void> 
   await page.keyboard.press('Enter');
   await tells(page, 'напечатано в терминале');
   await type(page, { code: lastCode(dataDir, mail) });
-  await said(page, `Аккаунт ${mail} создан`);
+  await waitForToast(page, `Аккаунт ${mail} создан`);
 }
 
 test('a diary follows its owner to another device, behind a letter and an authenticator, and outlives a reset', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
   const [desk, phone, third] = await Promise.all([
-    open({ ...CALM, path: '#set-security' }),
-    open({ ...CALM, width: 390, firstStart: true }),
-    open({ ...CALM, width: 390, path: '#settings' }),
+    openInBrowser({ ...CALM, path: '#set-security' }),
+    openInBrowser({ ...CALM, width: 390, firstStart: true }),
+    openInBrowser({ ...CALM, width: 390, path: '#settings' }),
   ]);
   await writeNote(desk, 'Первый взнос');
   await desk.click('[data-secacc]');
@@ -70,7 +70,7 @@ test('a diary follows its owner to another device, behind a letter and an authen
   await type(phone, { code: lastCode(dataDir, mail) });
   // The code of this half minute is used up.
   await type(phone, { totp: authenticator.generate({ timestamp: Date.now() + 30_000 }) });
-  await said(phone, 'Данные восстановлены из аккаунта');
+  await waitForToast(phone, 'Данные восстановлены из аккаунта');
   await phone.locator('.setup').waitFor({ state: 'detached' });
   expect(await notes(phone)).toEqual(['Первый взнос']);
 
@@ -91,7 +91,7 @@ test('a diary follows its owner to another device, behind a letter and an authen
   await press(third, 'Сменить пароль и войти');
   await type(third, { totp: recovery });
   await press(third, 'Сменить пароль и войти');
-  await said(third, 'Данные восстановлены из аккаунта');
+  await waitForToast(third, 'Данные восстановлены из аккаунта');
   expect([await notes(third), await third.evaluate(() => QZ.ui.sheetOpen())]).toEqual([['Первый взнос'], false]);
   await desk.locator('[data-secacc]').waitFor();
 });
@@ -100,15 +100,15 @@ test('a provider makes the account; once the server has no key, only the passwor
   const mail = randomMail();
   const { address } = await ownServer({}, { providers: await providerOf(mail) });
   const [first, second] = await Promise.all([
-    open({ ...CALM, address, width: 390, path: '#set-security' }),
-    open({ ...CALM, address, width: 390, firstStart: true }),
+    openInBrowser({ ...CALM, address, width: 390, path: '#set-security' }),
+    openInBrowser({ ...CALM, address, width: 390, firstStart: true }),
   ]);
   await writeNote(first, 'Под замком');
   await first.click('[data-secacc]');
   await throughProvider(first);
   await type(first, { pw: PASSWORD, pw2: PASSWORD });
   await press(first, 'Создать аккаунт');
-  await said(first, 'данные сохранены в аккаунт');
+  await waitForToast(first, 'данные сохранены в аккаунт');
   await first.click('[data-sece2e]');
   await type(first, { pw: PASSWORD });
   await press(first, 'Включить');
@@ -126,7 +126,7 @@ test('a provider makes the account; once the server has no key, only the passwor
   expect(await signedIn(second)).toBe(false);
   await type(second, { pw: PASSWORD });
   await press(second, 'Войти');
-  await said(second, 'Данные восстановлены из аккаунта');
+  await waitForToast(second, 'Данные восстановлены из аккаунта');
   expect(await notes(second)).toEqual(['Под замком']);
 
   await first.evaluate((pw) => QZ.server.deleteAccount(pw), PASSWORD);
@@ -138,13 +138,13 @@ test('a provider makes the account; once the server has no key, only the passwor
   await tells(first, 'Введите пароль аккаунта');
   await type(first, { pw: PASSWORD });
   await press(first, 'Войти');
-  await said(first, 'Аккаунт восстановлен');
+  await waitForToast(first, 'Аккаунт восстановлен');
 });
 
 test('address and password change, a deleted account comes back, and its admin gets in during a maintenance', async () => {
   const [mail, next, pw] = [randomMail(), randomMail(), 'новый пароль 8'];
   const { address, dataDir, edit } = await ownServer({}, { admins: [next] });
-  const page = await open({ ...CALM, address, width: 390, path: '#settings' });
+  const page = await openInBrowser({ ...CALM, address, width: 390, path: '#settings' });
   await register(page, mail, dataDir);
 
   await page.click('[data-grp="account"]');
@@ -154,17 +154,17 @@ test('address and password change, a deleted account comes back, and its admin g
   await tells(page, 'Код отправлен');
   await type(page, { code: lastCode(dataDir, next), pw: PASSWORD });
   await press(page, 'Сменить почту');
-  await said(page, `Почта аккаунта: ${next}`);
+  await waitForToast(page, `Почта аккаунта: ${next}`);
 
   await page.getByRole('button', { name: 'Сменить пароль' }).click();
   await type(page, { current: PASSWORD, pw, pw2: pw });
   await press(page, 'Сменить пароль');
-  await said(page, 'Пароль изменён');
+  await waitForToast(page, 'Пароль изменён');
 
   await page.getByRole('button', { name: 'Удалить аккаунт' }).click();
   await type(page, { pw });
   await press(page, 'Удалить аккаунт');
-  await said(page, 'Аккаунт будет удалён');
+  await waitForToast(page, 'Аккаунт будет удалён');
 
   edit({ maintenance: { on: true, text: 'До обеда' } });
   await expect.poll(() => page.evaluate(() => QZ.notice.check().then(QZ.notice.down))).toBe(true);
@@ -186,7 +186,7 @@ test('address and password change, a deleted account comes back, and its admin g
   await page.evaluate(() => QZ.app.go('set-account'));
   await page.getByRole('button', { name: 'Выйти на всех устройствах' }).click();
   await press(page, 'Выйти везде');
-  await said(page, 'Вы вышли только здесь');
+  await waitForToast(page, 'Вы вышли только здесь');
 
   // A diary with something to keep is mostly that of a newcomer, but this device knows the account.
   await page.evaluate(() => {
@@ -200,7 +200,7 @@ test('address and password change, a deleted account comes back, and its admin g
 
 test('whoever asks for a letter again types the code of the first; a double press doesn’t agree to lose a copy', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
-  const page = await open({ ...CALM, width: 390 });
+  const page = await openInBrowser({ ...CALM, width: 390 });
   await register(page, mail, dataDir);
   await page.evaluate((pw) => QZ.server.setE2E(true, pw).then(QZ.server.signOut), PASSWORD);
   await page.evaluate((email) => void QZ.forms.resetSheet?.({ email }), mail);
@@ -219,5 +219,5 @@ test('whoever asks for a letter again types the code of the first; a double pres
   });
   expect(label).toBe('Удалить копию и сменить пароль');
   await press(page, 'Удалить копию и сменить пароль');
-  await said(page, 'Пароль изменён');
+  await waitForToast(page, 'Пароль изменён');
 });

@@ -5,7 +5,7 @@ import { gap } from '../../src/charts/drawings/geometry/segments';
 import type { Drawing } from '../../src/charts/drawings/tools/drawing';
 import type { Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
@@ -37,8 +37,14 @@ async function painted(page: Page, tf: string): Promise<void> {
   }, tf);
 }
 
-async function withChart(look: Look = {}): Promise<Page> {
-  const page = await open({ width: 1000, height: 800, ...look, reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+async function withChart(look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({
+    width: 1000,
+    height: 800,
+    ...look,
+    reducedMotion: true,
+    globals: { QZ_LOW_GPU: true },
+  });
   await page.waitForSelector('#splash', { state: 'detached' });
   await showChart(page);
   return page;

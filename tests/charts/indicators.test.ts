@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Settings } from '../../src/diary/settings';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
@@ -20,8 +20,14 @@ async function showChart(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.chartkit.active()?.chart.layout);
 }
 
-async function withStudies(ids: string[], look: Look = {}): Promise<Page> {
-  const page = await open({ width: 1000, height: 700, ...look, reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+async function withStudies(ids: string[], look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({
+    width: 1000,
+    height: 700,
+    ...look,
+    reducedMotion: true,
+    globals: { QZ_LOW_GPU: true },
+  });
   await page.evaluate((ids) => QZ.chartkit.setStudies(ids), ids);
   await showChart(page);
   return page;

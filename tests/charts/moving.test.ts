@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Chart, Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
@@ -44,7 +44,7 @@ async function drag(page: Page, from: Point, dx: number, dy: number): Promise<vo
 }
 
 test('a mouse pans, zooms, scales, measures and picks', async () => {
-  const page = await open({ globals: { QZ_LOW_GPU: true } });
+  const page = await openInBrowser({ globals: { QZ_LOW_GPU: true } });
   const middle = await showChart(page);
   const opened = await view(page);
 
@@ -80,7 +80,7 @@ test('a mouse pans, zooms, scales, measures and picks', async () => {
 });
 
 test('the crosshair repaints no candle and leaves no trace', async () => {
-  const page = await open({ globals: { QZ_LOW_GPU: true } });
+  const page = await openInBrowser({ globals: { QZ_LOW_GPU: true } });
   const middle = await showChart(page);
   const picture = (): Promise<string> => page.evaluate(() => chart.canvas.toDataURL());
   const bare = await page.evaluate(async () => {
@@ -97,7 +97,7 @@ test('the crosshair repaints no candle and leaves no trace', async () => {
 });
 
 test('fingers tap, pan, pinch and measure, and a swipe upwards scrolls the page', async () => {
-  const page = await open({ width: 390, height: 844, globals: { QZ_LOW_GPU: true } });
+  const page = await openInBrowser({ width: 390, height: 844, globals: { QZ_LOW_GPU: true } });
   const { x, y } = await showChart(page);
   const fingers = await page.context().newCDPSession(page);
   const at = (...offsets: number[]): Point[] => offsets.map((dx) => ({ x: x + dx, y }));

@@ -2,12 +2,12 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-async function holding(look: Look = {}): Promise<Page> {
-  const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true }, ...look });
+async function holding(look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({ reducedMotion: true, globals: { QZ_LOW_GPU: true }, ...look });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {
     const { app, engine, util } = QZ;
@@ -70,7 +70,7 @@ test("a quote's chart knows the diary, turns to one exchange, and brings older c
 });
 
 test('the official rate has its line', async () => {
-  const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+  const page = await openInBrowser({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'cbr', sym: 'USD', name: '' }));
   await expect
     .poll(() => page.locator('.chart-legend-tv').allInnerTexts())

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { press } from '../account/sign-in-steps';
 import { ownServer } from '../settings/steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 import { atDesk, candlesShown } from '../workspace/steps';
 import { deviceOf, type Member, member, visit } from './feed-steps';
 
@@ -90,7 +90,7 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
   await page.evaluate(() => QZ.profile.editSheet());
   await page.waitForSelector('.sheet [name=about], .sheet textarea');
   await press(page, 'Сохранить');
-  await said(page, 'Профиль сохранён');
+  await waitForToast(page, 'Профиль сохранён');
   await same();
 
   await page.evaluate(() => QZ.app.go('overview'));
@@ -116,7 +116,7 @@ test('whoever deletes a reply goes on with the next one', async () => {
   const top = (await reply(15).boundingBox())?.y ?? 0;
   await press(page, 'Удалить ответ');
   await press(page, 'Удалить');
-  await said(page, 'Ответ удалён');
+  await waitForToast(page, 'Ответ удалён');
   // What it may have asked for is answered by now.
   await page.evaluate((post) => QZ.server.comments('community', post), id);
   await expect.poll(async () => (await reply(16).boundingBox())?.y).toBeCloseTo(top, -1);

@@ -2,7 +2,7 @@
 import type { Locator, Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount, type Place, type SignedIn } from '../accounts';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
@@ -26,14 +26,14 @@ export async function member(place: Place, nick: string, mail?: string): Promise
   return { ...account, user: { ...account.user, nick }, ask, list };
 }
 
-export function deviceOf({ address }: Place, who: Member | null): Look {
+export function deviceOf({ address }: Place, who: Member | null): PageOptions {
   const storage = who ? { 'qz-aux-qz-account': { token: who.token, user: who.user, key: who.key } } : {};
   return { address, storage, reducedMotion: true, expected: /status of (40[1349]|500)|ERR_/ };
 }
 
 /** On the members' feed. Starting there, and in a phone's window, spares most of the painting. */
-export async function visit(place: Place, who: Member | null, look: Look = {}): Promise<Page> {
-  const page = await open({ ...deviceOf(place, who), width: 390, height: 700, path: '#voice', ...look });
+export async function visit(place: Place, who: Member | null, look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({ ...deviceOf(place, who), width: 390, height: 700, path: '#voice', ...look });
   await page.click('[data-vtab="community"]');
   await page.locator('.v-post').first().waitFor();
   // Until the server has said what it takes, a post is offered without pictures.

@@ -10,7 +10,7 @@ import { ownServer } from '../settings/steps';
 import { atDesk, candlesShown } from '../workspace/steps';
 import { card, deviceOf, holdBack, type Member, member, replies, visit } from './feed-steps';
 import { phonePhoto } from './photo';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -87,7 +87,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   for (const nick of ['Clara', 'Denis'])
     await (await member(place, nick)).ask(`/voice/community/${id}/report`, { reason: 'spam' });
   await report(reader, 'Мой первый пост');
-  await said(reader, 'Жалоба отправлена — запись скрыта до проверки');
+  await waitForToast(reader, 'Жалоба отправлена — запись скрыта до проверки');
   expect(await post.count()).toBe(0);
 
   moderate('restore', id);
@@ -99,7 +99,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await writer.click('[data-vrreply]');
   await writer.keyboard.type('Спасибо');
   await press(writer, 'Отправить');
-  await said(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
+  await waitForToast(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
   moderate('unban', 'Anna');
   // It waits with whom it answers.
   await press(writer, 'Закрыть');
@@ -211,7 +211,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await page.keyboard.type('раз');
   await press(page, 'Отправить');
   end('lost');
-  await said(page, 'Нет связи с сервером приложения');
+  await waitForToast(page, 'Нет связи с сервером приложения');
   end = await holdBack(page, 'POST', /comments$/);
   await press(page, 'Отправить');
   await field.focus();
@@ -236,7 +236,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await page.click('[data-vrmenu]');
   await press(page, 'Удалить ответ');
   await press(page, 'Удалить');
-  await said(page, 'Ответ удалён');
+  await waitForToast(page, 'Ответ удалён');
   await expect.poll(() => replies(page)).toEqual(['три']);
 
   // One that arrived though its answer was lost has come with the others, and leaves the field to the next one.
@@ -244,7 +244,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   end = await holdBack(page, 'POST', /comments$/);
   await press(page, 'Отправить');
   end('lost');
-  await said(page, 'Нет связи с сервером приложения');
+  await waitForToast(page, 'Нет связи с сервером приложения');
   await page.evaluate(() => QZ.server.signOut());
   await page.waitForSelector('[data-vracc]');
   await signInAgain(page, anna);

@@ -3,11 +3,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount, randomMail } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
 import { ownServer } from '../settings/steps';
 import { phonePhoto } from './photo';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -33,7 +33,7 @@ async function withAdmin() {
   const { token, user, key } = await newAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
   const storage = { 'qz-aux-qz-account': { token, user, key } };
-  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_| 40[149] | 503 / });
+  const admin = await openInBrowser({ ...look, width: 1100, storage, expected: /ERR_| 40[149] | 503 / });
   return { look, admin, place };
 }
 
@@ -77,7 +77,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   await admin.evaluate(() =>
     QZ.lib.save(null, { title: 'Комиссии', body: 'Текст', cover: '/v1/media/gone', status: 'published' }),
   );
-  const guest = await open({ ...look, width: 390, expected: /ERR_| 404 / });
+  const guest = await openInBrowser({ ...look, width: 390, expected: /ERR_| 404 / });
   await guest.locator('.lib-card', { hasText: 'Комиссии' }).waitFor();
   await guest.waitForSelector('.lib-cover', { state: 'detached' });
   const card = guest.locator('.lib-card', { hasText: HOSTILE });
@@ -190,7 +190,7 @@ test('a save makes one article, replaces nobody’s text without a question and 
     { times: 1 },
   );
   await admin.click('[data-libsave]');
-  await said(admin, 'Нет связи с сервером приложения');
+  await waitForToast(admin, 'Нет связи с сервером приложения');
   await text.fill('Больше текста');
   await admin.click('[data-libsave]');
   await admin.waitForSelector('.lib-article');
@@ -287,7 +287,7 @@ test('a restart of the server in the middle of a video only holds it up, and wha
 
   // Away for longer: the writer is told, chooses the file again, and only the rest of it goes.
   const longer = Buffer.concat([VIDEO, Buffer.from('longer')]);
-  const told = said(admin, 'Нет связи с сервером приложения');
+  const told = waitForToast(admin, 'Нет связи с сервером приложения');
   offsets.length = 0;
   meanwhile = async () => offsets.length === 2 && goDown(() => told);
   await pick(admin, 'libvideo', longer);

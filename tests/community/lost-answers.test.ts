@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { press } from '../account/sign-in-steps';
 import { ownServer } from '../settings/steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 import { card, holdBack, member, visit } from './feed-steps';
 
 const own = (page: Page) => page.locator('#view .v-post:has-text("Vera") .v-text').allTextContents();
@@ -59,7 +59,7 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   await expect.poll(async () => (await boris.list('/voice/community'))[0]?.text).toBe('Четвёртый');
   let mend = await cut(page);
   end('lost');
-  await said(page, 'Нет связи с сервером приложения');
+  await waitForToast(page, 'Нет связи с сервером приложения');
   await close();
   await page.click('[data-vcompose]');
   expect(await field.inputValue()).toBe('Четвёртый');
@@ -68,14 +68,14 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   const [fourth] = await boris.list('/voice/community');
   await boris.ask(`/voice/community/${fourth?.id}/comments`, { text: 'Верно' });
   await page.click('[data-vcompose]');
-  await said(page, 'Опубликовано: Четвёртый');
+  await waitForToast(page, 'Опубликовано: Четвёртый');
   expect(await field.inputValue()).toBe('');
 
   // It never arrived, and is corrected.
   mend = await cut(page);
   await field.fill('Пятый, с ашибкой');
   await publish();
-  await said(page, 'Нет связи с сервером приложения');
+  await waitForToast(page, 'Нет связи с сервером приложения');
   await mend();
   await field.fill('Пятый, без ошибки');
   await publish();
@@ -93,7 +93,7 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   await mend();
   await field.fill('Седьмой');
   await publish();
-  await said(page, 'Опубликовано: Шестой');
+  await waitForToast(page, 'Опубликовано: Шестой');
   expect(await field.inputValue()).toBe('Седьмой');
   await publish();
   await closed();

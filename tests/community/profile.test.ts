@@ -5,10 +5,10 @@ import { admin } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
 import { press, sheet, tells, type } from '../account/sign-in-steps';
 import { newAccount } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
 import { phonePhoto } from './photo';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -18,7 +18,7 @@ async function choosePhoto(page: Page): Promise<void> {
   const buffer = await phonePhoto(page);
   const dialog = await fileDialog(page, () => press(page, 'Выбрать фото'));
   await dialog.setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
-  await said(page, 'Фото обновлено');
+  await waitForToast(page, 'Фото обновлено');
 }
 
 function earn(page: Page, qty: number): Promise<unknown> {
@@ -35,8 +35,8 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   const { token, user, key } = await newAccount({ address: inject('address'), dataDir });
   const storage = { 'qz-aux-qz-account': { token, user, key } };
   const [owner, guest] = await Promise.all([
-    open({ width: 390, reducedMotion: true, storage, path: '#settings' }),
-    open({ width: 390, reducedMotion: true }),
+    openInBrowser({ width: 390, reducedMotion: true, storage, path: '#settings' }),
+    openInBrowser({ width: 390, reducedMotion: true }),
   ]);
   async function look(): Promise<string> {
     await guest.evaluate((id) => void QZ.profile.viewSheet(id), user.id);
@@ -49,7 +49,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   await type(owner, { nick: 'Ida_Faces', about: HOSTILE });
   await choosePhoto(owner);
   await sheet(owner).getByRole('button', { name: 'Пузыри' }).click();
-  await said(owner, 'Откроется на звании «Креветка» — ещё 30 рейтинга');
+  await waitForToast(owner, 'Откроется на звании «Креветка» — ещё 30 рейтинга');
   for (const choice of ['Росток · Новичок', 'Неон', 'Добавить']) await press(owner, choice);
   await sheet(owner).locator('[data-favpick="ETH"]').click();
   await press(owner, 'Готово');
@@ -57,7 +57,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   await press(owner, 'Сохранить');
   await tells(owner, 'Имя «Ida_Faces»');
   await press(owner, 'Сохранить');
-  await said(owner, 'Профиль создан: Ida_Faces');
+  await waitForToast(owner, 'Профиль создан: Ida_Faces');
 
   expect(await look()).toContain(HOSTILE);
   const card = sheet(guest);
@@ -91,7 +91,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
 
   await sheet(owner).getByRole('switch').click();
   await press(owner, 'Сохранить');
-  await said(owner, 'Профиль сохранён');
+  await waitForToast(owner, 'Профиль сохранён');
   const last = await look();
   expect([last.includes('Размер депозита'), last.includes('запрещено писать')]).toEqual([false, true]);
 

@@ -2,8 +2,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -11,7 +11,7 @@ const USUAL = ['value', 'stats', 'pnl', 'inflow', 'cum', 'cats', 'perf', 'mtf', 
 
 /** Cash alone, so that no price moves a figure: 1,000 $ sixty days ago, 500 $ and an income of 30 $ yesterday. */
 async function analytics(width: number): Promise<Page> {
-  const page = await open({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
+  const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {
     const { app, engine, util } = QZ;
@@ -54,12 +54,12 @@ test('each card has a period and a currency of its own, and a correction changes
   await page.locator('[data-add]').click();
   const form = page.getByRole('dialog', { name: 'Поправка притока' });
   await form.getByRole('button', { name: 'Сохранить' }).click();
-  await said(page, 'Укажите сумму');
+  await waitForToast(page, 'Укажите сумму');
   await form.getByRole('textbox', { name: 'Сумма' }).fill('-120,5');
   await form.getByRole('button', { name: 'Сохранить' }).click();
   await says(page.locator('.an-total')).toContain('−120,50 $');
   await says(inflow).toContain('Пришло +1 000,00 $ Выведено −120,50 $');
-  await said(page, 'Приток исправлен');
+  await waitForToast(page, 'Приток исправлен');
 
   await page.reload();
   await says(inflow).toContain('Приток за период +879,50 $');

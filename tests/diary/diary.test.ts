@@ -6,13 +6,13 @@ import { newDb } from '../../src/diary/document/document';
 import type { Op } from '../../src/diary/types';
 import { addDays } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open as openApp } from '../browser';
-import { holdMarket } from '../still-market';
+import { type PageOptions, openInBrowser as openApp } from '../browser';
+import { freezePrices } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
 /** Without frosted glass, which costs a browser without a graphics chip seconds. */
-function open(look: Look): Promise<Page> {
+function open(look: PageOptions): Promise<Page> {
   return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
 }
 
@@ -110,7 +110,7 @@ const COINS = stored([
 test('a tick without news writes nothing, one with news keeps what a finger may be on', async () => {
   const page = await open({ storage: COINS });
   await asset(page, 'BTC').scrollIntoViewIfNeeded();
-  await holdMarket(page);
+  await freezePrices(page);
   const [written, same, text] = await page.evaluate(async () => {
     const { app } = QZ;
     const view = document.querySelector('#view');

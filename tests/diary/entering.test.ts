@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
@@ -20,7 +20,7 @@ async function pressEnterTwice(page: Page): Promise<void> {
 }
 
 it('a second Enter after saving opens no empty form', async () => {
-  const page = await open({ width: 1000, path: '#operations' });
+  const page = await openInBrowser({ width: 1000, path: '#operations' });
   await page.evaluate(() => {
     QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', cat: 'BTC' });
     return QZ.app.afterDataChange();
@@ -33,7 +33,7 @@ it('a second Enter after saving opens no empty form', async () => {
 });
 
 it('a second Enter answers no question that came up meanwhile', async () => {
-  const page = await open({ width: 1000 });
+  const page = await openInBrowser({ width: 1000 });
   const [first] = await page.evaluate(async () => {
     const usdt = QZ.engine.ensureBuiltin('USDT')?.id;
     const btc = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', cat: 'BTC' }).id;
@@ -53,7 +53,7 @@ it('a second Enter answers no question that came up meanwhile', async () => {
 });
 
 it('a German deposit of "1.500" is fifteen hundred, and the form says so before it is saved', async () => {
-  const page = await open({ width: 390, height: 844 });
+  const page = await openInBrowser({ width: 390, height: 844 });
   await page.evaluate(async () => {
     QZ.app.setLanguage('de');
     await QZ.i18n.load('de');
@@ -69,7 +69,7 @@ it('a German deposit of "1.500" is fifteen hundred, and the form says so before 
 });
 
 it('an instrument that the portfolio has is bought again, and comes back from the archive', async () => {
-  const page = await open({ width: 1000 });
+  const page = await openInBrowser({ width: 1000 });
   await page.evaluate(() => {
     QZ.engine.addAsset({ id: 'ether', ticker: 'ETH', sym: 'ETHUSDT', cat: 'ETH' });
     QZ.engine.addAsset({ ticker: 'SOL', sym: 'SOL-USDT', source: 'okx', cat: 'ETH' }).archived = true;
@@ -109,7 +109,7 @@ it('an instrument that the portfolio has is bought again, and comes back from th
 });
 
 it('what was bought long ago gets its day, and its gain isn’t today’s', async () => {
-  const page = await open({ width: 1000 });
+  const page = await openInBrowser({ width: 1000 });
   await page.evaluate(() => QZ.forms.assetForm?.());
   const form = sheets(page);
   await form.getByLabel('Поиск инструмента').fill('ETH');
@@ -128,7 +128,7 @@ it('what was bought long ago gets its day, and its gain isn’t today’s', asyn
 });
 
 it('money that the coins can’t pay for comes from outside', async () => {
-  const page = await open({ width: 1000 });
+  const page = await openInBrowser({ width: 1000 });
   await page.evaluate(async () => {
     QZ.engine.ensureBuiltin('USDT');
     QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset: 'USDT', qty: 6000 });
@@ -149,7 +149,7 @@ it('money that the coins can’t pay for comes from outside', async () => {
 });
 
 it('the tour ends where it began: with the total', async () => {
-  const page = await open({ width: 390, height: 844 });
+  const page = await openInBrowser({ width: 390, height: 844 });
   await page.evaluate(() => QZ.tour.start(true));
   const next = page.locator('.tour.placed [data-tour=next]');
   while (await page.evaluate(() => QZ.tour.isOpen())) await next.click({ timeout: 3000 }).catch(() => {});

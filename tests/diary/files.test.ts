@@ -5,9 +5,9 @@ import { expect, test } from 'vitest';
 import type { BackupObject } from '../../src/account/merge/copy';
 import { awkwardDiary, foreignRead } from '../../src/excel/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -68,12 +68,12 @@ async function agree(page: Page): Promise<string> {
 }
 
 test('a backup brings every portfolio into a fresh browser, and a bad file changes nothing', async () => {
-  const old = await open({ reducedMotion: true });
+  const old = await openInBrowser({ reducedMotion: true });
   await fill(old);
   await old.evaluate(() => void Object.assign(QZ.engine.get()?.settings ?? {}, { server: { device: 'old' } }));
   await dataSheet(old);
   const { name, bytes } = await saved(old, 'Резервная копия');
-  await said(old, 'Резервная копия сохранена');
+  await waitForToast(old, 'Резервная копия сохранена');
   const copy = JSON.parse(bytes.toString()) as Required<BackupObject>;
   const before = await held(old);
   expect(name).toMatch(/^Jovimar-копия-\d{4}-\d\d-\d\d\.json$/);
@@ -82,14 +82,14 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
   expect(await old.locator('#backup-text').innerText()).toMatch(/\d\d:\d\d/);
   await old.close();
 
-  const page = await open({ reducedMotion: true });
+  const page = await openInBrowser({ reducedMotion: true });
   await page.evaluate(async () => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { setup: 'done', server: { device: 'new' } });
     await QZ.app.afterDataChange();
   });
   await pick(page, bytes, () => page.locator('#view button', { hasText: 'Восстановить копию' }).click());
   expect(await agree(page)).toMatch(/\(6 дней, 6 операций\)\. В копии ещё портфели: 1 —/);
-  await said(page, 'Данные восстановлены');
+  await waitForToast(page, 'Данные восстановлены');
   expect(await held(page)).toEqual(before);
   await page.reload();
   await page.waitForSelector('#view[data-view]');
@@ -97,12 +97,12 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
   expect(await page.evaluate(() => QZ.engine.get()?.settings.server)).toMatchObject({ device: 'new' });
 
   await pick(page, Buffer.from('{"days":[],"assets":[],"note":"\xff"}', 'latin1'));
-  await said(page, 'Файл не похож на резервную копию');
+  await waitForToast(page, 'Файл не похож на резервную копию');
   await pick(page, { ...copy, db: { ...copy.db, ops: [{ d: 'вчера', type: 'buy' }] } });
-  await said(page, 'Неверный формат резервной копии');
+  await waitForToast(page, 'Неверный формат резервной копии');
   await pick(page, { ...copy, exportedAt: 'когда-то', portfolios: copy.portfolios.map((one) => ({ ...one, db: 5 })) });
   expect(await agree(page)).toBe('Текущие данные будут заменены копией от — (6 дней, 6 операций).');
-  await said(page, 'В копии повреждены портфели: Долгосрок');
+  await waitForToast(page, 'В копии повреждены портфели: Долгосрок');
   expect(await held(page)).toEqual(before);
 
   // A file of one portfolio goes into the one that is open, whichever it was made of.
@@ -115,7 +115,7 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
 });
 
 test('in a host, a backup of an open sum comes back once the device writes it, and a lost file is named', async () => {
-  const page = await open({ host: 'android', reducedMotion: true });
+  const page = await openInBrowser({ host: 'android', reducedMotion: true });
   await fill(page);
   await page.evaluate(async () => {
     const { forms, pf, store } = QZ;
@@ -141,22 +141,22 @@ test('in a host, a backup of an open sum comes back once the device writes it, a
     return agree(page);
   };
   await restore('qz-diary.json');
-  await said(page, 'Не удалось сохранить портфель');
+  await waitForToast(page, 'Не удалось сохранить портфель');
   expect(await held(page)).toEqual(emptied);
 
   expect(await restore('')).toContain('(6 дней, 7 операций)');
-  await said(page, 'Данные восстановлены');
+  await waitForToast(page, 'Данные восстановлены');
   expect(await held(page)).toMatchObject({ open: 'Вместе', ops: { length: 7 } });
 
   await page.evaluate(() => {
     localStorage.removeItem('host:pf-main.json');
     return QZ.forms.backup?.();
   });
-  await said(page, 'Копия сохранена не полностью. Не удалось прочитать портфели: Основной');
+  await waitForToast(page, 'Копия сохранена не полностью. Не удалось прочитать портфели: Основной');
 });
 
 test('a copy from the account leaves the person where they are, and only comes while it is wanted', async () => {
-  const page = await open({ reducedMotion: true });
+  const page = await openInBrowser({ reducedMotion: true });
   await fill(page);
   const outcome = await page.evaluate(async () => {
     const { forms, engine, pf, app } = QZ;
@@ -173,23 +173,23 @@ test('a copy from the account leaves the person where they are, and only comes w
 });
 
 test('a period is chosen and saved as a workbook whose every part is sound XML', async () => {
-  const page = await open({ width: 390, reducedMotion: true, expected: /^export/ });
+  const page = await openInBrowser({ width: 390, reducedMotion: true, expected: /^export/ });
   await fill(page);
   await dataSheet(page);
   await press(page, 'Экспорт в Excel');
   const [from, to] = [page.locator('input[name=from]'), page.locator('input[name=to]')];
   await to.fill('2020-01-31');
   await press(page, 'Экспортировать');
-  await said(page, 'Проверьте даты');
+  await waitForToast(page, 'Проверьте даты');
   await from.fill('2020-01-01');
   expect(await page.locator('.export-file output').innerText()).toBe('1.Инвестиции (январь 2020).xlsx');
   await press(page, 'Экспортировать');
-  await said(page, 'Ошибка экспорта: Нет данных за выбранный период');
+  await waitForToast(page, 'Ошибка экспорта: Нет данных за выбранный период');
 
   await press(page, 'Всё время');
   await page.locator('[data-today]').click();
   const { name, bytes } = await saved(page, 'Экспортировать');
-  await said(page, `Сохранено: ${name}`);
+  await waitForToast(page, `Сохранено: ${name}`);
   const workbook = await foreignRead(new Uint8Array(bytes));
   // Two rows of headers, six closed days, the closing row.
   expect(workbook.getWorksheet('Общая динамика')?.rowCount).toBe(9);

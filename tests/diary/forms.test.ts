@@ -3,8 +3,8 @@ import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import type { OpType } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -67,14 +67,14 @@ async function addCoin(page: Page, search: string, quantity = ''): Promise<void>
 
 describe.each(SIZES)('on $width pixels', (size) => {
   it('a first purchase, its asset included', async () => {
-    const page = await open(size);
+    const page = await openInBrowser(size);
     await addCoin(page, 'btc', '0,5');
-    await said(page, 'Актив BTC добавлен — уже в Обзоре и на графиках');
+    await waitForToast(page, 'Актив BTC добавлен — уже в Обзоре и на графиках');
     expect(await kept(page)).toEqual({ ops: 1, held: { BTC: 0.5 } });
   });
 
   it('every kind of operation', async () => {
-    const page = await open(size);
+    const page = await openInBrowser(size);
     await addCoin(page, 'btc');
     await addCoin(page, 'eth');
     const steps: [type: OpType | 'newest', fields: Record<string, string>, held: Record<string, number>][] = [
@@ -113,12 +113,12 @@ describe.each(SIZES)('on $width pixels', (size) => {
     const question = page.getByRole('dialog', { name: 'Удалить операцию?' });
     expect(await question.textContent()).toContain('3 → 1');
     await question.getByRole('button', { name: 'Удалить' }).dblclick();
-    await said(page, 'Операция удалена — всё вернулось как до неё');
+    await waitForToast(page, 'Операция удалена — всё вернулось как до неё');
     expect(await kept(page)).toEqual({ ops: ops - 1, held: { USDT: 7000, ETH: 1, BTC: 0 } });
   });
 
   it("what can't be meant is refused, and nothing that was typed is lost", async () => {
-    const page = await open(size);
+    const page = await openInBrowser(size);
     await addCoin(page, 'eth', '1');
     const sheet = await form(page, 'sell');
     const add = sheet.getByRole('button', { name: 'Добавить', exact: true });
@@ -126,13 +126,13 @@ describe.each(SIZES)('on $width pixels', (size) => {
 
     await quantity.fill('1,2,3');
     await add.click();
-    await said(page, 'Укажите количество');
+    await waitForToast(page, 'Укажите количество');
     await page.waitForFunction(() => QZ.app.prices['ETH']);
     await sheet.getByRole('button', { name: 'Рынок' }).click();
     await quantity.fill('1,5');
     await sheet.getByLabel('Дата').fill('2099-01-01');
     await add.click();
-    await said(page, 'Дата не может быть в будущем');
+    await waitForToast(page, 'Дата не может быть в будущем');
     await sheet.getByRole('button', { name: 'сейчас' }).click();
     await add.click();
     const alert = page.getByRole('dialog', { name: 'Операция недоступна' });
@@ -149,7 +149,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
 });
 
 it('with the keyboard alone', async () => {
-  const page = await open(STILL);
+  const page = await openInBrowser(STILL);
   await page.evaluate(() => QZ.forms.assetForm?.());
   const sheet = page.getByRole('dialog', { name: 'Новый актив' });
   await page.keyboard.type('sol');
@@ -166,12 +166,12 @@ it('with the keyboard alone', async () => {
   await page.evaluate(() => QZ.forms.opForm?.('adjust'));
   await page.keyboard.type('7');
   await page.keyboard.press('Enter');
-  await said(page, 'Операция добавлена');
+  await waitForToast(page, 'Операция добавлена');
   expect((await kept(page)).held).toEqual({ SOL: 7 });
 });
 
 it('a price that the quantity and the sum give stays when the instrument is found', async () => {
-  const page = await open(STILL);
+  const page = await openInBrowser(STILL);
   await page.evaluate(() => QZ.forms.assetForm?.());
   const sheet = page.getByRole('dialog', { name: 'Новый актив' });
   await sheet.getByLabel('Количество').fill('2');
@@ -182,7 +182,7 @@ it('a price that the quantity and the sum give stays when the instrument is foun
 });
 
 it('without categories money is paid from wherever it lies', async () => {
-  const page = await open(STILL);
+  const page = await openInBrowser(STILL);
   await addCoin(page, 'eth');
   await send(page, 'deposit', { Количество: '100', Категория: 'Активы' });
   await page.evaluate(() => QZ.app.setCategories(false));
@@ -192,7 +192,7 @@ it('without categories money is paid from wherever it lies', async () => {
 });
 
 it('a sum portfolio takes nothing by hand, and says why', async () => {
-  const page = await open(STILL);
+  const page = await openInBrowser(STILL);
   await page.evaluate(() => {
     const settings = QZ.engine.get()?.settings;
     if (settings) settings.pfKind = 'sum';

@@ -4,8 +4,8 @@ import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -14,7 +14,7 @@ const THIRD = 1 / 3;
 
 /** 1,000 USDT in the fund, a third of a bitcoin and two ether, each in its category. */
 async function portfolio(width: number): Promise<Page> {
-  const page = await open({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
+  const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   const day = addDays(dayNow(), -1);
   const doc = diary({
     ops: [
@@ -55,7 +55,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await plan.getByLabel('Название').nth(2).fill('BTC');
   await plan.getByLabel(`План: ${FUND}`).fill('1о');
   await press(plan, 'Сохранить');
-  await said(page, 'Укажите значение');
+  await waitForToast(page, 'Укажите значение');
   // The first is chosen, and Tab goes on from field to field.
   for (const share of ['10', '60']) {
     await page.keyboard.type(share);
@@ -64,7 +64,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await page.keyboard.type('30');
   expect(await plan.locator('.slip .pos').innerText()).toBe('100,0%');
   await press(plan, 'Сохранить');
-  await said(page, 'Категории сохранены');
+  await waitForToast(page, 'Категории сохранены');
   const swapped = { ops: 3, [FUND]: { USDT: 1000 }, ETH: { BTC: THIRD }, BTC: { ETH: 2 } };
   expect(await held(page)).toEqual(swapped);
   expect(await page.locator('#pf-plan').innerText()).toContain('Отклонение');
@@ -79,7 +79,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await press(block(page, 'ETH'), 'Изменить категорию');
   await editor.getByLabel('Количество').fill('0,2,5');
   await press(editor, 'Сохранить');
-  await said(page, 'Укажите количество');
+  await waitForToast(page, 'Укажите количество');
   await editor.getByLabel('Количество').fill('5');
   await press(editor, 'Сохранить');
   await press(sheet(page, 'Операция недоступна'), 'OK');
@@ -102,7 +102,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await press(block(page, 'Монеты'), 'Изменить категорию');
   await page.evaluate(() => QZ.engine.get()?.categories.splice(1, 1));
   await press(sheet(page, 'Категория «Монеты»'), 'Сохранить');
-  await said(page, 'Категория удалена');
+  await waitForToast(page, 'Категория удалена');
 });
 
 it('on a phone an asset is moved, deleted and brought back, and the fund is deleted', async () => {
@@ -110,13 +110,13 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   await block(page, 'BTC').locator('[data-asset="BTC"]').click();
   await press(sheet(page, 'BTC · BTC'), 'Перенос');
   await press(sheet(page, 'Перенести BTC из «BTC»'), 'Перенести');
-  await said(page, `BTC перенесён в «${FUND}»`);
+  await waitForToast(page, `BTC перенесён в «${FUND}»`);
   expect(await held(page)).toEqual({ ops: 4, [FUND]: { USDT: 1000, BTC: THIRD }, BTC: {}, ETH: { ETH: 2 } });
 
   await block(page, 'ETH').locator('[data-asset="ETH"]').click();
   await press(sheet(page, 'ETH · ETH'), 'Удалить актив');
   await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
-  await said(page, 'Актив ETH удалён — вместе со средствами');
+  await waitForToast(page, 'Актив ETH удалён — вместе со средствами');
   const archived = () => page.evaluate(() => QZ.engine.asset('ETH')?.archived);
   expect(await archived()).toBe(true);
 
@@ -132,7 +132,7 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   const deletion = sheet(page, `Удалить категорию «${FUND}»?`);
   await deletion.getByRole('combobox').selectOption('ETH');
   await press(deletion, 'Перевести и удалить');
-  await said(page, 'Активы переведены, категория удалена');
+  await waitForToast(page, 'Активы переведены, категория удалена');
   await page.reload();
   await block(page, 'ETH').waitFor();
   expect(await held(page)).toEqual({ ops: 6, [FUND]: {}, BTC: {}, ETH: { ETH: 2, USDT: 1000, BTC: THIRD } });
@@ -166,7 +166,7 @@ it('a name means the category that bears it now, and forms of an earlier day kno
   await page.evaluate(() => QZ.forms.categoryEditor?.('ETH'));
   await sheet(page, 'Категория «ETH»').getByLabel('Название').fill('Эфир');
   await press(sheet(page, 'Категория «ETH»'), 'Сохранить');
-  await said(page, 'Категория сохранена');
+  await waitForToast(page, 'Категория сохранена');
   const owing = { Эфир: { ETH: 4, USDT: -3000 } };
   expect(await held(page)).toMatchObject({ ops: 4, ...owing });
 
@@ -176,7 +176,7 @@ it('a name means the category that bears it now, and forms of an earlier day kno
 
   await page.evaluate(() => QZ.forms.deleteCategory?.('BTC'));
   await press(sheet(page, 'Удалить категорию «BTC»?'), 'Перевести и удалить');
-  await said(page, 'Активы переведены, категория удалена');
+  await waitForToast(page, 'Активы переведены, категория удалена');
   await form('withdraw', 'BTC');
   await enter(page, null, { Дата: day, Время: '23:00', Количество: '0,1' });
   await form('deposit', 'BTC');
@@ -232,7 +232,7 @@ const cents = (text: string): number =>
   );
 
 it('what was sold out today stands in every list of assets, whose day adds up', async () => {
-  const page = await open({ host: 'windows', reducedMotion: true, path: '#assets' });
+  const page = await openInBrowser({ host: 'windows', reducedMotion: true, path: '#assets' });
   await page.evaluate(async () => {
     const { app, engine, util } = QZ;
     const yesterday = util.addDays(util.today(), -1);

@@ -5,8 +5,8 @@ import { newDb } from '../../src/diary/document/document';
 import type { NewOp } from '../../src/diary/types';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { holdMarket } from '../still-market';
+import { openInBrowser } from '../browser';
+import { freezePrices } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
@@ -18,7 +18,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
   for (const id of ['BTC', 'ETH']) addAsset(doc, { id, ticker: id, sym: `${id}USDT`, cat: id });
   doc.ops.push({ id: 'first', d: ago(3), t: 1, type: 'deposit', asset: 'USDT', qty: 50_000, price: 1 });
   // All of it in sight: what isn't is brought up to date when it is.
-  const page = await open({
+  const page = await openInBrowser({
     height: 3000,
     storage: { 'qz-diary-db': doc },
     globals: { QZ_LOW_GPU: true },
@@ -29,7 +29,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
     page.evaluate(() => QZ.engine.missingDays().length + QZ.engine.missingCloses().length);
   await expect.poll(openDays).toBe(0);
   // From now on only entries change anything.
-  await holdMarket(page);
+  await freezePrices(page);
 
   const screen = page.locator('#view');
   // The ring is drawn with the next frame, and the chart brings its last candle up to date a moment later.

@@ -5,7 +5,7 @@ import { closed, coin, diary, op, USDT } from '../../src/diary/fixture';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
@@ -43,7 +43,7 @@ function changes(page: Page): Promise<string[]> {
 test('who keeps 100,000 złoty for a year reads of no gain and no loss on any page', async () => {
   // On a day of rest a bank has set no rate, and says so.
   const expected = /status of 502.*api\.nbp\.pl/;
-  const page = await open({
+  const page = await openInBrowser({
     width: 1440,
     height: 6000,
     skin: 'standard',

@@ -2,9 +2,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { onDisk } from '../storage/disk';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -30,7 +30,7 @@ async function choose(page: Page, name: string): Promise<void> {
   await menu(page);
   await page.locator('[data-pftoggle]').click();
   await page.locator('[data-pfopen]', { hasText: name }).click();
-  await said(page, `Открыт портфель «${name}»`);
+  await waitForToast(page, `Открыт портфель «${name}»`);
 }
 
 async function make(page: Page, name: string, kind = 'Обычный'): Promise<void> {
@@ -66,20 +66,20 @@ async function anotherTab(page: Page): Promise<Page> {
 }
 
 test('portfolios are made in the menu; the sum is worth all of them', async () => {
-  const page = await open();
+  const page = await openInBrowser();
   await deposit(page, 100);
   await make(page, 'Долгосрок');
-  await said(page, 'Создан портфель «Долгосрок»');
+  await waitForToast(page, 'Создан портфель «Долгосрок»');
   expect(await shown(page)).toBe('Долгосрок');
   expect(await worth(page)).toBeUndefined();
   await deposit(page, 20);
 
   await make(page, 'долгосрок');
-  await said(page, 'Портфель с таким названием уже есть');
+  await waitForToast(page, 'Портфель с таким названием уже есть');
   await page.locator('#pf-new-name').fill('Вместе');
   await page.locator('[data-pfkind="sum"]').click();
   await page.locator('.sheet .btn.primary').click();
-  await said(page, 'Создан общий портфель «Вместе»');
+  await waitForToast(page, 'Создан общий портфель «Вместе»');
   await expect.poll(() => worth(page)).toBe(120);
 
   await choose(page, 'Основной');
@@ -90,7 +90,7 @@ test('portfolios are made in the menu; the sum is worth all of them', async () =
 });
 
 test('a portfolio is renamed and deleted on a phone; the open one gives way to the next', async () => {
-  const page = await open({ width: 390, height: 844 });
+  const page = await openInBrowser({ width: 390, height: 844 });
   await two(page);
   await menu(page);
   await page.locator('[data-pftoggle]').click();
@@ -103,13 +103,13 @@ test('a portfolio is renamed and deleted on a phone; the open one gives way to t
   await page.locator('.sheet .btn.danger').click();
   await page.getByText('Он сейчас открыт — после удаления откроется «Наш».').waitFor();
   await page.locator('.sheet', { hasText: 'Удалить портфель' }).locator('.btn.danger').click();
-  await said(page, 'Портфель удалён — открыт «Наш»');
+  await waitForToast(page, 'Портфель удалён — открыт «Наш»');
   await expect.poll(() => worth(page)).toBe(20);
   expect(Object.keys(await onDisk(page)).filter((name) => name.startsWith('pf-'))).toEqual([]);
 });
 
 test('the sum’s card refreshes it, changes its members, in every tab, and opens them', async () => {
-  const page = await open();
+  const page = await openInBrowser();
   await two(page);
   await page.evaluate(() => {
     QZ.pf.create('Вместе', { sum: QZ.pf.list().map(({ id }) => id) });
@@ -120,14 +120,14 @@ test('the sum’s card refreshes it, changes its members, in every tab, and open
   await expect.poll(() => worth(page)).toBe(125);
   await page.evaluate(() => QZ.app.go('operations'));
   await page.locator('[data-sumsync]').click();
-  await said(page, 'Общий портфель обновлён');
+  await waitForToast(page, 'Общий портфель обновлён');
   await page.locator('[data-summembers]').click();
   await page.locator('[data-sumpick="main"]').click();
   await page.locator('.sheet .btn.primary').click();
-  await said(page, 'Выберите хотя бы два портфеля');
+  await waitForToast(page, 'Выберите хотя бы два портфеля');
   await page.locator('[data-sumpick="main"]').click();
   await page.locator('.sheet .btn.primary').click();
-  await said(page, 'Состав сохранён');
+  await waitForToast(page, 'Состав сохранён');
 
   const other = await anotherTab(page);
   await expect.poll(() => worth(other)).toBe(125);
@@ -136,12 +136,12 @@ test('the sum’s card refreshes it, changes its members, in every tab, and open
   await expect.poll(() => worth(other)).toBe(105);
 
   await page.locator('[data-sumopen="main"]').click();
-  await said(page, 'Открыт портфель «Основной»');
+  await waitForToast(page, 'Открыт портфель «Основной»');
   await expect.poll(() => worth(page)).toBe(105);
 });
 
 test('two tabs: the one in which somebody acts may switch, and a portfolio deleted there closes here', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const id = await two(one);
   const other = await anotherTab(one);
   await turnTo(other);
@@ -158,7 +158,7 @@ test('two tabs: the one in which somebody acts may switch, and a portfolio delet
 });
 
 test('a copy that is restored in one tab reaches the other ones, whichever portfolio they show', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const id = await two(one);
   const copy = await one.evaluate(() => JSON.stringify({ db: QZ.engine.get(), portfolios: QZ.pf.others() }));
   await deposit(one, 7);

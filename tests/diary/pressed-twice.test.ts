@@ -2,8 +2,8 @@
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { moveIn } from '../whole/lived-in';
+import { openInBrowser } from '../browser';
+import { loadSampleDiary } from '../whole/lived-in';
 
 declare const QZ: Required<Namespace>;
 
@@ -49,8 +49,8 @@ test.each([
   [390, 0.75],
   [1440, 0.25],
 ])('at %i px two presses, %d s apart, ask and answer nothing', async (width, gap) => {
-  const page = await open({ width, height: 780, reducedMotion: true, globals: { QZ_NO_START: true } });
-  await moveIn(page);
+  const page = await openInBrowser({ width, height: 780, reducedMotion: true, globals: { QZ_NO_START: true } });
+  await loadSampleDiary(page);
   const device = await page.context().newCDPSession(page);
   const [view, , diary] = (await left(page)) as unknown[];
   for (const [button, ask, question] of PRESSED) {

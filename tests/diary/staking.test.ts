@@ -4,15 +4,19 @@ import { diary, op } from '../../src/diary/fixture';
 import type { NewOp } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 const ago = (days: number): string => addDays(dayNow(), -days);
 
 it('a stake whose coins have left says so, ends on that day, and stays ended', async () => {
-  const page = await open({ width: 390, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
+  const page = await openInBrowser({
+    width: 390,
+    reducedMotion: true,
+    globals: { QZ_NO_START: true, QZ_NO_TOUR: true },
+  });
   const doc = diary({
     ops: [
       op(ago(40), 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
@@ -33,7 +37,7 @@ it('a stake whose coins have left says so, ends on that day, and stays ended', a
   await row.click();
   await page.getByRole('button', { name: 'Завершить' }).click();
   await page.locator('.confirm-sheet .btn.primary').click();
-  await said(page, 'Стейкинг завершён');
+  await waitForToast(page, 'Стейкинг завершён');
   expect(await held()).toBe(0);
   // What took the coins is deleted and entered anew.
   await page.evaluate(() => {

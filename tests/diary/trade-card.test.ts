@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
-import { said } from '../toasts';
+import { type PageOptions, openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 /** In the page: its toasts. */
@@ -13,8 +13,8 @@ declare const told: string[];
 const bought = op('2024-03-01', 'buy', { asset: 'BTC', qty: 0.5, price: 50_000, fund: 'ext' });
 const sold = op('2024-03-05', 'sell', { asset: 'BTC', qty: 0.125, price: 60_000, time: '14:30', fund: 'ext' });
 
-async function holding(look: Look, ops = [bought, sold]): Promise<Page> {
-  const page = await open({ reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true }, ...look });
+async function holding(look: PageOptions, ops = [bought, sold]): Promise<Page> {
+  const page = await openInBrowser({ reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true }, ...look });
   const doc = diary({ ops });
   Object.assign(doc.settings, { setup: 'done', lang: 'ru' });
   await page.evaluate((stored) => {
@@ -62,7 +62,7 @@ it('a new sale opens its card, and what is shared follows the ticks', async () =
   });
   const earned = page.getByLabel('Показать, сколько заработано ($)');
   await earned.click();
-  await said(page, 'Не удалось обновить карточку');
+  await waitForToast(page, 'Не удалось обновить карточку');
   expect(await earned.isChecked()).toBe(false);
   expect(await page.evaluate(() => QZ.forms.cardShow?.())).toEqual({ cost: true, pnl: false });
   expect(await share()).toEqual(withCost);
@@ -85,7 +85,7 @@ it('a browser saves a whole card when none of its pictures comes, in every scene
   await page.locator('#trade-card.ready').waitFor();
   const [download] = await Promise.all([page.waitForEvent('download'), press(page, 'Поделиться')]);
   expect(download.suggestedFilename()).toBe('Jovimar-sell-BTC-2024-03-05-1430.png');
-  await said(page, 'Карточка сохранена');
+  await waitForToast(page, 'Карточка сохранена');
   expect(warnings.filter((text) => /Error/.test(text))).toEqual([]);
 });
 
@@ -112,7 +112,7 @@ it('the Windows program copies a card and saves it where the person says', async
   const page = await holding({ host: 'windows' });
   await page.evaluate((id) => void QZ.forms.tradeCard?.(id), sold.id);
   await press(page, 'Копировать');
-  await said(page, 'Карточка скопирована');
+  await waitForToast(page, 'Карточка скопирована');
   await press(page, 'Сохранить');
   await expect.poll(() => page.evaluate(() => told.at(-1))).toMatch(/^Карточка сохранена: C:.*-1430\.png$/);
 });

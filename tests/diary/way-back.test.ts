@@ -2,7 +2,7 @@
 import type { Dialog, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
@@ -10,7 +10,7 @@ declare const QZ: Required<Namespace>;
 const isApp = (page: Page): Promise<boolean> => page.evaluate(() => 'QZ' in globalThis);
 
 it('closes what lies on top first, and leaves the app only when nothing is open', async () => {
-  const page = await open({ width: 390, height: 844 });
+  const page = await openInBrowser({ width: 390, height: 844 });
   const sheets = page.locator('.sheet:not([inert])');
   await page.locator('.tabbar [data-nav=assets]').click();
   await page.locator('[data-newasset]').click();
@@ -32,7 +32,7 @@ it('closes what lies on top first, and leaves the app only when nothing is open'
 });
 
 it('closes an open list first, and knows of a page that a finger went to', async () => {
-  const page = await open({ width: 390, height: 844 });
+  const page = await openInBrowser({ width: 390, height: 844 });
   await page.evaluate(() => {
     const asset = QZ.engine.ensureBuiltin('USDT')?.id;
     QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset, qty: 5, price: 1 });
@@ -52,7 +52,7 @@ it('closes an open list first, and knows of a page that a finger went to', async
 });
 
 it('lays an entry for each step of the set-up at its press: browsers pass over those that came without any', async () => {
-  const page = await open({ width: 390, height: 844, firstStart: true, globals: { QZ_NO_START: true } });
+  const page = await openInBrowser({ width: 390, height: 844, firstStart: true, globals: { QZ_NO_START: true } });
   const setup = page.locator('.setup');
   const stands = () => page.evaluate(() => [(history.state as { 'qz-back': [number] })['qz-back'][0]]);
   // Not by a pointer, whose quick presses might count as double ones.
@@ -69,7 +69,7 @@ it('lays an entry for each step of the set-up at its press: browsers pass over t
 });
 
 it('a form with typed text asks before a reload loses it', async () => {
-  const page = await open({ width: 390, height: 844 });
+  const page = await openInBrowser({ width: 390, height: 844 });
   const asked: string[] = [];
   const stay = async (dialog: Dialog): Promise<void> => {
     asked.push(dialog.type());

@@ -2,8 +2,8 @@
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -21,7 +21,7 @@ async function pick(page: Page, name: string): Promise<void> {
 }
 
 test('a start in Russian fetches no language; one that failed is asked for again, and stays over a restart', async () => {
-  const page = await open({ path: '#settings', skin: 'standard', expected: /Failed to load resource/ });
+  const page = await openInBrowser({ path: '#settings', skin: 'standard', expected: /Failed to load resource/ });
   await page.evaluate(() => document.fonts.ready);
   expect((await fetched(page)).filter((address) => OF_A_LANGUAGE.test(address))).toEqual([]);
 
@@ -44,7 +44,7 @@ test('a start in Russian fetches no language; one that failed is asked for again
 });
 
 test('a start tells of a new season in the chosen language, and its lock follows a language that comes late', async () => {
-  const page = await open({ skin: 'winter', reducedMotion: true });
+  const page = await openInBrowser({ skin: 'winter', reducedMotion: true });
   await page.evaluate(async () => {
     // The server's first answer notes the season as seen.
     await QZ.cond.fetch(true);
@@ -53,7 +53,7 @@ test('a start tells of a new season in the chosen language, and its lock follows
     return QZ.app.afterDataChange();
   });
   await page.reload();
-  await said(page, /^Winter/);
+  await waitForToast(page, /^Winter/);
 
   const asked = new Promise<Route>((hold) => {
     void page.route(/\/de-[\w-]+\.json/, hold);
@@ -70,7 +70,7 @@ test('a start tells of a new season in the chosen language, and its lock follows
 });
 
 test('every letter of every language is drawn by a face of the app, in plain type and in the newspaper', async () => {
-  const page = await open({ skin: 'standard' });
+  const page = await openInBrowser({ skin: 'standard' });
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('DOM.enable');
   await devtools.send('CSS.enable');

@@ -6,10 +6,10 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { LANGS } from '../../src/foundation/text/languages';
-import { open } from '../browser';
-import { PATIENCE } from '../patience';
+import { openInBrowser } from '../browser';
+import { WAIT_TIMEOUT_MS } from '../patience';
 import { arrived, sideways } from '../whole/faults';
-import { moveIn } from '../whole/lived-in';
+import { loadSampleDiary } from '../whole/lived-in';
 import { closeAll, type Place, placesOf } from '../whole/places';
 import { cutFigures, spoiltLabels, untranslated } from './labels';
 
@@ -74,7 +74,7 @@ async function walkOf(page: Page): Promise<(code: string) => Promise<string[]>> 
   const judges = [sideways, spoiltLabels, cutFigures, untranslated].map(String);
   const walk = await page.evaluateHandle<(code: string) => Promise<string[]>>(
     `((way) => (code) => (${String(round)})(way, code))({
-      places: [${places.join()}], judges: [${judges.join()}], patience: ${PATIENCE},
+      places: [${places.join()}], judges: [${judges.join()}], patience: ${WAIT_TIMEOUT_MS},
       arrived: ${String(arrived)}, closeAll: ${String(closeAll)} })`,
   );
   return (code) => walk.evaluate((go, lang) => go(lang), code);
@@ -85,11 +85,11 @@ export function everyLanguageAt(width: number): void {
   let walk: (code: string) => Promise<string[]>;
 
   beforeAll(async () => {
-    const page = await open(
+    const page = await openInBrowser(
       { width, skin: 'standard', reducedMotion: true, globals: { QZ_NO_TOUR: true } },
       (end) => (close = end),
     );
-    await moveIn(page);
+    await loadSampleDiary(page);
     walk = await walkOf(page);
   });
   afterAll(() => close?.());

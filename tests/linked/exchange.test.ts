@@ -4,9 +4,9 @@ import { admin } from '../../server/admin/commands';
 import { demoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { connected, enter, fromMenu, newPortfolio, press, topSheet } from './steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -15,7 +15,7 @@ const held = (page: Page) => page.evaluate(() => QZ.engine.qtyNow()['BTC'] ?? 0)
 const hints = (page: Page) => page.evaluate(() => QZ.api.keys().map(({ hint }) => hint));
 
 test('a key is connected, trades only when confirmed, and outlives a reload', async () => {
-  const page = await open({ host: 'android', width: 390, reducedMotion: true });
+  const page = await openInBrowser({ host: 'android', width: 390, reducedMotion: true });
   await newPortfolio(page, 'api', 'Биржа');
   const key = demoKey('okx', 'trade');
   for (const [wrong, why] of [
@@ -61,11 +61,11 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   expect(await page.inputValue(AMOUNT)).toBe('1 00,5');
   agrees = false;
   await press(page, 'Отправить заявку…');
-  await said(page, 'ничего не отправлено');
+  await waitForToast(page, 'ничего не отправлено');
   expect(asked.at(-1)).toMatch(/BTC-USDT.*sz=100\.5\n/s);
   agrees = true;
   await press(page, 'Отправить заявку…');
-  await said(page, /Заявка отправлена · №\d+/);
+  await waitForToast(page, /Заявка отправлена · №\d+/);
   await expect.poll(() => held(page)).toBeGreaterThan(before);
 
   // The exchange takes the order, and its answer is lost on the way.
@@ -90,7 +90,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   await page.reload();
   await page.waitForSelector('[data-apitrade]');
   await page.click('[data-apisync]');
-  await said(page, /Данные обновлены|Новых операций/);
+  await waitForToast(page, /Данные обновлены|Новых операций/);
   const now = await ids();
   expect(now).toEqual(expect.arrayContaining(known));
   expect(new Set(now).size).toBe(now.length);
@@ -100,7 +100,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   await page.evaluate(() => QZ.pf.menu(QZ.pf.current()));
   await press(page, 'Удалить');
   await page.click('.confirm-sheet.show .danger');
-  await said(page, 'Портфель удалён');
+  await waitForToast(page, 'Портфель удалён');
   expect(await hints(page)).toEqual([]);
 });
 
@@ -110,7 +110,7 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   const support = (command: string, ...words: string[]) =>
     admin({ dataDir, simulated: true }, [command, user.mail, ...words]);
   const storage = { 'host:sealed/qz-account': { token, user, key } };
-  const page = await open({ host: 'windows', width: 600, height: 700, reducedMotion: true, storage });
+  const page = await openInBrowser({ host: 'windows', width: 600, height: 700, reducedMotion: true, storage });
   await page.evaluate(() => void QZ.apiui.connect({ name: 'Биржа' }));
   await enter(page, demoKey('okx', 'trade'));
   await connected(page);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { connected, enter, newPortfolio, press, topSheet } from './steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -10,7 +10,7 @@ const ADDRESS = `0x${'aB'.repeat(20)}`;
 const NODES = '**/simulated/nodes/**';
 
 test('an address fills a portfolio in a plain browser, and a failed reading changes nothing', async () => {
-  const page = await open({ width: 600, height: 700, reducedMotion: true, expected: /simulated\/nodes/ });
+  const page = await openInBrowser({ width: 600, height: 700, reducedMotion: true, expected: /simulated\/nodes/ });
   const refused = (why: string) => topSheet(page).getByRole('alert').getByText(why).waitFor();
   const ops = () => page.evaluate(() => QZ.engine.get()?.ops ?? []);
   const asked: string[] = [];
@@ -50,7 +50,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await page.click('[data-tick="POL"]');
   await page.fill('.sheet.show input', 'Сети');
   await press(page, 'Сохранить');
-  await said(page, 'Категория сохранена');
+  await waitForToast(page, 'Категория сохранена');
   expect(await places()).toEqual(new Set(['EVM']));
   expect(await page.evaluate(() => QZ.engine.asset('POL')?.cat)).toBe('Сети');
 

@@ -2,15 +2,15 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 import { hearJob } from '../host-job';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 /** Half a bitcoin since three days, in a category that is planned as half of the portfolio. */
-async function holding(look: Look = {}): Promise<Page> {
-  const page = await open({ reducedMotion: true, ...look });
+async function holding(look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({ reducedMotion: true, ...look });
   await page.evaluate(() => {
     const { app, engine, util } = QZ;
     Object.assign(engine.get()?.settings ?? {}, { pollSec: 2, setup: 'done' });
@@ -65,7 +65,7 @@ test('every type of rule is set in the form, fires once, and is found in the his
     if (type === 'Резкое движение') {
       await press(form, 'Актив');
       await press(form, 'Сохранить');
-      await said(page, 'Укажите значение');
+      await waitForToast(page, 'Укажите значение');
     }
     await form.getByLabel(field).fill(text);
     if (field === 'Значение, $') await form.getByLabel('Условие').selectOption('below');
@@ -157,7 +157,7 @@ test('the form keeps what it didn’t touch, and the board switches, sets and de
 });
 
 test('a level put on a chart fires when the price goes through it, in one of two tabs', async () => {
-  const one = await open({ width: 1000, height: 700, reducedMotion: true });
+  const one = await openInBrowser({ width: 1000, height: 700, reducedMotion: true });
   await one.evaluate(() => {
     const { fullscreenChart, AssetChart } = QZ.vc as Required<typeof QZ.vc>;
     const inst = QZ.candles.instrument('aggregate', 'SOLUSDT');
@@ -167,7 +167,7 @@ test('a level put on a chart fires when the price goes through it, in one of two
   await one.click('[data-aalert]');
   await one.fill('.cd-level input', '50 000');
   await one.click('.cd-level .primary');
-  await said(one, 'Оповещение: когда цена пересечёт рисунок');
+  await waitForToast(one, 'Оповещение: когда цена пересечёт рисунок');
   await one.evaluate(() => QZ.app.overlay?.close());
 
   const two = await one.context().newPage();
@@ -195,7 +195,7 @@ test('a level put on a chart fires when the price goes through it, in one of two
 });
 
 test('liquidations, the difficulty and the funds’ flows are told as the server learns of them', async () => {
-  const page = await open({ globals: { QZ_LIQ_ALERT_MS: 300 } });
+  const page = await openInBrowser({ globals: { QZ_LIQ_ALERT_MS: 300 } });
   await page.evaluate(async () => {
     const { alerts, store } = QZ;
     alerts.saveRule(null, { type: 'liq', min: 1, repeat: 'each' });
@@ -246,7 +246,7 @@ function hide(page: Page, hidden: boolean): Promise<boolean> {
 }
 
 test('a tab that nobody sees hands the alerts to the window in sight', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const two = await one.context().newPage();
   await two.goto(one.url());
   await two.waitForSelector('#view[data-view]');

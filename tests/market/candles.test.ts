@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 const DAY = 86_400_000;
@@ -32,7 +32,7 @@ async function holding(page: Page): Promise<void> {
 test('candles stay on the device: after a restart a chart needs no network', async () => {
   // Without quotes beside the portfolio: their candles would fill the stand-in's small storage.
   const diary = { schema: 3, settings: { quotes: [], quotes115: true, quotes360: true } };
-  const page = await open({
+  const page = await openInBrowser({
     host: 'android',
     storage: { 'host:qz-diary.json': diary },
     expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/,
@@ -60,7 +60,7 @@ test('candles stay on the device: after a restart a chart needs no network', asy
 });
 
 test('the portfolio has candles of every timeframe from its first day to this moment', async () => {
-  const page = await open();
+  const page = await openInBrowser();
   await holding(page);
   const lengths = await page.evaluate(async (day) => {
     const counted: Record<string, number> = {};

@@ -2,18 +2,18 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open as openApp } from '../browser';
-import { holdMarket } from '../still-market';
+import { type PageOptions, openInBrowser as openApp } from '../browser';
+import { freezePrices } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
 /** Without frosted glass, which costs a browser without a graphics chip seconds. */
-function open(look: Look = {}): Promise<Page> {
+function open(look: PageOptions = {}): Promise<Page> {
   return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
 }
 
 /** Half a bitcoin since three days, asked for every two seconds. */
-async function holding(look: Look = {}): Promise<Page> {
+async function holding(look: PageOptions = {}): Promise<Page> {
   const page = await open(look);
   await page.evaluate(() => {
     const { app, engine, util } = QZ;
@@ -160,7 +160,7 @@ test('a table that is scrolled out of sight is up to date when it comes back', a
   const page = await holding({ height: 600 });
   const row = page.locator('#ov-assets [data-asset=BTC]');
   await row.waitFor();
-  await holdMarket(page);
+  await freezePrices(page);
   await page.evaluate(async () => {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
   });

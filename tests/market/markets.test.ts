@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -21,7 +21,7 @@ const COINS = Array.from({ length: 30 }, (_, i) => ({
 }));
 
 test('a person goes through the market’s pages, sorts and searches, and asks to be told of outflows', async () => {
-  const page = await open({ path: '#markets' });
+  const page = await openInBrowser({ path: '#markets' });
   await page.route('**/coins/markets?*', (route) =>
     route.fulfill({ json: COINS, headers: { 'access-control-allow-origin': '*' } }),
   );
@@ -44,7 +44,7 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
   await page.keyboard.press('Escape');
   expect(await symbols()).toHaveLength(30);
   await page.click('[data-coin="USDT"]');
-  await said(page, 'стейблкоин');
+  await waitForToast(page, 'стейблкоин');
 
   await visit('mk-fng');
   await press(page, '30 дней');
@@ -65,10 +65,10 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
   await page.selectOption('[data-f="dir"]', 'out');
   await page.fill('[data-f="min"]', '150 млн');
   await press(page, 'Включить');
-  await said(page, 'Укажите сумму числом');
+  await waitForToast(page, 'Укажите сумму числом');
   await page.fill('[data-f="min"]', '150,5');
   await press(page, 'Включить');
-  await said(page, 'Оповещение сохранено');
+  await waitForToast(page, 'Оповещение сохранено');
   expect(await rules(page)).toMatchObject([{ type: 'mkEtf', dir: 'out', min: 150.5, enabled: true }]);
   await page.click('[data-mkbell][aria-pressed="true"]');
   await press(page, 'Выключить');
@@ -76,7 +76,11 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
 });
 
 test('liquidations are filtered, paged, zoomed into and watched', async () => {
-  const page = await open({ path: '#mk-liq', globals: { QZ_LIQ_RETRY_MS: 200 }, expected: /Failed to load resource/ });
+  const page = await openInBrowser({
+    path: '#mk-liq',
+    globals: { QZ_LIQ_RETRY_MS: 200 },
+    expected: /Failed to load resource/,
+  });
   const ids = (): Promise<number[]> =>
     page.locator('[data-liq]').evaluateAll((rows) => rows.map((row) => Number(row.getAttribute('data-liq'))));
   await page.click('.liq-tbl [data-coin="ETH"]');
@@ -112,7 +116,7 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   await page.fill('[data-f="sym"]', 'e-th ');
   await page.fill('[data-f="min"]', '0');
   await press(page, 'Сохранить');
-  await said(page, 'Укажите размер ликвидации');
+  await waitForToast(page, 'Укажите размер ликвидации');
   await page.fill('[data-f="min"]', '250000');
   await press(page, 'Сохранить');
   await page.waitForSelector('[data-rules] .badge');
@@ -122,11 +126,11 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   await page.evaluate(() => QZ.ui.closeTopSheet());
 
   await page.click('[data-liq]');
-  await said(page, 'ETH: ликвидация шорта');
+  await waitForToast(page, 'ETH: ликвидация шорта');
 });
 
 test('the Windows program shows the market beside the portfolio, and a page keeps its figures without the server', async () => {
-  const page = await open({
+  const page = await openInBrowser({
     host: 'windows',
     globals: { QZ_MK_POLL_MS: 200 },
     expected: /Failed to load resource|^mkt-etf TypeError/,
@@ -155,7 +159,7 @@ test('the Windows program shows the market beside the portfolio, and a page keep
 });
 
 test('a chart stays as it was zoomed while the server reads its source again and again', async () => {
-  const page = await open({ path: '#mk-difficulty', globals: { QZ_MK_POLL_MS: 300 } });
+  const page = await openInBrowser({ path: '#mk-difficulty', globals: { QZ_MK_POLL_MS: 300 } });
   let readings = 0;
   await page.route('**/v1/markets/difficulty*', async (route) => {
     // Whole each time, also for a page that has it.

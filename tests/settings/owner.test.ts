@@ -1,9 +1,9 @@
 /** The owner edits the server's conditions, and open pages follow. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { hostCalls, ownServer } from './steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -12,7 +12,7 @@ const HIDDEN = { show: { free: false } };
 
 test('a banner, an announcement, a hidden page and skin, and a maintenance reach every open tab', async () => {
   const { address, edit } = await ownServer();
-  const page = await open({
+  const page = await openInBrowser({
     address,
     globals: SOON,
     storage: { 'qz-aux-qz-conditions': 'broken' },
@@ -54,10 +54,10 @@ const builds = {
 
 test.each(['android', 'windows'] as const)('the %s host tells of a build, downloads and installs it', async (host) => {
   const { address } = await ownServer({ builds });
-  const page = await open({ address, host });
+  const page = await openInBrowser({ address, host });
   const calls = hostCalls(page);
   await page.evaluate(() => QZ.update.onResume());
-  await said(page, 'Доступна версия 9.1.0');
+  await waitForToast(page, 'Доступна версия 9.1.0');
   await page.locator('#side-menu-btn:has(.upd-dot:not([hidden]))').click();
   await page.locator('[data-menu="update"]', { hasText: 'Доступна 9.1.0' }).click();
   await page.getByRole('button', { name: 'Скачать и установить' }).click();
@@ -70,7 +70,7 @@ test.each(['android', 'windows'] as const)('the %s host tells of a build, downlo
 
 test('a browser only opens the build’s link', async () => {
   const { address } = await ownServer({ builds });
-  const page = await open({ address, path: '#set-about' });
+  const page = await openInBrowser({ address, path: '#set-about' });
   await page.locator('[data-s="update"]').click();
   const asked = page.context().waitForEvent('request', (request) => request.url() === builds.android.url);
   await page.getByRole('button', { name: 'Скачать', exact: true }).click();

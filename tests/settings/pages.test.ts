@@ -3,11 +3,11 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { onDisk, restart } from '../storage/disk';
-import { holdMarket } from '../still-market';
+import { freezePrices } from '../still-market';
 import { hostCalls } from './steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -35,13 +35,13 @@ const deposit = (page: Page, note: string) =>
   }, note);
 
 test('the search leads to a row; look, zone, scale and language change at once and outlive a restart', async () => {
-  const page = await open({ width: 390, path: '#settings' });
+  const page = await openInBrowser({ width: 390, path: '#settings' });
   await page.locator('#set-q').fill('UTC');
   const lit = await hearLit(page);
   await page.locator('[data-goto]').click();
   await expect.poll(lit).toEqual(['tz']);
   await page.locator('#tz-sel').selectOption('Asia/Tokyo');
-  await said(page, 'Часовой пояс: UTC+09:00');
+  await waitForToast(page, 'Часовой пояс: UTC+09:00');
   await page.locator('[data-themeset="light"]').click();
   await page.locator('[data-scale="1.1"]').click();
   await page.locator('[data-langpick]').click();
@@ -57,7 +57,7 @@ test('the search leads to a row; look, zone, scale and language change at once a
 });
 
 test('on Windows every hit has its row, and the host gets its switches', async () => {
-  const page = await open({ host: 'windows', path: '#settings' });
+  const page = await openInBrowser({ host: 'windows', path: '#settings' });
   const calls = hostCalls(page);
   const missing = await page.evaluate(() => {
     const field = document.querySelector<HTMLInputElement>('#set-q');
@@ -90,7 +90,7 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
   const place = { address: inject('address'), dataDir: inject('dataDir') };
   const { token, user, key } = await newAccount(place);
   const storage = { 'qz-aux-qz-account': { token, user, key } };
-  const page = await open({ width: 390, height: 600, path: '#settings', reducedMotion: true, storage });
+  const page = await openInBrowser({ width: 390, height: 600, path: '#settings', reducedMotion: true, storage });
   await page.locator('#set-q').fill('чужой');
   const row = page.locator('[data-key="sessions"]');
   const lit = await hearLit(page);
@@ -108,7 +108,7 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
 });
 
 test('without a connection the check and the archive say so', async () => {
-  const page = await open({ host: 'android', path: '#set-quotes', expected: /Failed to load/ });
+  const page = await openInBrowser({ host: 'android', path: '#set-quotes', expected: /Failed to load/ });
   const calls = hostCalls(page);
   await page.locator('[data-keepon]').click();
   await expect.poll(() => calls).toContain('keepScreenOn true');
@@ -118,11 +118,11 @@ test('without a connection the check and the archive say so', async () => {
   await page.locator('[data-s="ping"]').click();
   await page.locator('#ping-res', { hasText: 'Ошибка: ' }).waitFor();
   await page.locator('[data-s="archsync"]').click();
-  await said(page, 'Архив обновлён не полностью — ошибки: ');
+  await waitForToast(page, 'Архив обновлён не полностью — ошибки: ');
 });
 
 test('a share in euros stays worth its quote when the person tells what a dollar costs', async () => {
-  const page = await open({ path: '#set-money' });
+  const page = await openInBrowser({ path: '#set-money' });
   await page.evaluate(async () => {
     const share = { source: 'tv', kind: 'market', tv: 'XETR:SAP', cur: 'EUR' } as const;
     const { id } = QZ.engine.addAsset({ id: 'SAP', ticker: 'SAP', cat: 'BTC', ...share });
@@ -133,18 +133,18 @@ test('a share in euros stays worth its quote when the person tells what a dollar
     await QZ.app.tvTick();
     QZ.app.rerender();
   });
-  await holdMarket(page);
+  await freezePrices(page);
   const worth = () =>
     page.evaluate(() => [(QZ.app.live?.usd ?? 0) * (QZ.engine.rate('EUR') ?? 0), QZ.app.tvq['XETR:SAP']?.p]);
   const [, quote = 0] = await worth();
   await page.locator('#fx-manual-EUR').fill('0,9 €');
   await page.locator('#fx-manual-EUR').press('Enter');
-  await said(page, 'Курс сохранён');
+  await waitForToast(page, 'Курс сохранён');
   expect(await worth()).toEqual([expect.closeTo(quote ?? 0), quote]);
 });
 
 test('the ruble’s own rate begins at the one that has counted so far', async () => {
-  const page = await open({ path: '#set-money' });
+  const page = await openInBrowser({ path: '#set-money' });
   // At one moment: the rate may be heard anew at any other.
   const [before, after] = await page.evaluate(() => {
     QZ.engine.setFxLive('RUB', 'cb', { value: 78.25, date: '', ts: Date.now(), src: 'cbr' });
@@ -157,7 +157,7 @@ test('the ruble’s own rate begins at the one that has counted so far', async (
 });
 
 test('a currency is added and counted by its bank, by the exchangers or by the person', async () => {
-  const page = await open({ path: '#set-money' });
+  const page = await openInBrowser({ path: '#set-money' });
   const source = () => page.evaluate(() => QZ.engine.fiatCfg('KZT').src);
   await page.locator('[data-curadd]').click();
   await page.locator('#cur-q').fill('тенге');
@@ -169,7 +169,7 @@ test('a currency is added and counted by its bank, by the exchangers or by the p
   expect(await source()).toBe('cbr');
   await page.locator('[data-fxmode="KZT|bestchange"]').click();
   await page.locator('.sheet.show [data-pick]').first().click();
-  await said(page, 'Курс BestChange: ');
+  await waitForToast(page, 'Курс BestChange: ');
   expect(await source()).toBe('bestchange');
 
   await page.locator('[data-fxmode="KZT|manual"]').click();
@@ -182,7 +182,7 @@ test('a currency is added and counted by its bank, by the exchangers or by the p
   await page.evaluate(() => QZ.app.rerender());
   // One press ends the typing and is answered too.
   await page.locator('[data-dcur="KZT"]').click();
-  await said(page, 'Курс сохранён');
+  await waitForToast(page, 'Курс сохранён');
   expect(await page.evaluate(() => [QZ.engine.rate('KZT'), QZ.app.displayCur()])).toEqual([16_250.5, 'KZT']);
 
   for (const code of ['USD', 'KZT', 'RUB']) await page.locator(`[data-curdel="${code}"]`).click();
@@ -191,7 +191,7 @@ test('a currency is added and counted by its bank, by the exchangers or by the p
 });
 
 test('a server without a list of banks is told in the person’s language, and asked again', async () => {
-  const page = await open({ expected: /Failed to load/ });
+  const page = await openInBrowser({ expected: /Failed to load/ });
   const json = { code: 'source', error: 'The exchangers did not answer' };
   await page.route('**/v1/fx/banks*', (route) => route.fulfill({ status: 502, json }));
   await go(page, 'set-money');
@@ -203,7 +203,7 @@ test('a server without a list of banks is told in the person’s language, and a
 });
 
 test('the rate of a bank that was left meanwhile is dropped', async () => {
-  const page = await open({ path: '#set-money' });
+  const page = await openInBrowser({ path: '#set-money' });
   const kept = await page.evaluate(async () => {
     const answers: ((rate: { bank: number; sell: { rate: number }; at: number }) => void)[] = [];
     QZ.currency.bestRate = () =>
@@ -228,7 +228,7 @@ async function wipe(page: Page, question: string): Promise<void> {
 test.each([undefined, 'android'] as const)(
   'portfolios are named and switched; a wipe leaves nothing of them (%s)',
   async (host) => {
-    const page = await open({ path: '#set-portfolio', theme: 'light', ...(host && { host }) });
+    const page = await openInBrowser({ path: '#set-portfolio', theme: 'light', ...(host && { host }) });
     await deposit(page, 'secret');
     await page.locator('#pf-name-in').fill('  secret name ');
     await page.keyboard.press('Enter');
@@ -237,7 +237,7 @@ test.each([undefined, 'android'] as const)(
     await deposit(page, 'secret too');
     await page.locator('[data-pftoggle]').click();
     await page.locator('[data-pfopen="main"]').click();
-    await said(page, 'Открыт портфель «secret name»');
+    await waitForToast(page, 'Открыт портфель «secret name»');
     expect(await page.locator('#pf-name-in').inputValue()).toBe('secret name');
     await page.evaluate(async () => {
       // A report of the host's job that nobody has read; a portfolio that a damaged list has lost.
@@ -251,7 +251,7 @@ test.each([undefined, 'android'] as const)(
     });
 
     await wipe(page, 'Все портфели (2)');
-    await said(page, 'Данные удалены');
+    await waitForToast(page, 'Данные удалены');
     expect(await page.evaluate(() => document.documentElement.style.getPropertyValue('--scale'))).toBe('1');
     await restart(page);
     const left = JSON.stringify([await onDisk(page), await page.evaluate(() => ({ ...localStorage }))]);
@@ -266,7 +266,7 @@ test.each([undefined, 'android'] as const)(
 );
 
 test('a wipe empties the browser’s other tabs too, and the set-up follows', async () => {
-  const page = await open({ firstStart: true, globals: { QZ_NO_TOUR: true } });
+  const page = await openInBrowser({ firstStart: true, globals: { QZ_NO_TOUR: true } });
   await page.getByText('С чего начнём').waitFor();
   await page.evaluate(() => QZ.setup.close());
   await deposit(page, 'secret');
@@ -274,17 +274,17 @@ test('a wipe empties the browser’s other tabs too, and the set-up follows', as
   await other.goto(page.url());
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 1);
   await wipe(page, 'История, операции');
-  await said(page, 'Данные удалены');
+  await waitForToast(page, 'Данные удалены');
   expect(await page.evaluate(() => QZ.setup.isOpen())).toBe(true);
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 0);
   expect(JSON.stringify(await onDisk(page))).not.toContain('secret');
 });
 
 test('a wipe that left a file says so', async () => {
-  const page = await open({ host: 'android' });
+  const page = await openInBrowser({ host: 'android' });
   await page.evaluate(() => QZ.pf.create('Второй'));
   await page.evaluate(() => Object.assign(Reflect.get(globalThis, 'QZAndroid'), { deleteFile() {} }));
   await wipe(page, 'Все портфели (2)');
-  await said(page, 'Не удалось удалить все данные');
+  await waitForToast(page, 'Не удалось удалить все данные');
   expect(await page.locator('.toast', { hasText: 'Данные удалены' }).count()).toBe(0);
 });

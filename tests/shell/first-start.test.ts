@@ -4,9 +4,9 @@ import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -24,7 +24,7 @@ async function setUp(page: Page): Promise<void> {
   await press(setup, 'Начать с нуля', /^Крипто/, 'Далее');
   await setup.getByLabel('Биткоин').fill('60');
   await press(setup, 'Далее');
-  await said(page, 'Сумма долей должна быть 100% (сейчас 110%)');
+  await waitForToast(page, 'Сумма долей должна быть 100% (сейчас 110%)');
   await press(setup, 'Остаток — в фонд', 'Далее');
 
   for (const coin of ['BTC', 'ETH']) {
@@ -41,7 +41,7 @@ async function setUp(page: Page): Promise<void> {
   const cash = setup.locator('.setup-cash input');
   await cash.fill('5оо');
   await press(setup, 'Готово');
-  await said(page, 'Укажите сумму числом');
+  await waitForToast(page, 'Укажите сумму числом');
   await cash.fill('500');
   await press(setup, 'Назад', 'Далее');
   await cash.fill('1000');
@@ -60,7 +60,7 @@ async function takeTour(page: Page): Promise<string[]> {
 }
 
 it('is set up and shown round, plans, moves and deletes assets, stakes, and reads what was earned', async () => {
-  const page = await open({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
+  const page = await openInBrowser({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const go = (view: string) => page.click(`.side-nav [data-nav="${view}"]`);
   await setUp(page);
   const steps = await takeTour(page);
@@ -72,7 +72,7 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   await plan.getByLabel('План: Альткоины').fill('15');
   await plan.getByLabel(`План: ${FUND}`).fill('25');
   await press(plan, 'Сохранить');
-  await said(page, 'Категории сохранены');
+  await waitForToast(page, 'Категории сохранены');
 
   await page.click('#pf-comp [data-asset="BTC"]');
   const aside = page.locator('.term-side');
@@ -80,12 +80,12 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   const move = sheet(page, /^Перенести BTC/);
   await move.getByRole('combobox').selectOption('Альткоины');
   await press(move, 'Перенести');
-  await said(page, 'BTC перенесён в «Альткоины»');
+  await waitForToast(page, 'BTC перенесён в «Альткоины»');
   await go('portfolio');
   await page.click('#pf-comp [data-asset="ETH"]');
   await press(aside, 'Удалить актив');
   await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
-  await said(page, 'Актив ETH удалён');
+  await waitForToast(page, 'Актив ETH удалён');
 
   await go('assets');
   await press(page.locator('.stk-card'), 'Добавить');
@@ -95,7 +95,7 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   await stake.getByLabel('Процент', { exact: true }).fill('36,5');
   await stake.getByLabel('Дата начала').fill('0026-01-01');
   await press(stake, 'Добавить');
-  await said(page, 'Укажите дату начала');
+  await waitForToast(page, 'Укажите дату начала');
   await stake.getByLabel('Дата начала').fill(await page.evaluate(() => QZ.util.addDays(QZ.util.today(), -10)));
   await press(stake, 'Добавить');
   await page.click('.stk-row');
@@ -118,7 +118,12 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
 });
 
 it('what is entered as held already has cost nothing of the rest, and dollars stand in the list, too', async () => {
-  const page = await open({ width: 390, firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
+  const page = await openInBrowser({
+    width: 390,
+    firstStart: true,
+    reducedMotion: true,
+    globals: { QZ_NO_START: true },
+  });
   const setup = page.locator('.setup');
   await press(setup, 'Начать с нуля', /^Крипто/, 'Далее', 'Далее');
   await setup.locator('.setup-cash input').fill('1000');
@@ -140,7 +145,7 @@ it('what is entered as held already has cost nothing of the rest, and dollars st
 });
 
 it('a season that the server names after the set-up has opened is on offer there', async () => {
-  const page = await open({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
+  const page = await openInBrowser({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const seasonal = page.locator('.setup-skins [data-of=winter]');
   await seasonal.waitFor();
   // The start has asked too, and only one question is on its way at a time.
@@ -152,7 +157,7 @@ it('a season that the server names after the set-up has opened is on offer there
 });
 
 it('a backup that is brought in at the entrance ends the set-up', async () => {
-  const page = await open({ width: 390, reducedMotion: true, globals: { QZ_NO_TOUR: true } });
+  const page = await openInBrowser({ width: 390, reducedMotion: true, globals: { QZ_NO_TOUR: true } });
   await page.evaluate(() => QZ.setup.open('start'));
   const setup = page.locator('.setup');
   await press(setup, /^Импорт данных/);

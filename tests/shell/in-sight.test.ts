@@ -2,13 +2,13 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
 /** With prices that stand still; the category's colour comes from a hostile file. */
-async function withCoins(look: Look): Promise<Page> {
-  const page = await open({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
+async function withCoins(look: PageOptions): Promise<Page> {
+  const page = await openInBrowser({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
   await page.evaluate(async () => {
     const { app, engine } = QZ;
     app.paused = true;

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 /** In the page: what its fields and buttons told. */
@@ -14,7 +14,7 @@ let close = (): Promise<void> => Promise.resolve();
 
 beforeAll(async () => {
   // Without frosted glass, which costs a browser without a graphics chip seconds.
-  page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => {
+  page = await openInBrowser({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => {
     close = end;
   });
   // The place and the page's live figures would be painted anew for every step.

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
 test('the page runs under its policy and finds its server', async () => {
-  const page = await open({ skin: 'winter' });
+  const page = await openInBrowser({ skin: 'winter' });
   expect(await page.getAttribute('html', 'data-skin')).toBe('winter');
 
   const health = await page.evaluate(async () => {
@@ -16,7 +16,7 @@ test('the page runs under its policy and finds its server', async () => {
 });
 
 test('no markup brings a script or a handler of its own', async () => {
-  const page = await open({ expected: /Content Security Policy/ });
+  const page = await openInBrowser({ expected: /Content Security Policy/ });
   const ran = await page.evaluate(async () => {
     const place = document.createElement('div');
     place.innerHTML = '<img src="data:," onerror="globalThis.broken = true">';
@@ -32,7 +32,7 @@ test('no markup brings a script or a handler of its own', async () => {
 });
 
 test('figures are as wide as each other, and a hyphen is as narrow as in a word', async () => {
-  const page = await open();
+  const page = await openInBrowser();
   for (const skin of ['standard', 'wallst']) {
     const widths = await page.evaluate(async (id) => {
       QZ.app.setSkin(id);
@@ -55,7 +55,7 @@ test('figures are as wide as each other, and a hyphen is as narrow as in a word'
 });
 
 test('an older browser gets what it lacks: functions, colours that need no mixing, figures as wide as each other', async () => {
-  const page = await open();
+  const page = await openInBrowser();
   await page.route('**/*.css', async (route) => {
     const answer = await route.fetch();
     // Faces that aren't heard.
@@ -113,7 +113,7 @@ test('an older browser gets what it lacks: functions, colours that need no mixin
 });
 
 test('only a browser that is too old is called so, also where no script runs', async () => {
-  const page = await open({ expected: /Failed to load/ });
+  const page = await openInBrowser({ expected: /Failed to load/ });
   let unit = 'dvh';
   // Nothing but the page itself arrives.
   await page.route('**/*', async (route) => {
@@ -131,7 +131,7 @@ test('only a browser that is too old is called so, also where no script runs', a
 });
 
 test('a button that is pressed while the page is drawn anew still answers', async () => {
-  const page = await open({ path: '#operations' });
+  const page = await openInBrowser({ path: '#operations' });
   await page.getByRole('button', { name: 'Пополнение', exact: true }).hover();
   await page.mouse.down();
   await page.evaluate(() => QZ.app.rerender());

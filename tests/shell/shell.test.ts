@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 import { touch } from '../fingers';
 
 declare const QZ: Required<Namespace>;
@@ -10,8 +10,8 @@ declare const QZ: Required<Namespace>;
 const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'] as const;
 
 /** The frame with plain pages of its own, so that it is tried whatever the screens do. */
-async function frame(look: Look = {}): Promise<Page> {
-  const page = await open(look);
+async function frame(look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser(look);
   await page.evaluate(
     (ids) => {
       for (const id of ids) {
@@ -42,7 +42,7 @@ const lit = (page: Page): Promise<string[]> =>
 const hash = (page: Page): string => new URL(page.url()).hash;
 
 test('the first screen is the one of the address, and only what exists is offered', async () => {
-  const page = await open({ path: '#constructor' });
+  const page = await openInBrowser({ path: '#constructor' });
   expect(await shown(page)).toBe('overview');
   const offered = await page
     .locator('[data-nav]')
@@ -53,7 +53,7 @@ test('the first screen is the one of the address, and only what exists is offere
 });
 
 test('nothing moves while the app starts', async () => {
-  const page = await open({ width: 390 });
+  const page = await openInBrowser({ width: 390 });
   await page.waitForSelector('#splash', { state: 'detached' });
   const moved = await page.evaluate(async () => {
     const shifts: PerformanceEntry[] = [];
@@ -305,7 +305,7 @@ test('Android sleeps while it is away, Windows works on in the tray', async () =
 });
 
 test('a phone on its side keeps the page, its bar and its menu clear of the camera', async () => {
-  const page = await open({ width: 852, height: 393 });
+  const page = await openInBrowser({ width: 852, height: 393 });
   const side = 59;
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setSafeAreaInsetsOverride', { insets: { left: side, right: side } });

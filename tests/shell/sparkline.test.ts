@@ -1,12 +1,12 @@
 /** The small line beside a figure, as it comes out on a canvas. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
 test('a sparkline has the device’s resolution, the line’s colour and a fading area', async () => {
-  const page = await open();
+  const page = await openInBrowser();
   const seen = await page.evaluate(() => {
     const canvas = document.createElement('canvas');
     canvas.style.cssText = 'position:fixed;left:0;top:0;width:60px;height:20px';

@@ -4,7 +4,7 @@
  */
 import type { AccountRequest } from '../../server/simulated/accounts';
 import { type DemoKey, type Exchange, type Signer, signerOf } from '../../server/simulated/accounts/demo-keys';
-import { chance } from '../../server/simulated/random';
+import { createRandom } from '../../server/simulated/random';
 import type { Answer, Texts } from './host';
 import { mayRead, tradeCall } from './vault-requests';
 
@@ -71,7 +71,7 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
         const signer = signerOf(ex, fields);
         const pub = ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {};
         // The same key has the same id and hint everywhere; with a mistyped secret it doesn't take the good one's place.
-        const id = `k${chance([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
+        const id = `k${createRandom([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
         const saved = { id, ex, hint: `${key.slice(0, 4)}…${key.slice(-4)}`, pub } as const;
         if (!all().some((one) => one.id === id))
           keep([...all(), { ...saved, created: Date.now(), trade: false, signer }]);

@@ -4,8 +4,8 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { chromium, type Page } from 'playwright-core';
 import { findChromium, installChromium } from '../../scripts/chromium';
-import { PATIENCE } from '../patience';
-import { pastSetup } from '../returning';
+import { WAIT_TIMEOUT_MS } from '../patience';
+import { skipSetup } from '../returning';
 
 export interface Killable {
   page: Page;
@@ -50,12 +50,12 @@ export async function launch(profile: string, address: string): Promise<Killable
     browser.stderr.resume();
     const [context] = (await chromium.connectOverCDP(endpoint)).contexts();
     if (!context) throw new Error('The browser has no profile');
-    context.setDefaultTimeout(PATIENCE);
+    context.setDefaultTimeout(WAIT_TIMEOUT_MS);
     const page = await context.newPage();
     await page.addInitScript(() =>
       Object.assign(globalThis, { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_NO_TERM: true, QZ_NO_CITY: true }),
     );
-    await page.addInitScript(pastSetup);
+    await page.addInitScript(skipSetup);
     await page.goto(address);
     await page.waitForSelector('#view[data-view]');
     return { page, kill };

@@ -2,9 +2,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open as openApp } from '../browser';
+import { type PageOptions, openInBrowser as openApp } from '../browser';
 import { fileDialog } from '../file-dialog';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 import { fill, onDisk, restart } from './disk';
 
 declare const QZ: Required<Namespace>;
@@ -13,7 +13,7 @@ declare const told: string[];
 declare const restoring: Promise<void>;
 
 /** Nothing here is looked at. */
-const open = (look: Look = {}): Promise<Page> =>
+const open = (look: PageOptions = {}): Promise<Page> =>
   openApp({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
 
 const write = (page: Page): Promise<boolean> =>
@@ -91,7 +91,7 @@ test('on a full disk every entry is refused aloud, a closing asks, a restore cha
     expect(new Set(await page.evaluate(() => told.splice(0)))).toEqual(new Set(['Не удалось сохранить портфель']));
   }
   await page.evaluate(() => QZ.pf.open(QZ.pf.list()[1]?.id ?? ''));
-  await said(page, 'Не удалось сохранить портфель');
+  await waitForToast(page, 'Не удалось сохранить портфель');
   await expect.poll(() => page.evaluate(() => [QZ.pf.current(), QZ.engine.get()?.ops.length])).toEqual(['main', 2]);
 
   const copy = await page.evaluate(() => JSON.stringify({ db: QZ.engine.newDb() }));

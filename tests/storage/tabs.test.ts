@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { applied, type Patch } from '../../src/foundation/storage/patch';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { onDisk } from './disk';
 
 declare const QZ: Required<Namespace>;
@@ -48,7 +48,7 @@ const stored = (page: Page): Promise<string[]> => inFile(page, 'main');
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
 
 test('what is typed in either tab reaches the other one and the file', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   await note(one, 'one');
   const two = await anotherTab(one);
   expect(await notes(two)).toEqual(['one']);
@@ -62,7 +62,7 @@ test('what is typed in either tab reaches the other one and the file', async () 
 });
 
 test('tabs that type, delete and take turns without a pause end with the same diary', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const tabs = [one, await anotherTab(one), await anotherTab(one)];
   await Promise.all(
     tabs.map((tab, t) =>
@@ -91,7 +91,7 @@ test('tabs that type, delete and take turns without a pause end with the same di
 });
 
 test('a tab that closes right after typing loses nothing, and another one takes over', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const two = await anotherTab(one);
   await note(two, 'last words');
   await two.evaluate(() => QZ.store.flush());
@@ -102,7 +102,7 @@ test('a tab that closes right after typing loses nothing, and another one takes 
 });
 
 test('the last prices that a tab saw stay when it closes: the day is closed with them', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const two = await anotherTab(one);
   await two.keyboard.press('Shift');
   await expect.poll(() => leads(two)).toBe(true);
@@ -116,7 +116,7 @@ test('the last prices that a tab saw stay when it closes: the day is closed with
 });
 
 test('what is typed while the leading tab hangs is kept, even when its own tab closes', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const two = await anotherTab(one);
   await one.keyboard.press('Shift');
   await expect.poll(() => leads(one)).toBe(true);
@@ -149,7 +149,7 @@ async function anotherPortfolio(page: Page): Promise<string> {
 }
 
 test('two tabs may show two portfolios: each entry lands in its own, settings and alerts in both', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   await warn(one, 'old');
   await note(one, 'main 1');
   const two = await anotherTab(one);
@@ -180,7 +180,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings an
 });
 
 test('a tab hears of a very long change, and of one in the file of a portfolio that was left', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   const two = await anotherTab(one);
   const long = 'x'.repeat(200_000);
   await two.keyboard.press('Shift');
@@ -213,7 +213,7 @@ const confirm = (page: Page, who: string): Promise<string[]> =>
   }, who);
 
 test('without locks, two tabs that confirm and write their files at the same moment lose and double nothing', async () => {
-  const one = await open();
+  const one = await openInBrowser();
   // As over plain http.
   await one.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
   await one.reload();

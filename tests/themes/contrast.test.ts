@@ -3,8 +3,8 @@ import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
-import { open } from '../browser';
-import { holdMarket } from '../still-market';
+import { openInBrowser } from '../browser';
+import { freezePrices } from '../still-market';
 import { around, type Patch, weakest } from './pixels';
 import { invest, LIVING, type LivingSkin, tune, wear } from './skins';
 
@@ -110,12 +110,12 @@ let pages: Page[] = [];
 beforeAll(async () => {
   const opening = WINDOWS.map(async (size) => {
     // An exchange refuses candles of a date as old as the page's.
-    const page = await open({ ...size, reducedMotion: true, city: true, expected: /candlesticks/ }, (end) =>
+    const page = await openInBrowser({ ...size, reducedMotion: true, city: true, expected: /candlesticks/ }, (end) =>
       closers.push(end),
     );
     await invest(page);
     await page.waitForFunction(() => QZ.app.online);
-    await holdMarket(page);
+    await freezePrices(page);
     await page.evaluate(holdStill, FULL_MOON);
     await page.addStyleTag({ content: BARE });
     return page;

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { LiveView } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { invest, tune, wear } from './skins';
 
 declare const QZ: Required<Namespace>;
@@ -28,7 +28,7 @@ const setPower = (page: Page, power: string): Promise<void> =>
 const stopTime = (page: Page): Promise<void> => page.clock.pauseAt(Date.now() + 60_000);
 
 test('the score stands under the total until it is switched off on the themes page', async () => {
-  const page = await open({ ...SMALL, reducedMotion: true });
+  const page = await openInBrowser({ ...SMALL, reducedMotion: true });
   await invest(page);
   expect(await page.evaluate(() => performance.getEntries().filter(({ name }) => name.includes('fb3d')))).toEqual([]);
   await wear(page, FOOTBALL);
@@ -55,7 +55,7 @@ test('the score stands under the total until it is switched off on the themes pa
 });
 
 test('a new figure is no bake, a resize wakes the stadium for one, and a goal is not frozen', async () => {
-  const page = await open({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 }, clock: true });
+  const page = await openInBrowser({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 }, clock: true });
   await wear(page, FOOTBALL);
   await tune(page, { fixed: 'clouds', time: 'night' });
   // No tick of the market writes its own figure on the big screen.
@@ -91,7 +91,7 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
 });
 
 test('with every picture refused the match is played on grass, and nothing is baked again for them', async () => {
-  const page = await open({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/, clock: true });
+  const page = await openInBrowser({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/, clock: true });
   const refused: string[] = [];
   await page.route('**/img/fb3d/**', (route) => route.abort());
   page.on('requestfailed', (request) => {

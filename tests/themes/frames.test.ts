@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import type { ThemeFace } from '../../src/themes/stage/theme';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { LIVING, tune, wear } from './skins';
 
 declare const QZ: Required<Namespace>;
@@ -56,7 +56,7 @@ let close: () => Promise<void>;
 
 beforeAll(async () => {
   const look = { width: 390, height: 600, city: true, globals: { QZ_LOW_GPU_FPS: 5 }, clock: true };
-  page = await open(look, (end) => (close = end));
+  page = await openInBrowser(look, (end) => (close = end));
   await page.evaluate(watch);
 });
 afterAll(() => close());

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { invest, LIVING } from './skins';
 
 declare const QZ: Required<Namespace>;
@@ -13,7 +13,7 @@ const fetched = (page: Page): Promise<string[]> =>
   page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
 
 test('a person picks a skin, previews a mood and keeps one; a new start and another portfolio wear it, and fetch no other', async () => {
-  const page = await open({ path: '#themes', reducedMotion: true });
+  const page = await openInBrowser({ path: '#themes', reducedMotion: true });
   await page.click('[data-th-skin=standard]');
   await page.click('[data-th-pick=storm]');
   expect(await mark(page, 'data-market')).toBe('storm');
@@ -54,7 +54,7 @@ test('a person picks a skin, previews a mood and keeps one; a new start and anot
 });
 
 test('a picture of the gallery that cannot be fetched leaves no broken frame', async () => {
-  const page = await open({ skin: 'wallst', expected: /thumb\.webp/ });
+  const page = await openInBrowser({ skin: 'wallst', expected: /thumb\.webp/ });
   await page.route('**/thumb.webp', (route) => route.abort());
   const refused = page.waitForEvent('requestfailed');
   await page.evaluate(() => QZ.app.go('themes'));
@@ -63,7 +63,7 @@ test('a picture of the gallery that cannot be fetched leaves no broken frame', a
 });
 
 test('a painter that comes after its skin has gone draws nothing; one that failed is asked for again', async () => {
-  const page = await open({ skin: 'wallst', expected: /painter-/ });
+  const page = await openInBrowser({ skin: 'wallst', expected: /painter-/ });
   const wear = (skin: string) => page.evaluate((id) => QZ.app.setSkin(id), skin);
   await page.route('**/painter-*', (route) => route.abort(), { times: 1 });
   await Promise.all([page.waitForEvent('console', (said) => said.text().startsWith('theme')), wear('standard')]);
@@ -81,7 +81,7 @@ test('a painter that comes after its skin has gone draws nothing; one that faile
 });
 
 test('the newspaper prints the day, and fetches an edition only when it is shown', async () => {
-  const page = await open({ skin: 'wallst', globals: { QZ_NO_MOOD_TOAST: false } });
+  const page = await openInBrowser({ skin: 'wallst', globals: { QZ_NO_MOOD_TOAST: false } });
   const crowds = () => page.locator('.ws-ed.storm img[src]').count();
   expect([await page.textContent('.ws-quotes'), await crowds()]).toEqual(['котировки загружаются…', 0]);
   const told = await page.evaluate(() => {

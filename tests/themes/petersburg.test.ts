@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { invest } from './skins';
 
 declare const QZ: Required<Namespace>;
@@ -28,7 +28,7 @@ async function shows(page: Page, wall: string, how: 'd3' | 'drawn' = 'd3'): Prom
 }
 
 test('each tab has its wallpaper until a person picks one for all; the drawn city is never fetched', async () => {
-  const page = await open(PHONE);
+  const page = await openInBrowser(PHONE);
   await invest(page);
   await shows(page, 'neva');
   expect(await page.getAttribute('html', 'data-place')).toBe('live');
@@ -53,7 +53,7 @@ test('each tab has its wallpaper until a person picks one for all; the drawn cit
 });
 
 test('a saved entry leaves the city behind a phone’s overview where it was', async () => {
-  const page = await open(PHONE);
+  const page = await openInBrowser(PHONE);
   await invest(page);
   await shows(page, 'neva');
   const horizons = await page.evaluate(async () => {
@@ -70,7 +70,7 @@ test('a saved entry leaves the city behind a phone’s overview where it was', a
 });
 
 test('the place begins under the strip of tabs, no spire runs through the title, and the ship is fetched when the sails turn scarlet', async () => {
-  const page = await open({ city: true, reducedMotion: true });
+  const page = await openInBrowser({ city: true, reducedMotion: true });
   await invest(page);
   await page.evaluate(() => {
     Object.assign(QZ.spb.cfg(), { src: 'fixed', fixed: 'sun', time: 'day' });
@@ -103,7 +103,7 @@ test('the place begins under the strip of tabs, no spire runs through the title,
 });
 
 test('with every picture refused, each wallpaper is drawn and lives', async () => {
-  const page = await open({ ...PHONE, expected: /spb3d/ });
+  const page = await openInBrowser({ ...PHONE, expected: /spb3d/ });
   await page.route(/spb3d/, (route) => route.abort());
   await page.reload();
   await page.waitForSelector('#spb-back');
@@ -116,7 +116,7 @@ test('with every picture refused, each wallpaper is drawn and lives', async () =
 });
 
 test('the splash is a white night in the light look too, with a line about the city', async () => {
-  const page = await open({ ...PHONE, theme: 'light', globals: { QZ_SPLASH_MS: 60_000 } });
+  const page = await openInBrowser({ ...PHONE, theme: 'light', globals: { QZ_SPLASH_MS: 60_000 } });
   // The bridge's lamps are the only bright thing in it.
   await page.waitForFunction(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('.spb-splash canvas');

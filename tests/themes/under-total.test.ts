@@ -1,8 +1,8 @@
 /** What a theme writes under the total of how the assets go today. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { holdMarket } from '../still-market';
+import { openInBrowser } from '../browser';
+import { freezePrices } from '../still-market';
 import { invest } from './skins';
 
 declare const QZ: Required<Namespace>;
@@ -10,9 +10,9 @@ declare const QZ: Required<Namespace>;
 test.each(['wallst', 'football'] as const)(
   '%s: after a sleep it is unseen until today is known, and nothing jumps for it, though yesterday closes meanwhile',
   async (skin) => {
-    const page = await open({ width: 390, skin });
+    const page = await openInBrowser({ width: 390, skin });
     await invest(page);
-    await holdMarket(page);
+    await freezePrices(page);
     const draw = (isKnown: boolean, rise: number) =>
       page.evaluate(
         ([known, change]) => {

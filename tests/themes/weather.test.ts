@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { tune, wear } from './skins';
 
 declare const QZ: Required<Namespace>;
@@ -21,7 +21,7 @@ const painted = (page: Page, surface: string) =>
   });
 
 test('with motion off the sky and the garland follow a resize, and each season leaves the other its marks', async () => {
-  const page = await open({ width: 390, reducedMotion: true });
+  const page = await openInBrowser({ width: 390, reducedMotion: true });
   await wear(page, { skin: 'winter', draws: 'always' });
   await tune(page, { fixed: 'storm', time: 'night' });
   expect([await marks(page), await page.locator('.wn-garland .b').count()]).toEqual(['storm 2 night', 12]);
@@ -44,7 +44,7 @@ test('with motion off the sky and the garland follow a resize, and each season l
 });
 
 test('in the light look a flake is seen on a white pane, where a white one would rub out digits', async () => {
-  const page = await open({ width: 390, theme: 'light', globals: { QZ_LOW_GPU_FPS: 30 } });
+  const page = await openInBrowser({ width: 390, theme: 'light', globals: { QZ_LOW_GPU_FPS: 30 } });
   await wear(page, { skin: 'winter', draws: 'always' }, 'light');
   await tune(page, { fixed: 'clouds' });
   // The smaller ones are the soft flakes. Off the middle, since that is bright.
@@ -59,7 +59,7 @@ test('in the light look a flake is seen on a white pane, where a white one would
 });
 
 test('without its sprite sheet the sleigh still flies and answers a press; a press melts a flake', async () => {
-  const page = await open({ width: 390, expected: /sprites\.webp/ });
+  const page = await openInBrowser({ width: 390, expected: /sprites\.webp/ });
   await page.route('**/sprites.webp', (route) => route.abort());
   await wear(page, { skin: 'winter', draws: 'always' });
   const melted = await page.evaluate(() => {

@@ -2,12 +2,12 @@
 import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
 test('a person tries a rebalancing, tests the liquidation bot and lets it trade a replay', async () => {
-  const page = await open({ path: '#bot' });
+  const page = await openInBrowser({ path: '#bot' });
   const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).last().click();
   const type = async (label: string, text: string): Promise<void> => {
     await page.getByRole('textbox', { name: label, exact: true }).fill(text);
@@ -77,7 +77,7 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
 });
 
 test('on a phone a coin of the list opens its chart, and the simulator leaves the choice of the bar free', async () => {
-  const page = await open({ width: 390, path: '#bot' });
+  const page = await openInBrowser({ width: 390, path: '#bot' });
   const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).last().click();
   const top = [{ sym: '1000PEPE', n: 3, long: 1e6, short: 0, usd: 1e6 }];
   await page.route('**/liq/summary*', async (route) => {

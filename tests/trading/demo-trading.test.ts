@@ -2,8 +2,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { said } from '../toasts';
+import { openInBrowser } from '../browser';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -54,7 +54,7 @@ function orders(page: Page, base: number): Promise<string[]> {
 }
 
 test('a person funds the account, trades from the window, the lines and the panel, and finds it all after a reload', async () => {
-  const page = await open(LOOK);
+  const page = await openInBrowser(LOOK);
   const price = await openChart(page);
   const window = page.locator('.tw');
   const sheet = page.locator('.trade-sheet');
@@ -63,7 +63,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await window.getByRole('button', { name: 'Купить' }).click();
   await sheet.locator('[data-ppchip="10000"]').click();
   await page.keyboard.press('Enter');
-  await said(page, 'можно торговать');
+  await waitForToast(page, 'можно торговать');
   await sheet.locator('[data-uipick=lev]').click();
   await page.getByRole('option', { name: '5×', exact: true }).click();
   await sheet.locator('[data-close]').click();
@@ -71,7 +71,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await window.getByLabel('Количество', { exact: true }).fill('0,1');
   await window.getByLabel('SL', { exact: true }).fill('9o000');
   await window.getByRole('button', { name: 'Купить' }).click();
-  await said(page, 'Введите цену больше нуля');
+  await waitForToast(page, 'Введите цену больше нуля');
   await window.locator('[data-twaim=sl]').click();
   await page.mouse.click(700, await heightOf(page, price * 0.95));
   await window.getByRole('button', { name: 'Купить' }).click();
@@ -82,7 +82,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await hold(page, tag('SL 0,1').locator('b'), price * 1.03);
   expect(await page.evaluate(() => JSON.stringify(QZ.engine.get()))).not.toContain('_drag');
   await page.mouse.up();
-  await said(page, 'Стоп-лосс должен быть');
+  await waitForToast(page, 'Стоп-лосс должен быть');
   await page.mouse.click(700, await heightOf(page, price * 0.92), { button: 'right' });
   await page.getByRole('menuitem', { name: 'Купить лимит' }).click();
   expect(await orders(page, price)).toEqual(['sl 95', 'tp 106', 'buy limit 92']);
@@ -112,7 +112,7 @@ test('a person funds the account, trades from the window, the lines and the pane
 });
 
 test('an order made from a line follows it, takes it along, and outlives it', async () => {
-  const page = await open(LOOK);
+  const page = await openInBrowser(LOOK);
   const price = await openChart(page);
   const level = (): Promise<number> => page.evaluate((key) => QZ.chartkit.drawings(key)[0]?.a?.v ?? 0, KEY);
   await page.evaluate(() => QZ.paper.demo().fund(10_000));
@@ -144,7 +144,7 @@ test('an order made from a line follows it, takes it along, and outlives it', as
 });
 
 test("the panel's own ticket keeps what a refused order had, and a panel made anew answers a press once", async () => {
-  const page = await open({ ...LOOK, width: 390 });
+  const page = await openInBrowser({ ...LOOK, width: 390 });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {
     const account = QZ.paper.session(1000);
@@ -167,11 +167,11 @@ test("the panel's own ticket keeps what a refused order had, and a panel made an
   const download = page.waitForEvent('download');
   await page.locator('[data-ppexcel]').click();
   await download;
-  await said(page, 'Сохранено: Симулятор торговли — сделки');
+  await waitForToast(page, 'Сохранено: Симулятор торговли — сделки');
 });
 
 test('on a phone the toast of an order leaves the trading window free for the next one', async () => {
-  const page = await open({ width: 390, height: 844, reducedMotion: true });
+  const page = await openInBrowser({ width: 390, height: 844, reducedMotion: true });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {
     const { AssetChart, fullscreenChart } = QZ.vc;

@@ -1,11 +1,11 @@
 /** Through every place, on a phone and at a desk, in a browser and in both hosts. */
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import type { Place as Server } from '../accounts';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 import { type Member, member } from '../community/feed-steps';
 import { ownServer } from '../settings/steps';
 import { bringAxe, faultsOf } from './faults';
-import { moveIn } from './lived-in';
+import { loadSampleDiary } from './lived-in';
 import { enter, leave, placesOf } from './places';
 
 const ADMIN = 'admin@mail.example';
@@ -13,7 +13,7 @@ const SHOWN = { show: { free: true } };
 const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, season: 'winter' };
 
 /** Without a `nick` a guest goes round. */
-const ROUNDS: (Look & { in: string; width: number; nick?: string })[] = [
+const ROUNDS: (PageOptions & { in: string; width: number; nick?: string })[] = [
   { in: 'a browser', width: 360, theme: 'light' },
   { in: 'a browser', width: 1440, theme: 'light', nick: 'Admin' },
   { in: 'Android', host: 'android', width: 360, nick: 'Anna' },
@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => stop());
 
-async function signedInAs(nick: string): Promise<Look['storage']> {
+async function signedInAs(nick: string): Promise<PageOptions['storage']> {
   const { token, user, key } = nick === admin.user.nick ? admin : await member(server, nick);
   return { 'qz-aux-qz-account': { token, user, key }, 'host:qz-account.json': { token, user, key } };
 }
@@ -49,11 +49,11 @@ test.concurrent.for(ROUNDS)(
   async ({ nick, ...look }, { expect, onTestFinished }) => {
     const storage = nick ? await signedInAs(nick) : undefined;
     const workspace = look.width > 360;
-    const page = await open(
+    const page = await openInBrowser(
       { ...look, storage, workspace, address: server.address, skin: 'standard', reducedMotion: true },
       onTestFinished,
     );
-    await moveIn(page);
+    await loadSampleDiary(page);
     await bringAxe(page);
 
     const faults: string[] = [];

@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { deviceOf, member } from '../community/feed-steps';
 import { countTimers, emptyArchive, objectsOf, repeated, running } from '../running';
 import { ownServer } from '../settings/steps';
-import { moveIn } from './lived-in';
+import { loadSampleDiary } from './lived-in';
 
 declare const QZ: Required<Namespace>;
 
@@ -39,7 +39,7 @@ async function wander(page: Page, pages: readonly string[], ticks: number): Prom
 
 test('after an hour of ticks and over a hundred changes of page, timers, listeners and the heap are level', async () => {
   const server = await ownServer({ items: { 'feature:library': SHOWN, 'feature:bot': SHOWN } });
-  const page = await open({
+  const page = await openInBrowser({
     ...deviceOf(server, await member(server, 'Anna')),
     width: 1000,
     height: 500,
@@ -47,7 +47,7 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     clock: true,
     timezone: whereItIsNoon(),
   });
-  await moveIn(page);
+  await loadSampleDiary(page);
   await page.evaluate((pollSec) => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec });
     return QZ.app.saveChange();

@@ -52,7 +52,7 @@ function livedIn(): Diary {
 }
 
 /** Puts that diary in the place of the open one. The language and the look stay. */
-export async function moveIn(page: Page): Promise<void> {
+export async function loadSampleDiary(page: Page): Promise<void> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async (doc) => {
     // Without the marks of the skins' introductions, the next redrawing would put Petersburg on.

@@ -2,10 +2,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { PATIENCE } from '../patience';
+import { openInBrowser } from '../browser';
+import { WAIT_TIMEOUT_MS } from '../patience';
 import { ownServer } from '../settings/steps';
-import { moveIn } from './lived-in';
+import { loadSampleDiary } from './lived-in';
 import { enter, leave, placesOf } from './places';
 
 declare const QZ: Required<Namespace>;
@@ -38,7 +38,7 @@ const SAYS: Readonly<Record<string, RegExp>> = {
 
 /** Three days wait for their closing, a share has never had a quote, and all is shown in roubles. */
 async function comeBack(page: Page): Promise<void> {
-  await moveIn(page);
+  await loadSampleDiary(page);
   await page.evaluate(async () => {
     const doc = QZ.engine.get();
     const coin = QZ.engine.asset('PAXG');
@@ -76,13 +76,20 @@ function settled(page: Page, name: string, says = /^/): Promise<string> {
     await page.clock.fastForward(5000);
     throw new Error(`${name} ${text}`);
   };
-  return vi.waitFor(look, PATIENCE);
+  return vi.waitFor(look, WAIT_TIMEOUT_MS);
 }
 
 test('every page says what it lacks, none waits for ever, and nothing is made up or stored', async () => {
   const { address } = await ownServer(CONDITIONS, { simulated: false });
   const expected = /Failed to load resource|^tv /;
-  const page = await open({ address, width: 390, skin: 'standard', reducedMotion: true, expected, clock: true });
+  const page = await openInBrowser({
+    address,
+    width: 390,
+    skin: 'standard',
+    reducedMotion: true,
+    expected,
+    clock: true,
+  });
   await comeBack(page);
   const before = await page.evaluate(kept);
   await page.reload();

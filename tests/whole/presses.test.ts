@@ -3,10 +3,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
-import { MOMENT } from '../patience';
+import { openInBrowser } from '../browser';
+import { SHORT_TIMEOUT_MS } from '../patience';
 import { LIVING } from '../themes/skins';
-import { moveIn } from './lived-in';
+import { loadSampleDiary } from './lived-in';
 
 declare const QZ: Required<Namespace>;
 
@@ -132,8 +132,8 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
 const LOOK = ['data-skin', 'data-theme'];
 
 async function home(width: number): Promise<Page> {
-  const page = await open({ width, skin: 'spb', reducedMotion: true });
-  await moveIn(page);
+  const page = await openInBrowser({ width, skin: 'spb', reducedMotion: true });
+  await loadSampleDiary(page);
   // No tick changes the page while a press is being judged.
   await page.evaluate(() => Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600 }));
   return page;
@@ -143,7 +143,7 @@ test('every press on every page answers', async () => {
   const page = await home(1440);
   const out: string[] = [];
   for (const view of await page.evaluate(() => Object.keys(QZ.views))) {
-    const found = await page.evaluate(pressAll, { view, known: {}, moment: MOMENT });
+    const found = await page.evaluate(pressAll, { view, known: {}, moment: SHORT_TIMEOUT_MS });
     out.push(
       ...found
         .filter((one) => /^(nothing|covered)/.test(one.answer))
@@ -158,12 +158,12 @@ test.each([390, 1440])('at %i px the overview answers alike in every skin', asyn
   const known: Record<string, string> = {};
   for (const { skin } of LIVING) {
     // What was pressed in the skin before has changed the diary's settings.
-    await moveIn(page);
+    await loadSampleDiary(page);
     await page.evaluate((id) => {
       if (QZ.cond.seasonal(id)) QZ.cond.season = () => id;
       QZ.app.setSkin(id);
     }, skin);
-    const found = await page.evaluate(pressAll, { view: 'overview', known, moment: MOMENT });
+    const found = await page.evaluate(pressAll, { view: 'overview', known, moment: SHORT_TIMEOUT_MS });
     // What seemed a mere change on the first press may have been a sheet that came late.
     for (const { name, answer } of found) if ((known[name] ?? 'a change') === 'a change') known[name] = answer;
     expect([skin, found]).toEqual([skin, found.map(({ name }) => ({ name, answer: known[name] }))]);

@@ -4,12 +4,12 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { PASSWORD, press, sheet, tells, type } from '../account/sign-in-steps';
-import { open } from '../browser';
+import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
 import { lastCode } from '../letters';
 import { ownServer } from '../settings/steps';
 import { button, candlesShown } from '../workspace/steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -51,7 +51,7 @@ async function buyAndPlan(page: Page): Promise<void> {
   await sheet(page).getByLabel('Количество').first().fill('0,125');
   await sheet(page).getByLabel('Цена, $').fill('40000');
   await press(page, 'Добавить');
-  await said(page, 'Операция добавлена');
+  await waitForToast(page, 'Операция добавлена');
 
   await go(page, 'portfolio');
   await page.click('#pf-plan .link');
@@ -59,7 +59,7 @@ async function buyAndPlan(page: Page): Promise<void> {
   await sheet(page).getByLabel('План: Альткоины').fill('5');
   await sheet(page).getByLabel('План: Валютный фонд').fill('25');
   await press(page, 'Сохранить');
-  await said(page, 'Категории сохранены');
+  await waitForToast(page, 'Категории сохранены');
 }
 
 async function drawAndTrade(page: Page): Promise<void> {
@@ -75,7 +75,7 @@ async function drawAndTrade(page: Page): Promise<void> {
   });
   await page.locator('.term-cell canvas').first().click();
   await page.click('[data-ckf="alert"]');
-  await said(page, 'Оповещение: когда цена пересечёт рисунок');
+  await waitForToast(page, 'Оповещение: когда цена пересечёт рисунок');
 
   await button(page, 'Демотрейдинг').click();
   const buy = page.locator('.tw').getByRole('button', { name: 'Купить' });
@@ -83,7 +83,7 @@ async function drawAndTrade(page: Page): Promise<void> {
   await page.waitForSelector('.term-trade input:focus');
   await page.keyboard.type('5000');
   await page.keyboard.press('Enter');
-  await said(page, 'можно торговать');
+  await waitForToast(page, 'можно торговать');
   await page.locator('.tw').getByLabel('Количество', { exact: true }).fill('0,01');
   await buy.click();
   await page.locator('.ct-tag').first().waitFor();
@@ -98,7 +98,7 @@ async function signUp(page: Page, dataDir: string): Promise<void> {
   await page.keyboard.press('Enter');
   await tells(page, 'напечатано в терминале');
   await type(page, { code: lastCode(dataDir, MAIL) });
-  await said(page, `Аккаунт ${MAIL} создан`);
+  await waitForToast(page, `Аккаунт ${MAIL} создан`);
 }
 
 async function signIn(page: Page, dataDir: string): Promise<void> {
@@ -107,7 +107,7 @@ async function signIn(page: Page, dataDir: string): Promise<void> {
   await press(page, 'Войти');
   await tells(page, 'Вход с нового устройства');
   await type(page, { code: lastCode(dataDir, MAIL) });
-  await said(page, 'Данные восстановлены из аккаунта');
+  await waitForToast(page, 'Данные восстановлены из аккаунта');
 }
 
 async function post(page: Page): Promise<void> {
@@ -127,7 +127,7 @@ async function backUp(page: Page): Promise<Buffer> {
   await page.click('#side-menu-btn');
   await page.locator('.drawer.show button', { hasText: 'Экспорт и импорт' }).click();
   const [file] = await Promise.all([page.waitForEvent('download'), pressIn(sheet(page), /^Резервная копия/)]);
-  await said(page, 'Резервная копия сохранена');
+  await waitForToast(page, 'Резервная копия сохранена');
   await expect.poll(() => sheet(page).innerText()).not.toContain('не создавалась');
   await page.keyboard.press('Escape');
   return bytesOf(await file.createReadStream());
@@ -137,7 +137,7 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   const { address, dataDir } = await ownServer();
   const globals = { QZ_NO_TOUR: true, QZ_CLOUD_DELAY_MS: 50 };
   const fresh = { address, firstStart: true, reducedMotion: true, expected: /status of (401|404|409)/ };
-  const desk = await open({ ...fresh, globals: { ...globals, QZ_NO_START: true } });
+  const desk = await openInBrowser({ ...fresh, globals: { ...globals, QZ_NO_START: true } });
   await setUp(desk);
   await buyAndPlan(desk);
   await drawAndTrade(desk);
@@ -151,7 +151,7 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   expect(await made(desk)).toEqual(all);
 
   await signUp(desk, dataDir);
-  const phone = await open({ ...fresh, width: 390, globals });
+  const phone = await openInBrowser({ ...fresh, width: 390, globals });
   await signIn(phone, dataDir);
   expect(await made(phone)).toEqual(all);
   await post(phone);
@@ -164,14 +164,14 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   await desk.getByText('О приложении', { exact: true }).first().click();
   await desk.click('[data-s="wipe"]');
   await press(desk, 'Удалить');
-  await said(desk, 'Данные удалены');
+  await waitForToast(desk, 'Данные удалены');
   expect(await made(desk)).toMatchObject({ held: {}, drawings: [], alerts: 0, demoFills: 0 });
 
   const setup = desk.locator('.setup');
   const dialog = await fileDialog(desk, () => pressIn(setup, 'Есть резервная копия'));
   await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
   await press(desk, 'Восстановить');
-  await said(desk, 'Данные восстановлены');
+  await waitForToast(desk, 'Данные восстановлены');
   await desk.reload();
   await desk.waitForSelector('#view[data-view]');
   await expect.poll(() => made(desk)).toEqual(all);

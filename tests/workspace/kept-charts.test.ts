@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 import { atDesk, button, candlesShown, charts } from './steps';
 
 declare const QZ: Required<Namespace>;
@@ -80,10 +80,10 @@ test('two replays outlive another layout, a closed neighbour, the diary, another
   ]);
   await page.locator('[data-wremove]').first().click();
   await answer(page, 'Закрыть');
-  await said(page, 'Итог симулятора');
+  await waitForToast(page, 'Итог симулятора');
   expect([await charts(page), await replayed(page)]).toEqual([['BTC 1Д'], [0.02, 'false']]);
   await page.reload();
-  await said(page, 'Итог симулятора');
+  await waitForToast(page, 'Итог симулятора');
 });
 
 test('a chart in full screen is not closed unasked either, nor the panel of a running bot', async () => {
@@ -101,7 +101,7 @@ test('a chart in full screen is not closed unasked either, nor the panel of a ru
   await answer(page, 'Отмена');
   await overlay.locator('[data-lbclose]').click();
   await answer(page, 'Остановить бота');
-  await said(page, 'Бот остановлен');
+  await waitForToast(page, 'Бот остановлен');
   await overlay.locator('.chart-overlay-head [data-close]').click();
   await expect.poll(() => overlay.count()).toBe(0);
 });
@@ -133,6 +133,6 @@ test('the live bot trades on while the diary shows, and its tab is not closed un
 
   await button(page, 'Закрыть вкладку').click();
   await answer(page, 'Закрыть');
-  await said(page, 'Бот остановлен');
+  await waitForToast(page, 'Бот остановлен');
   expect([await charts(page), await held()]).toEqual([[], 1]);
 });

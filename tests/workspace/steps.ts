@@ -1,12 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
-import { type Look, open } from '../browser';
+import { type PageOptions, openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
 /** A computer whose portfolio holds bitcoin and ether. */
-export async function atDesk(look: Look = {}): Promise<Page> {
-  const page = await open({ workspace: true, reducedMotion: true, ...look });
+export async function atDesk(look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({ workspace: true, reducedMotion: true, ...look });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async () => {
     const { app, engine, util } = QZ;

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import type { ThemeFace } from '../../src/themes/stage/theme';
 import { atDesk, button, candlesShown, charts, restart, tabTitles, writesOfIdleTick } from './steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -29,7 +29,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   // No letter is lost, though the first one opens the search.
   await page.keyboard.type('sol');
   await page.locator('.pick-row', { hasText: 'SOLUSDT' }).locator('[data-wstar]').click();
-  await said(page, 'Добавлено в избранное');
+  await waitForToast(page, 'Добавлено в избранное');
   await page.getByRole('searchbox').press('Enter');
   await page.locator('[data-wremove]').last().click();
   expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
@@ -84,7 +84,7 @@ test('a replay and the demo account run under the charts and outlive what anothe
   await page.waitForSelector('.term-trade input:focus');
   await page.keyboard.type('5000');
   await page.keyboard.press('Enter');
-  await said(page, 'можно торговать');
+  await waitForToast(page, 'можно торговать');
   await button(page, 'Демотрейдинг').click();
 
   await button(page, 'Симулятор торговли').click();
@@ -136,7 +136,7 @@ test('the bell leads from an alert to its chart, and a picture that fails is tol
     });
   });
   await button(page, 'Снимок графика').click();
-  await said(page, 'Не удалось сохранить снимок: no memory');
+  await waitForToast(page, 'Не удалось сохранить снимок: no memory');
   expect(await page.evaluate(() => QZ.term.activeWidget()?.snapshot)).toBeNull();
 });
 

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { atDesk, button, charts, dragBy, restart, tabTitles, writesOfIdleTick } from './steps';
-import { said } from '../toasts';
+import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
@@ -74,7 +74,7 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   expect(await writesOfIdleTick(page)).toBe(0);
   await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
   await button(page, 'Снимок графика').click();
-  await said(page, 'в «Изображения»');
+  await waitForToast(page, 'в «Изображения»');
 
   await restart(page);
   await page.keyboard.press('Control+Shift+Tab');

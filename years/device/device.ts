@@ -6,7 +6,7 @@ import { Connections } from './database';
 import { type AskExchange, hostOf } from './host';
 import { Line, type Network } from './line';
 import { globalsOf, NAMES, type Page } from './page';
-import { Shelf } from './shelf';
+import { MemoryStorage } from './memory-storage';
 
 export interface Owned {
   clock: Clock;
@@ -31,7 +31,7 @@ export class Device {
   online = true;
   /** Warnings and errors of its apps. */
   readonly said: string[] = [];
-  private readonly stored = new Shelf();
+  private readonly stored = new MemoryStorage();
   private readonly database = new IDBFactory();
   private readonly files = new Map<string, string>();
   private readonly owned: Owned;

@@ -5,12 +5,12 @@ import type { Op } from '../../src/diary/types';
 import { AssetEditor } from '../../src/forms/asset/editor';
 import { builtinTicker, missingBuiltins } from '../../src/forms/draft/built-in';
 import { type Draft, isAmount } from '../../src/forms/draft/draft';
-import type { Entry } from '../../src/forms/fields/entry';
+import type { OperationInput } from '../../src/forms/fields/operation-input';
 import { OperationEditor } from '../../src/forms/operation/editor';
 import { storeOperation } from '../../src/forms/operation/store';
 import { storedDraft } from '../../src/forms/operation/stored-draft';
 import type { Sheet } from '../../src/foundation/ui/sheets/sheets';
-import { nothing } from './no-page';
+import { createDomStub } from './dom-stub';
 
 export type Typed = Partial<Draft>;
 
@@ -19,9 +19,9 @@ export interface Form {
   save(): string | Op;
 }
 
-const page = (): HTMLElement => nothing() as HTMLElement;
+const page = (): HTMLElement => createDomStub() as HTMLElement;
 
-function fill(entry: Entry, typed: Typed): void {
+function fill(entry: OperationInput, typed: Typed): void {
   const { d, ...fields } = typed;
   if (d) entry.chooseDay(d);
   for (const [key, value] of Object.entries(fields)) {

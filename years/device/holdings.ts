@@ -2,7 +2,7 @@
 import { engine } from '../../src/diary/engine';
 import { composition } from '../../src/forms/holdings/compose';
 import { categoryDeletion, type DeletionMode } from '../../src/forms/holdings/delete-category';
-import { standingNow, writeChange } from '../../src/forms/holdings/write';
+import { currentChangeContext, writeChange } from '../../src/forms/holdings/write';
 import type { Op } from '../../src/diary/types';
 import type { Sheet } from '../../src/foundation/ui/sheets/sheets';
 
@@ -10,7 +10,7 @@ const sheet = { close() {} } as Sheet;
 
 /** Answers what was entered, or nothing where the category has as many. */
 export function compose(name: string, asset: string, units: number): Op | undefined {
-  const change = composition(standingNow(), engine.ensureCategory(name), new Map([[asset, units]]));
+  const change = composition(currentChangeContext(), engine.ensureCategory(name), new Map([[asset, units]]));
   if ('short' in change) throw new Error(`${name} has no money for ${units} ${asset}`);
   writeChange(change, sheet, '');
   return change.ops.length > 0 ? engine.get()?.ops.at(-1) : undefined;
@@ -19,7 +19,7 @@ export function compose(name: string, asset: string, units: number): Op | undefi
 /** What the form does that asks where everything in the category shall go; answers the operations that it wrote. */
 export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Op[] | null {
   if (!engine.category(name) || !engine.category(heir)) return null;
-  const change = categoryDeletion(standingNow(), name, heir, mode);
+  const change = categoryDeletion(currentChangeContext(), name, heir, mode);
   writeChange(change, sheet, '');
   return engine.get()?.ops.slice(-change.ops.length || Infinity) ?? [];
 }

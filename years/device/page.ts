@@ -4,14 +4,14 @@ import { datesOf } from '../life/outer-time';
 import { cryptoBy } from './crypto';
 import type { Connections } from './database';
 import type { Line } from './line';
-import { nothing } from './no-page';
-import { Shelf } from './shelf';
+import { createDomStub } from './dom-stub';
+import { MemoryStorage } from './memory-storage';
 
 /** One run of the app. */
 export interface Page extends Runner {
   readonly clock: Clock;
   readonly chance: () => number;
-  readonly stored: Shelf;
+  readonly stored: MemoryStorage;
   readonly database: Connections;
   /** What the page is told. */
   readonly heard: EventTarget;
@@ -62,7 +62,7 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     querySelectorAll: () => [],
     getElementById: () => null,
     // Whatever is written into it, there is an element.
-    createElement: () => nothing({ content: nothing({ firstElementChild: nothing() }) }),
+    createElement: () => createDomStub({ content: createDomStub({ firstElementChild: createDomStub() }) }),
     ...listeners,
   };
   const navigator = {
@@ -71,17 +71,17 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     },
   };
   const globals = {
-    ...Object.fromEntries(NAMES.map((name) => [name, nothing()])),
+    ...Object.fromEntries(NAMES.map((name) => [name, createDomStub()])),
     ...timersOf(page),
     ...listeners,
-    document: nothing(Object.defineProperties(document, Object.getOwnPropertyDescriptors(document))),
+    document: createDomStub(Object.defineProperties(document, Object.getOwnPropertyDescriptors(document))),
     navigator,
     location: new URL(SERVER),
     performance: { now: () => clock.now, mark() {}, measure() {} },
     console: { log() {}, info() {}, debug() {}, warn: say('warning'), error: say('error') },
     crypto: cryptoBy(page.chance, clock),
     localStorage: page.stored.asStorage(),
-    sessionStorage: new Shelf().asStorage(),
+    sessionStorage: new MemoryStorage().asStorage(),
     indexedDB: page.database.asFactory(),
     fetch: line.fetch,
     Response: class extends Response {

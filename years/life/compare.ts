@@ -1,27 +1,27 @@
 /** Holds all that the app says after a visit against the truth. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
-import { Chance } from './chance';
+import { SeededRandom } from './seeded-random';
 import { categories } from './checks/categories';
 import { days } from './checks/days';
 import { type Difference, Findings } from './checks/findings';
 import { months } from './checks/months';
 import { analytics, chart, rows, workbook } from './checks/screens';
 import { today } from './checks/today';
-import { toldDays } from './told';
-import type { Unknown } from './unknown';
+import { reportedDaysOf } from './reported-days';
+import type { UnknownFigures } from './unknown';
 
 export type { Difference };
 
 export class Comparer {
-  constructor(private readonly unknown: Unknown) {}
+  constructor(private readonly unknown: UnknownFigures) {}
 
   first(app: Device['app'], trueDays: readonly TrueDay[]): Difference | null {
     const found = new Findings();
     const now = (found.day = trueDays.at(-1)?.day ?? '');
     if (app.QZ.cloud?.status().conflict) app.asked.push('Which data shall stay?');
     if (app.asked[0]) found.add('a question', app.asked[0], 'nothing to ask');
-    const told = toldDays(app, trueDays, this.unknown, (day) => {
+    const told = reportedDaysOf(app, trueDays, this.unknown, (day) => {
       found.day = day;
       if (day === now || !this.mayBeOpen(day)) found.add('the day itself', 'missing', 'known');
     });
@@ -36,7 +36,7 @@ export class Comparer {
     }
     rows(found, told, app);
     // By the day, so that a shortened life has it as well.
-    if (new Chance(Date.parse(now)).is(0.2)) workbook(found, told, app);
+    if (new SeededRandom(Date.parse(now)).is(0.2)) workbook(found, told, app);
     return found.first;
   }
 

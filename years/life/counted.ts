@@ -2,7 +2,7 @@
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
 import { isMoney, quotedIn } from '../world/shares';
-import type { Unknown } from './unknown';
+import type { UnknownFigures } from './unknown';
 
 type Engine = NonNullable<Device['app']['QZ']['engine']>;
 type DayView = ReturnType<Engine['views']>[number];
@@ -64,7 +64,7 @@ function rateOf(
   { day, rates }: TrueDay,
   view: View,
   stored: Stored | undefined,
-  unknown: Unknown,
+  unknown: UnknownFigures,
 ): number {
   const told = view.fxs?.[code] ?? 0;
   const open = stored ? !tellsRate(code, stored) : !unknown.answered;
@@ -77,7 +77,7 @@ export function counted(
   day: TrueDay,
   view: View,
   stored: Stored | undefined,
-  unknown: Unknown,
+  unknown: UnknownFigures,
   codes: readonly string[],
   worthOn: Engine['worthOn'],
 ): Counted {

@@ -4,7 +4,7 @@ import { OTHER } from '../device/bundle';
 import type { Network } from '../device/line';
 import type { Life, Visit } from '../person/life';
 import type { Accounts } from '../world/accounts';
-import { Chance } from './chance';
+import { SeededRandom } from './seeded-random';
 import type { Clock } from './clock';
 
 const ACCOUNT = /\/v1\/(?:me|sync|auth)\b/;
@@ -51,7 +51,7 @@ export class Household {
         return answer;
       };
       const home = i > 0 ? OTHER : undefined;
-      const device = new Device({ ...owned, clock, chance: new Chance(seed + i / 2).next, network, home });
+      const device = new Device({ ...owned, clock, chance: new SeededRandom(seed + i / 2).next, network, home });
       return device;
     });
   }
@@ -91,7 +91,7 @@ export class Household {
     await other.look();
     // Whether both tell of the same money only the person knows.
     const isAsked = (await this.signIn(other, accounts)) === 'ask';
-    const left = isAsked && new Chance(this.clock.now).is(0.5) ? 1 : 0;
+    const left = isAsked && new SeededRandom(this.clock.now).is(0.5) ? 1 : 0;
     if (isAsked) await this.insist(() => other.app.keep(left ? 'device' : 'account'));
     await this.clock.pass(SYNCED_MS);
     const aside = await this.clock.during(other.app.idsAside());

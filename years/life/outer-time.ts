@@ -1,7 +1,7 @@
 /** While a life is played the whole process lives in it: the app's real server and the devices' databases as well. */
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
-import { Chance } from './chance';
+import { SeededRandom } from './seeded-random';
 import type { Clock } from './clock';
 
 /** The dates of a clock. */
@@ -19,7 +19,7 @@ export function datesOf(clock: Pick<Clock, 'now'>): DateConstructor {
 type Secrets = Record<'randomBytes' | 'randomInt', unknown>;
 
 /** The server's ids and secrets come by a seed, like all else. */
-function secretsBy(chance: Chance): Secrets {
+function secretsBy(chance: SeededRandom): Secrets {
   return {
     randomBytes: (count: number) => Buffer.from(Array.from({ length: count }, () => chance.whole(0, 255))),
     randomInt: (end: number) => chance.whole(0, end - 1),
@@ -48,7 +48,7 @@ export function livesBy(clock: Clock, seed: number): () => void {
   };
   const { randomBytes, randomInt } = crypto;
   const zone = process.env['TZ'];
-  makeSecretsBy(secretsBy(new Chance(seed)));
+  makeSecretsBy(secretsBy(new SeededRandom(seed)));
   globalThis.Date = datesOf(clock);
   globalThis.setImmediate = awaited as typeof setImmediate;
   globalThis.structuredClone = copyBy(copy);

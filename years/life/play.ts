@@ -14,7 +14,7 @@ import { ExchangeAccount } from '../world/exchange';
 import { MONEYS } from '../world/currencies';
 import { isQuiet, misleads, troubled } from '../world/troubles';
 import { World } from '../world/world';
-import { Chance } from './chance';
+import { SeededRandom } from './seeded-random';
 import { lasting } from './checks/lasting';
 import { alike } from './checks/alike';
 import { bareStart } from './checks/bare-start';
@@ -24,7 +24,7 @@ import { Clock } from './clock';
 import { Comparer, type Difference } from './compare';
 import { Household } from './household';
 import { livesBy } from './outer-time';
-import { Unknown } from './unknown';
+import { UnknownFigures } from './unknown';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -77,18 +77,18 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const market = new Market(now, life.roubles, () => !isQuiet(life.troubles, now() - HOUR, now(), 'yahoo'));
   const household = new Household(clock, life, owned, (device) => market.hear(device));
   // Of two strangers one has the account at the exchange.
-  const isLater = life.meet === 'strangers' && accounts !== null && new Chance(life.seed + 0.69).is(0.5);
+  const isLater = life.meet === 'strangers' && accounts !== null && new SeededRandom(life.seed + 0.69).is(0.5);
   const begun = (isFirst: boolean) => {
     const person = new Person(life, market, now, isFirst === isLater ? null : exchange);
     return { person, portfolios: person.portfolios, waits: new Waits(life, now, market) };
   };
   const first = begun(true);
   let diary = first;
-  const unknown = new Unknown();
+  const unknown = new UnknownFigures();
   const comparer = new Comparer(unknown);
   const story: string[] = [];
-  const chance = new Chance(life.seed + 0.7).next;
-  const money = new Chance(life.seed + 0.9).of(MONEYS);
+  const chance = new SeededRandom(life.seed + 0.7).next;
+  const money = new SeededRandom(life.seed + 0.9).of(MONEYS);
   const compared = async (device: Device, looksAt: readonly Shown[]): Promise<Difference | null> => {
     const { portfolios } = diary;
     for (const which of looksAt) {
@@ -96,7 +96,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
       // By the day, so that a shortened life has it as well.
-      if (new Chance(Date.parse(day) + 0.5).is(0.2) && !device.app.chart('USD'))
+      if (new SeededRandom(Date.parse(day) + 0.5).is(0.2) && !device.app.chart('USD'))
         await clock.during(device.app.drawChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
       // One that was just opened closes its days first, and a bank that is silent for good is waited for once.
@@ -155,7 +155,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     if (early) return { difference: early, visits: place + 1, story };
     if (accounts) await household.signInAgain(taken, accounts);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
-    if (new Chance(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
+    if (new SeededRandom(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     const [own] = taken;
     if (visit.roubles && own && household.mayChange(own)) {
       own.app.countRoublesBy(visit.roubles);
@@ -194,7 +194,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       return { difference, visits: place + 1, story };
     }
     // Nobody opens every portfolio every day.
-    const isBrief = portfolios.all().length > 1 && new Chance(visit.at / HOUR + 0.3).is(0.5);
+    const isBrief = portfolios.all().length > 1 && new SeededRandom(visit.at / HOUR + 0.3).is(0.5);
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.all();
     for (const device of together) {
       // The screens of another version are asked otherwise, and its own faults are no news.
@@ -203,7 +203,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       await portfolios.open(device, visit.leaves ?? 0);
       if (device.isOther) continue;
       const lost =
-        new Chance(visit.at / HOUR).is(0.1) &&
+        new SeededRandom(visit.at / HOUR).is(0.1) &&
         (await lasting(device, new Device({ ...owned, clock, chance, zone: device.zone })));
       if (lost) return { difference: lost, visits: place + 1, story };
     }

@@ -16,7 +16,7 @@ export function isWithinSession(asset: string, day: string): boolean {
   return isTraded || [0, 6].includes(new Date(day).getUTCDay());
 }
 
-export class Unknown {
+export class UnknownFigures {
   private readonly since = new Map<string, number>();
   /** The moment of the visit. */
   now = 0;

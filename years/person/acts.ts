@@ -1,5 +1,5 @@
 /** What somebody does in a visit, as plain data. */
-import { Chance } from '../life/chance';
+import { SeededRandom } from '../life/seeded-random';
 import type { OTHER_MONEY } from './deeds';
 import type { Visit } from './life';
 import type { Own } from './portfolios';
@@ -38,7 +38,7 @@ const DEEDS: readonly Deed[] = [
   ...(['correct', 'correct', 'delete'] as const),
 ];
 
-export function madeAct(chance: Chance, does = chance.of(DEEDS)): Act {
+export function madeAct(chance: SeededRandom, does = chance.of(DEEDS)): Act {
   return {
     does,
     which: chance.next(),
@@ -85,7 +85,7 @@ export const MORE = {
 /** By a chance of its own, so that all else of a life stays as it was. */
 export function withMore(seed: number, kind: keyof typeof MORE, visits: readonly Visit[], own?: Partial<Act>): Visit[] {
   const { often, deeds, in: isIn = () => true, with: fixed }: More = MORE[kind];
-  const chance = new Chance(seed + (1 + Object.keys(MORE).indexOf(kind)) / 64);
+  const chance = new SeededRandom(seed + (1 + Object.keys(MORE).indexOf(kind)) / 64);
   return visits.map((visit, place) =>
     isIn(visit, place) && chance.is(often)
       ? { ...visit, acts: [...visit.acts, { ...madeAct(chance, chance.of(deeds)), ...fixed, ...own }] }
@@ -94,7 +94,7 @@ export function withMore(seed: number, kind: keyof typeof MORE, visits: readonly
 }
 
 /** Somebody who knows where everything lies, and counts it. */
-export function tidy(chance: Chance, visits: readonly Visit[]): Visit[] {
+export function tidy(chance: SeededRandom, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
     chance.is(0.3) ? { ...one, does: chance.of(['move', 'count', 'count', 'rename', 'plan']) } : one;
   return visits.map((visit, place) => ({ ...visit, acts: place > 0 ? visit.acts.map(does) : visit.acts }));

@@ -1,6 +1,6 @@
 /** Alerts that somebody sets. Each is told for its cause, and as often as it was asked for. */
 import type { Device } from '../device/device';
-import type { Chance } from '../life/chance';
+import type { SeededRandom } from '../life/seeded-random';
 import type { Difference } from '../life/checks/findings';
 import { dayAfter, dayOf } from '../truth/days';
 import { type Level, mayBeReached, mustBeReached } from '../truth/levels';
@@ -25,7 +25,7 @@ interface Alert {
 }
 
 interface Kind {
-  fields(chance: Chance, price: number): Omit<Fields, 'type' | 'repeat'>;
+  fields(chance: SeededRandom, price: number): Omit<Fields, 'type' | 'repeat'>;
   /** The prices at which it is due: each may be the one that the app goes by. */
   levels(alert: Alert, at: number, watch: Watch): number[];
 }

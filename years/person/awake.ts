@@ -1,5 +1,5 @@
 /** Devices that wake before their line is back, and pages that stay open over midnight. */
-import { Chance } from '../life/chance';
+import { SeededRandom } from '../life/seeded-random';
 import { endsOf } from '../truth/days';
 import type { Life } from './life';
 
@@ -8,7 +8,7 @@ const HOUR = 60 * MINUTE;
 
 /** Somebody in the underground: the app starts or wakes there, and the line comes back seconds or minutes later. */
 export function withDeadLines(life: Life): Life {
-  const chance = new Chance(life.seed + 0.85);
+  const chance = new SeededRandom(life.seed + 0.85);
   if (!chance.is(0.3)) return life;
   const visits = life.visits.map((visit) =>
     chance.is(0.4) ? { ...visit, lineAfter: chance.of([4, 15, 40, 150, 600]) } : visit,
@@ -18,7 +18,7 @@ export function withDeadLines(life: Life): Life {
 
 /** Somebody who often looks late in the evening, and has the page open until after midnight. */
 export function overMidnight(life: Life): Life {
-  const chance = new Chance(life.seed + 0.87);
+  const chance = new SeededRandom(life.seed + 0.87);
   if (!chance.is(0.2)) return life;
   let { zone } = life;
   let last = 0;

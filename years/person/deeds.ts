@@ -13,7 +13,7 @@ export const isDollar = (asset: string): boolean => asset === MONEY || asset ===
 
 export type { Typed };
 
-export interface Told {
+export interface TypedEntry {
   typed: Typed & { type: NonNullable<Typed['type']> };
   true: Omit<Entry, 'day' | 'at'>;
   /** The price is left to the form: whatever it finds was paid. */
@@ -39,7 +39,7 @@ export interface Scene {
 }
 
 /** Null when there is nothing to do it with. */
-export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => Told | null>>;
+export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => TypedEntry | null>>;
 
 /** So long a form is open. */
 export const TYPING_MS = 8000;

@@ -1,5 +1,5 @@
 /** A made-up life as plain data: when somebody looks into the app, and what they do there. */
-import { Chance } from '../life/chance';
+import { SeededRandom } from '../life/seeded-random';
 import { SHARES } from '../world/shares';
 import { madeTroubles, type Trouble } from '../world/troubles';
 import { type Act, madeAct, tidy, withMore } from './acts';
@@ -65,7 +65,7 @@ const RARE: ReadonlySet<string> = new Set(['GOLD', 'SILVER', 'PLN', 'AZN']);
 /** Of coins, of shares, the one that pays for purchases, and one of their own. */
 const CATS = ['Монеты', 'Акции', 'Валютный фонд', 'Запас'];
 
-function withPortfolios(chance: Chance, visits: readonly Visit[]): Visit[] {
+function withPortfolios(chance: SeededRandom, visits: readonly Visit[]): Visit[] {
   return visits.map((visit) => ({
     ...visit,
     acts: visit.acts.map((one) => (chance.is(0.4) ? { ...one, into: 1 } : one)),
@@ -73,7 +73,7 @@ function withPortfolios(chance: Chance, visits: readonly Visit[]): Visit[] {
   }));
 }
 
-function madeVisits(chance: Chance, start: number, days: number): Visit[] {
+function madeVisits(chance: SeededRandom, start: number, days: number): Visit[] {
   const travels = chance.is(0.2);
   return madeLooks(chance, start, days).map((at, place) => {
     const acts = Array.from({ length: chance.is(0.4) ? chance.whole(1, 3) : 0 }, () => madeAct(chance));
@@ -89,7 +89,7 @@ function madeVisits(chance: Chance, start: number, days: number): Visit[] {
 }
 
 export function madeLife(seed: number, days: number): Life {
-  const chance = new Chance(seed);
+  const chance = new SeededRandom(seed);
   const zone = chance.is(0.6) ? 'Europe/Moscow' : chance.of(ZONES);
   const start = Date.UTC(2025, 8, 1) + chance.whole(0, 440) * DAY;
   const devices = chance.is(0.5) ? 2 : 1;

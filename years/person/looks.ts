@@ -1,12 +1,12 @@
 /** When and where somebody looks into the app, and on which device. */
-import { Chance } from '../life/chance';
+import { SeededRandom } from '../life/seeded-random';
 import type { Life, Visit } from './life';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
 /** The hours and the days on which somebody looks: each answers the days until the next look, and its hour. */
-const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days: number, hour: number]>> = {
+const HABITS: Readonly<Record<string, (chance: SeededRandom, weekday: number) => [days: number, hour: number]>> = {
   mornings: (chance) => [1, chance.between(6, 10)],
   weekdays: (chance, weekday) => [weekday === 5 ? 3 : 1, chance.between(8, 19)],
   seldom: (chance) => [chance.whole(12, 30), chance.between(7, 23)],
@@ -15,7 +15,7 @@ const HABITS: Readonly<Record<string, (chance: Chance, weekday: number) => [days
 };
 
 /** The moments of so many days. */
-export function madeLooks(chance: Chance, start: number, days: number): number[] {
+export function madeLooks(chance: SeededRandom, start: number, days: number): number[] {
   const looks: number[] = [];
   let habit = chance.of(Object.values(HABITS));
   for (let day = start; day < start + days * DAY;) {
@@ -27,7 +27,7 @@ export function madeLooks(chance: Chance, start: number, days: number): number[]
   return looks;
 }
 
-export function sharedOut(chance: Chance): Pick<Visit, 'device' | 'both' | 'offline' | 'alone'> {
+export function sharedOut(chance: SeededRandom): Pick<Visit, 'device' | 'both' | 'offline' | 'alone'> {
   const device = chance.is(0.5) ? 0 : 1;
   return chance.is(0.3) ? { device, both: true } : { device, offline: chance.is(0.2), alone: chance.is(0.4) };
 }
@@ -38,7 +38,7 @@ const BETWEEN_HOURS = ['Asia/Kolkata', 'Asia/Kathmandu'];
 
 /** Somebody who lives where few do, or travels there instead of to Georgia. */
 export function elsewhere(life: Life): Life {
-  const chance = new Chance(life.seed + 0.75);
+  const chance = new SeededRandom(life.seed + 0.75);
   const there = chance.of(BETWEEN_HOURS);
   if (chance.is(0.04)) return { ...life, zone: there };
   if (!chance.is(0.1)) return life;
@@ -56,7 +56,7 @@ const NIGHTS: Readonly<Record<string, number>> = {
 
 /** Somebody with American shares who looks late in the evening, and after midnight or in the morning once more. */
 export function byNight(life: Life): Life {
-  const chance = new Chance(life.seed + 0.79);
+  const chance = new SeededRandom(life.seed + 0.79);
   const [zone, midnight] = chance.of(Object.entries(NIGHTS));
   if (!chance.is(0.15)) return life;
   let last = 0;
@@ -73,7 +73,7 @@ export function byNight(life: Life): Life {
 
 /** Somebody who doesn't look for months, and goes on as if nothing had been. */
 export function withAbsence(life: Life): Life {
-  const chance = new Chance(life.seed + 0.81);
+  const chance = new SeededRandom(life.seed + 0.81);
   if (!chance.is(0.15)) return life;
   // An exchange's account tells of ninety days: whoever has one comes back in time.
   const [since, away] = [chance.whole(1, life.visits.length), chance.whole(40, life.linked ? 80 : 200) * DAY];
@@ -83,7 +83,7 @@ export function withAbsence(life: Life): Life {
 
 /** Somebody alone who looks for another source of what a dollar costs, and may come back to the first one. */
 export function withOtherSources(life: Life): Life {
-  const chance = new Chance(life.seed + 0.83);
+  const chance = new SeededRandom(life.seed + 0.83);
   if (life.devices > 1 || !chance.is(0.25)) return life;
   const sources = ['exchangers', 'bank', 87.5] as const;
   const visits = life.visits.map((visit) => (chance.is(0.1) ? { ...visit, roubles: chance.of(sources) } : visit));

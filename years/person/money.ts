@@ -3,10 +3,10 @@ import { dayAfter, dayOf } from '../truth/days';
 import type { Act } from './acts';
 import { isSplitUntold } from './splits';
 import { isMoney } from '../world/shares';
-import { type Deeds, digits, held, MONEY, one, ownIn, type Scene, type Told, typedPrice, worthOf } from './deeds';
+import { type Deeds, digits, held, MONEY, one, ownIn, type Scene, type TypedEntry, typedPrice, worthOf } from './deeds';
 
 /** Roubles, or another country's money, were paid, with the bank's fee. */
-function paidFor(asset: string, { which, size, other }: Act, { cats, market, day }: Scene): Told {
+function paidFor(asset: string, { which, size, other }: Act, { cats, market, day }: Scene): TypedEntry {
   const cat = one(cats, other);
   const cur = one(['RUB', 'RUB', 'EUR', 'KZT'], which);
   const dollarRate = digits((market.rates(cur, day)[0] ?? 80) * (1 + 0.03 * other), 4);

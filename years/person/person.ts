@@ -8,7 +8,7 @@ import type { ExchangeAccount } from '../world/exchange';
 import { isQuiet, misleads } from '../world/troubles';
 import { CATEGORIES } from './categories';
 import { CHANGES } from './changes';
-import { atPrice, isDollar, isStable, MONEY, type Scene, type Told, TYPING_MS } from './deeds';
+import { atPrice, isDollar, isStable, MONEY, type Scene, type TypedEntry, TYPING_MS } from './deeds';
 import type { Act } from './acts';
 import type { Life } from './life';
 import { MOVES } from './money';
@@ -128,7 +128,7 @@ export class Person {
     return moves.map((move) => (move.asset === fund ? { ...move, units: move.units / each } : move));
   }
 
-  private async enter(told: Told, device: Device, portfolio: Portfolio, { day }: Scene): Promise<string> {
+  private async enter(told: TypedEntry, device: Device, portfolio: Portfolio, { day }: Scene): Promise<string> {
     const { asset = '', toAsset, fund } = told.typed;
     const isPast = day < dayOf(this.now());
     const asked = { ...told.true, day, at: isPast ? endOf(day) : this.now() };

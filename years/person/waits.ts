@@ -1,6 +1,6 @@
 /** A person who leaves alerts and orders of the demo account to wait for a price, and what must become of them. */
 import type { Device } from '../device/device';
-import { Chance } from '../life/chance';
+import { SeededRandom } from '../life/seeded-random';
 import type { Difference } from '../life/checks/findings';
 import { dayOf } from '../truth/days';
 import type { Market } from '../truth/market';
@@ -26,7 +26,7 @@ export interface Watch {
 
 /** What there is to do when somebody looks at a coin. */
 export interface Glance {
-  chance: Chance;
+  chance: SeededRandom;
   coin: string;
   /** What it costs. */
   price: number;
@@ -70,7 +70,7 @@ export class Waits {
   /** Tells in words what was done. `mayChange`: nobody else has done something that this device doesn't know. */
   async act(device: Device, mayChange: boolean): Promise<string | null> {
     // By the moment, so that a visit keeps its waits when others are left out.
-    const chance = new Chance(this.now() / HOUR);
+    const chance = new SeededRandom(this.now() / HOUR);
     const coin = chance.of(this.life.assets.filter((asset) => !SHARES[asset]));
     let does = 100 * chance.next();
     if (!mayChange || !device.app.QZ.engine?.asset(coin)) return null;

@@ -2,7 +2,7 @@
 import type { Life } from '../person/life';
 import { setOn, unitsNow, unitsOn } from '../world/currencies';
 import { closeOn, priceAt } from '../world/prices';
-import { type Heard, roublesAt, roublesOn } from '../world/roubles';
+import { type ReceivedRate, roublesAt, roublesOn } from '../world/roubles';
 import { isMoney, quotedIn, SHARES } from '../world/shares';
 import { dayAfter, dayOf, endsOf } from './days';
 
@@ -30,7 +30,7 @@ const COINS_BY_QUARTERS = 100 * 24 * HOUR;
 export class Market {
   private readonly zones = new Set<string>();
   private readonly sources: { since: string; by: Life['roubles'] }[];
-  private readonly heard = new Map<string, (Heard & { by: Looker })[]>();
+  private readonly heard = new Map<string, (ReceivedRate & { by: Looker })[]>();
   /** Days that ended by another source: what the exchangers had said by then is forgotten, but earlier days may stand by it. */
   private readonly unused = new Set<string>();
   /** The day on which each device was online last. */
@@ -38,7 +38,7 @@ export class Market {
   /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
   private readonly known = new Map<string, number[]>();
   /** What each device has heard, until then. */
-  private readonly knownBy = new Map<Looker, ReadonlyMap<string, readonly Heard[]>>();
+  private readonly knownBy = new Map<Looker, ReadonlyMap<string, readonly ReceivedRate[]>>();
   private today = '';
   /** The exchangers' last word. */
   private last = { at: 0, rate: 0 };
@@ -116,7 +116,7 @@ export class Market {
     return this.heard.get(day)?.some(({ by }) => by === device || (this.online.get(by) ?? '') > day) ?? false;
   }
 
-  private heardBy(device: Looker): ReadonlyMap<string, readonly Heard[]> {
+  private heardBy(device: Looker): ReadonlyMap<string, readonly ReceivedRate[]> {
     return new Map([...this.heard].filter(([day]) => this.knows(device, day)));
   }
 

@@ -1,10 +1,10 @@
 /** Somebody's account at an exchange, as it answers the app, and the truth of it. */
 import { Account, type Dated, type Move as AccountMove } from '../../server/simulated/accounts/account';
-import { binanceDesk } from '../../server/simulated/accounts/binance';
+import { binancePrivateApi } from '../../server/simulated/accounts/binance';
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
-import { okxDesk } from '../../server/simulated/accounts/okx';
+import { okxPrivateApi } from '../../server/simulated/accounts/okx';
 import type { AskExchange } from '../device/host';
-import { Chance } from '../life/chance';
+import { SeededRandom } from '../life/seeded-random';
 import { dayOf, endOf } from '../truth/days';
 import type { Entry, Move } from '../truth/ledger';
 import { Outages } from './outages';
@@ -33,7 +33,7 @@ const nameOf = ({ asset, at }: Moved): string => `${asset} ${Math.floor(at / 100
 
 export class ExchangeAccount {
   readonly outages: Outages;
-  private readonly doubts: Chance;
+  private readonly doubts: SeededRandom;
   private readonly account: Account;
   private readonly owner: Owner;
   /** Of each event, by the calendar of where its owner was when the app first told of it. */
@@ -56,11 +56,11 @@ export class ExchangeAccount {
     opened: number,
   ) {
     // What takes its time is decided apart from the rest.
-    const late = new Chance(seed + 0.85);
+    const late = new SeededRandom(seed + 0.85);
     this.account = new Account(late.is(0.6) ? 'okx' : 'binance');
-    this.owner = new Owner(this.account, new Chance(seed + 0.8), late, opened);
+    this.owner = new Owner(this.account, new SeededRandom(seed + 0.8), late, opened);
     this.outages = new Outages(this.ex, late);
-    this.doubts = new Chance(seed + 0.9);
+    this.doubts = new SeededRandom(seed + 0.9);
   }
 
   /** Now and then somebody has the whole history read anew. */
@@ -80,7 +80,7 @@ export class ExchangeAccount {
     account.arrive(now);
     const failure = read > 0 && outages.instead(request.signer, now);
     if (failure) return failure;
-    const desk = ex === 'okx' ? okxDesk : binanceDesk;
+    const desk = ex === 'okx' ? okxPrivateApi : binancePrivateApi;
     const { status, body } = desk({ ...request, account, params: new URLSearchParams(params), now });
     return { status, text: String(body) };
   };

@@ -1,7 +1,7 @@
 /** An exchange that isn't there for a while, breaks off in the middle, or doesn't take the key any more. */
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
 import type { Answer } from '../device/line';
-import type { Chance } from '../life/chance';
+import type { SeededRandom } from '../life/seeded-random';
 
 const DAY = 86_400_000;
 type Way = 'gone' | 'busy' | 'over';
@@ -30,7 +30,7 @@ export class Outages {
 
   constructor(
     private readonly ex: Exchange,
-    private readonly chance: Chance,
+    private readonly chance: SeededRandom,
   ) {}
 
   /** Whether the key has expired: until there is another one. */

@@ -1,6 +1,6 @@
 /** Whoever has an account at an exchange trades there, brings money and takes some out, also while nobody looks. */
 import type { Account } from '../../server/simulated/accounts/account';
-import type { Chance } from '../life/chance';
+import type { SeededRandom } from '../life/seeded-random';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -26,8 +26,8 @@ export class Owner {
   /** `late` decides on all that takes its time. */
   constructor(
     private readonly account: Account,
-    private readonly chance: Chance,
-    private readonly late: Chance,
+    private readonly chance: SeededRandom,
+    private readonly late: SeededRandom,
     opened: number,
   ) {
     account.move({ kind: 'deposit', code: MONEY, qty: FIRST, fee: 0 }, opened);

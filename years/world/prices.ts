@@ -1,5 +1,5 @@
 /** What everything really costs: a function of its name and the moment alone. The sources and the truth both ask here. */
-import { pathOf } from '../../server/simulated/coins';
+import { pricePathOf } from '../../server/simulated/coins';
 import { byTicker, quoteOf } from '../../server/simulated/instruments';
 import { SHARES, SPLITS } from './shares';
 
@@ -7,12 +7,12 @@ const DAY = 86_400_000;
 
 /** Dollars for a coin. */
 export function coinAt(coin: string, moment: number): number {
-  return pathOf(coin).at(moment);
+  return pricePathOf(coin).at(moment);
 }
 
 /** The lowest and the highest price of a coin within a while. */
 export function extremes(coin: string, from: number, to: number): { l: number; h: number } {
-  return pathOf(coin).bar(from, to);
+  return pricePathOf(coin).bar(from, to);
 }
 
 function lastTrade(ticker: string, moment: number): number {

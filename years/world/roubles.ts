@@ -16,7 +16,7 @@ export function roublesAt(moment: number): number {
 }
 
 /** What somebody heard of the exchangers. */
-export interface Heard {
+export interface ReceivedRate {
   at: number;
   rate: number;
 }
@@ -35,12 +35,12 @@ export interface Known {
  */
 export function roublesOn(
   day: string,
-  heard: ReadonlyMap<string, readonly Heard[]>,
+  heard: ReadonlyMap<string, readonly ReceivedRate[]>,
   { now, endsOf, isSilent }: Known,
 ): number[] {
   const date = Date.parse(day);
   let least = Infinity;
-  let nearest: readonly (Heard & { on: string })[] = [];
+  let nearest: readonly (ReceivedRate & { on: string })[] = [];
   for (const [on, words] of heard) {
     const away = Math.abs(Date.parse(on) - date);
     if (away <= least) nearest = [...(away < least ? [] : nearest), ...words.map((word) => ({ ...word, on }))];

@@ -1,5 +1,5 @@
 /** Sources that fail for a while, each in its own way, and heal. */
-import type { Chance } from '../life/chance';
+import type { SeededRandom } from '../life/seeded-random';
 import type { Answer, Network } from '../device/line';
 
 const HOUR = 3_600_000;
@@ -37,7 +37,7 @@ export interface Trouble {
   way: (typeof WAYS)[number] | (typeof OWN_WAYS)[number][1];
 }
 
-function madeTrouble(chance: Chance, from: number): Trouble {
+function madeTrouble(chance: SeededRandom, from: number): Trouble {
   const length = chance.is(0.5) ? chance.between(0.2, 5) : chance.between(5, 100);
   const own = chance.is(0.25) && chance.of(OWN_WAYS);
   const [source, way] = own || [chance.of(Object.keys(SOURCES) as Trouble['source'][]), chance.of(WAYS)];
@@ -45,7 +45,7 @@ function madeTrouble(chance: Chance, from: number): Trouble {
 }
 
 /** None for every second person. */
-export function madeTroubles(chance: Chance, start: number, days: number): Trouble[] {
+export function madeTroubles(chance: SeededRandom, start: number, days: number): Trouble[] {
   const times = chance.is(0.5) ? chance.whole(1, 6) : 0;
   return Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * 24 * HOUR));
 }

@@ -8,7 +8,7 @@ import { letters } from '../../../tests/letters';
 import {
   authenticator,
   databaseFiles,
-  later,
+  advanceTime,
   newPasswordFields,
   signingIn,
   type TestServer,
@@ -157,14 +157,14 @@ test('a deleted account is erased when its days are over; a reset before that br
   await device.post('/support/tickets', { clientId: 'a', text: 'My private words' });
   await server.as(stays).post('/account/delete', stays);
   const { days } = await device.post('/account/delete', ida);
-  later(days * DAY - 1000_000);
+  advanceTime(days * DAY - 1000_000);
   const proof = await resetCode(server, stays);
   await server.post('/auth/reset/key', proof);
   const back = await server.post('/auth/reset', { ...proof, ...newPasswordFields() });
   expect(back.restored).toBe(true);
   await server.app.close();
 
-  later(DAY);
+  advanceTime(DAY);
   const next = await testServer({ dataDir: server.dataDir });
   expect((await next.as(back).get('/me')).status).toBe(200);
   expect((await next.post('/auth/login', signingIn(ida))).code).toBe('bad_login');

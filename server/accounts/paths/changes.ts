@@ -2,21 +2,21 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { Maybe, sent } from '../../requests/kit/body';
+import { Maybe, withBodySchema } from '../../requests/kit/body';
 import { callerOf } from '../../requests/kit/caller';
-import { leaveNoTrace } from '../../database/prepared';
+import { truncateJournal } from '../../database/prepared';
 import { masked } from '../../letters/address';
 import { momentOf } from '../../letters/texts';
 import { offered } from '../../providers/providers';
-import { Refusal } from '../../requests/kit/refusal';
-import { AuthKey, DataKey, Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
-import type { Office } from '../office';
+import { HttpError } from '../../requests/kit/refusal';
+import { AuthKey, DataKey, Mail, parseEmailAddress, NEW_PASSWORD, newPassword, ShortText } from '../fields';
+import type { AccountServices } from '../services';
 import type { Visitor } from '../people';
 import { GRACE_DAYS } from '../records';
 
 const PASSWORD = { authKey: AuthKey };
 
-export function changes(office: Office): FastifyPluginAsyncTypebox {
+export function accountChangeRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
   const { db, settings, people, accounts, sessions, codes, guesses, authenticators, ownerLetters } = office;
 
   function confirmed(request: FastifyRequest<{ Body: { authKey: string } }>): Visitor {
@@ -31,25 +31,29 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
   }
 
   return async (api) => {
-    api.post('/auth/password', sent({ ...PASSWORD, ...NEW_PASSWORD, totp: Maybe(Word) }), async (request) => {
-      const { account, session } = confirmed(request);
-      const spendTotp = authenticators.pass(account.id, request.body.totp);
-      // No answer without an error: an older device would take it for the change.
-      if (!spendTotp) throw new Refusal(403, 'totp_required', "The authenticator's code is missing");
-      db.transaction(() => {
-        spendTotp();
-        accounts.setPassword(account.id, newPassword(request.body));
-        sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
-      })();
-      guesses.forget(account, callerOf(request));
-      leaveNoTrace(db);
-      return {};
-    });
+    api.post(
+      '/auth/password',
+      withBodySchema({ ...PASSWORD, ...NEW_PASSWORD, totp: Maybe(ShortText) }),
+      async (request) => {
+        const { account, session } = confirmed(request);
+        const spendTotp = authenticators.pass(account.id, request.body.totp);
+        // No answer without an error: an older device would take it for the change.
+        if (!spendTotp) throw new HttpError(403, 'totp_required', "The authenticator's code is missing");
+        db.transaction(() => {
+          spendTotp();
+          accounts.setPassword(account.id, newPassword(request.body));
+          sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
+        })();
+        guesses.forget(account, callerOf(request));
+        truncateJournal(db);
+        return {};
+      },
+    );
 
     // A data key that comes along is dropped: the server has it already, or is meant not to.
-    api.post('/account/mail', sent({ ...PASSWORD, email: Mail, code: Word }), async (request) => {
+    api.post('/account/mail', withBodySchema({ ...PASSWORD, email: Mail, code: ShortText }), async (request) => {
       const { account } = confirmed(request);
-      const claim = { mail: mailbox(request.body.email), purpose: 'change', account: account.id } as const;
+      const claim = { mail: parseEmailAddress(request.body.email), purpose: 'change', account: account.id } as const;
       codes.check(claim, request.body.code, callerOf(request));
       db.transaction(() => {
         accounts.setMail(account.id, claim.mail);
@@ -59,7 +63,7 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
       return { user: people.user({ ...account, mail: claim.mail }) };
     });
 
-    api.post('/account/delete', sent(PASSWORD), async (request) => {
+    api.post('/account/delete', withBodySchema(PASSWORD), async (request) => {
       const { account, session } = confirmed(request);
       const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
@@ -70,31 +74,37 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
       return { deleteAt: new Date(deleteAt).toISOString(), days: GRACE_DAYS };
     });
 
-    api.post('/account/e2e', sent({ ...PASSWORD, on: Type.Boolean(), dataKey: Maybe(DataKey) }), async (request) => {
-      const { id } = confirmed(request).account;
-      const { on, dataKey } = request.body;
-      if (on) {
-        accounts.forgetDataKey(id);
-        leaveNoTrace(db);
-      } else if (dataKey) accounts.keepDataKey(id, dataKey);
-      else throw new Refusal(400, 'bad_key', 'The data key is missing');
-      return keyState(id);
-    });
+    api.post(
+      '/account/e2e',
+      withBodySchema({ ...PASSWORD, on: Type.Boolean(), dataKey: Maybe(DataKey) }),
+      async (request) => {
+        const { id } = confirmed(request).account;
+        const { on, dataKey } = request.body;
+        if (on) {
+          accounts.forgetDataKey(id);
+          truncateJournal(db);
+        } else if (dataKey) accounts.keepDataKey(id, dataKey);
+        else throw new HttpError(400, 'bad_key', 'The data key is missing');
+        return keyState(id);
+      },
+    );
 
     api.get('/account/security', async (request) => {
       const { id } = people.signedIn(request).account;
       return { totp: authenticators.state(id), oauth: offered(settings), ...keyState(id) };
     });
 
-    api.post('/account/2fa/setup', sent(PASSWORD), async (request) => authenticators.begin(confirmed(request).account));
+    api.post('/account/2fa/setup', withBodySchema(PASSWORD), async (request) =>
+      authenticators.begin(confirmed(request).account),
+    );
 
-    api.post('/account/2fa/enable', sent({ code: Word }), async (request) => {
+    api.post('/account/2fa/enable', withBodySchema({ code: ShortText }), async (request) => {
       const { id } = people.signedIn(request).account;
       const recovery = await authenticators.turnOn(id, request.body.code);
       return { totp: authenticators.state(id), recovery };
     });
 
-    api.post('/account/2fa/disable', sent({ code: Word }), async (request) => {
+    api.post('/account/2fa/disable', withBodySchema({ code: ShortText }), async (request) => {
       const { id } = people.signedIn(request).account;
       authenticators.turnOff(id, request.body.code);
       return { totp: authenticators.state(id) };

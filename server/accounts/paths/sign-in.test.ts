@@ -3,7 +3,7 @@ import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import { randomKeys } from '../../../tests/accounts';
 import { letters } from '../../../tests/letters';
 import { stepOf } from '../authenticators';
-import { authenticator, later, newPasswordFields, signingIn, testServer } from '../fixture';
+import { authenticator, advanceTime, newPasswordFields, signingIn, testServer } from '../fixture';
 
 const MAIL = 'ida@mail.example';
 const wrong = (code: string) => String((Number(code) + 1) % 1e6).padStart(6, '0');
@@ -20,7 +20,7 @@ test('a sign-up needs the letter, may arrive twice, and is found again under any
 
   const session = await server.post('/auth/register', body);
   expect(session).toMatchObject({ backup: null, e2e: false, user: { kind: 'account', mail: MAIL, role: 'admin' } });
-  later(9 * MINUTE);
+  advanceTime(9 * MINUTE);
   expect(await server.post('/auth/register', body)).toEqual(session);
   expect(await server.post('/auth/register', { ...body, ...randomKeys() })).toMatchObject({ code: 'expired' });
 
@@ -34,7 +34,7 @@ test('a sign-up needs the letter, may arrive twice, and is found again under any
 test('a stranger can’t tell an address with an account from one without', async () => {
   const server = await testServer({ unlimited: true });
   await server.newAccount(MAIL);
-  later(0);
+  advanceTime(0);
   const probe = async (email: string) => {
     const { salt, ...rest } = await server.post('/auth/prelogin', { email });
     const answers = [rest, salt.length, salt === (await server.post('/auth/prelogin', { email })).salt];
@@ -49,7 +49,7 @@ test('a stranger can’t tell an address with an account from one without', asyn
   };
   expect(await probe('nobody@mail.example')).toEqual(await probe(MAIL));
 
-  later(MINUTE);
+  advanceTime(MINUTE);
   await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   const taken = await server.post('/auth/register', { email: MAIL, code: server.code(MAIL), ...randomKeys() });
   expect(taken.code).toBe('mail_taken');
@@ -59,9 +59,9 @@ test('a letter’s code outlives a hasty repeat, but not five guesses or ten min
   const server = await testServer();
   const { authKey } = await server.newAccount(MAIL);
   const signIn = (code?: string) => server.post('/auth/login', { email: MAIL, authKey, code });
-  later(0);
+  advanceTime(0);
   expect(await signIn()).toEqual({ status: 200, codeRequired: true, email: 'i•••@mail.example' });
-  later(20_000);
+  advanceTime(20_000);
   expect(await signIn()).toMatchObject({ codeRequired: true, retryAfter: 40 });
   expect(await signIn(server.code(MAIL))).toHaveProperty('deviceKey');
   expect(await signIn(server.code(MAIL))).toMatchObject({ code: 'expired' });
@@ -70,9 +70,9 @@ test('a letter’s code outlives a hasty repeat, but not five guesses or ten min
   for (let i = 0; i < 5; i++) expect((await signIn(wrong(server.code(MAIL)))).code).toBe('wrong_code');
   expect((await signIn(server.code(MAIL))).code).toBe('too_many_attempts');
 
-  later(MINUTE);
+  advanceTime(MINUTE);
   await signIn();
-  later(10 * MINUTE);
+  advanceTime(10 * MINUTE);
   expect((await signIn(server.code(MAIL))).code).toBe('expired');
 });
 
@@ -106,7 +106,7 @@ test('strangers lock an account for new devices only, and only many together; ea
   expect(await server.as(undefined, '10.2.2.2').post('/auth/login', signingIn(ida))).toHaveProperty('token');
   // Where the owner is signed in, a new device gets in too.
   expect(await newDevice('127.0.0.1')).toMatchObject({ codeRequired: true });
-  later(locked.retryAfter * 1000);
+  advanceTime(locked.retryAfter * 1000);
   expect(await newDevice()).toMatchObject({ codeRequired: true });
 
   for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, '127.0.0.1');
@@ -117,7 +117,7 @@ test('strangers lock an account for new devices only, and only many together; ea
 test('a neighbour who knocks without an end keeps out new devices only, and a known device itself', async () => {
   const server = await testServer();
   const { deviceKey, ...ida } = signingIn(await server.newAccount(MAIL));
-  later(0);
+  advanceTime(0);
   for (let i = 0; i < 60; i++) await server.post('/auth/login', {});
   for (let i = 0; i < 240; i++) await server.post('/auth/reset/key', { email: MAIL, code: '1' });
   expect((await server.post('/auth/login', ida)).code).toBe('too_soon');
@@ -132,7 +132,7 @@ test('a stranger’s guesses and letters leave the owner’s code for a new pass
   const { user, key } = await server.newAccount(MAIL);
   const stranger = server.as(undefined, '10.0.0.1');
   const ask = { email: user.mail, purpose: 'reset' };
-  later(0);
+  advanceTime(0);
   await server.post('/auth/mail/code', ask);
   const proof = { email: MAIL, code: server.code(MAIL) };
   const guesses = [];
@@ -141,7 +141,7 @@ test('a stranger’s guesses and letters leave the owner’s code for a new pass
   }
   expect(guesses).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
   expect((await server.post('/auth/reset/key', proof)).dataKey).toBe(key);
-  later(MINUTE);
+  advanceTime(MINUTE);
   expect((await stranger.post('/auth/mail/code', ask)).status).toBe(200);
   expect(await server.post('/auth/reset', { ...proof, ...newPasswordFields() })).toHaveProperty('token');
 });
@@ -149,9 +149,9 @@ test('a stranger’s guesses and letters leave the owner’s code for a new pass
 test('a server whose clock was put back sends letters at once', async () => {
   const server = await testServer();
   const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
-  later(2 * HOUR);
+  advanceTime(2 * HOUR);
   expect((await ask()).status).toBe(200);
-  later(-2 * HOUR);
+  advanceTime(-2 * HOUR);
   expect((await ask()).status).toBe(200);
 });
 
@@ -159,7 +159,7 @@ test('a stranger to the server is told once that somebody mistook their address,
   const server = await testServer();
   const known = await server.newAccount();
   for (const mail of [MAIL, MAIL, 'a@mail.example', 'b@mail.example', 'c@mail.example', known.user.mail]) {
-    later(MINUTE);
+    advanceTime(MINUTE);
     expect((await server.post('/auth/mail/code', { email: mail, purpose: 'reset' })).status).toBe(200);
   }
   const told = letters(server.dataDir).filter(({ subject }) => subject === 'Jovimar' || subject.includes('password'));
@@ -186,7 +186,7 @@ test.each([
   const server = await testServer();
   const { authKey } = await server.newAccount(MAIL);
   const reset = async (from?: string) => {
-    later(MINUTE);
+    advanceTime(MINUTE);
     return (await server.as(undefined, from).post('/auth/mail/code', { email: MAIL, purpose: 'reset' })).status;
   };
   const statuses = [];
@@ -241,7 +241,7 @@ test('recovery codes work once however they are typed, and guessing at the authe
   for (let i = 0; i < 9; i++) await device.post('/account/2fa/disable', { code: 'guess' });
   const refused = await signIn(next());
   expect(refused.code).toBe('too_soon');
-  later(refused.retryAfter * 1000);
+  advanceTime(refused.retryAfter * 1000);
   expect((await device.post('/account/2fa/disable', { code: recovery[1] })).totp.on).toBe(false);
   expect(await signIn()).toHaveProperty('token');
 });

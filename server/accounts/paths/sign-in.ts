@@ -2,12 +2,12 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { Value } from 'typebox/value';
-import { Maybe, sent } from '../../requests/kit/body';
+import { Maybe, withBodySchema } from '../../requests/kit/body';
 import { callerOf } from '../../requests/kit/caller';
 import { masked, plainAddress } from '../../letters/address';
-import { admit, repeatable } from '../admit';
-import { AuthKey, Mail, Word } from '../fields';
-import type { Office } from '../office';
+import { completeSignIn, repeatable } from '../complete-sign-in';
+import { AuthKey, Mail, ShortText } from '../fields';
+import type { AccountServices } from '../services';
 
 /** What the app gives every new password. */
 const USUAL_ROUNDS = 600_000;
@@ -17,10 +17,10 @@ const WHO = { email: Maybe(Mail), login: Maybe(Mail) };
 const SIGN_IN = {
   ...WHO,
   authKey: AuthKey,
-  device: Maybe(Word),
-  deviceKey: Maybe(Word),
-  code: Maybe(Word),
-  totp: Maybe(Word),
+  device: Maybe(ShortText),
+  deviceKey: Maybe(ShortText),
+  code: Maybe(ShortText),
+  totp: Maybe(ShortText),
   restore: Maybe(Type.Boolean()),
 };
 const SignIn = Type.Object(SIGN_IN);
@@ -30,14 +30,14 @@ function mailOf({ email, login }: { email?: string | null; login?: string | null
 }
 
 /** What a device needs to make its key of a password. It tells nobody whether the address has an account. */
-export function salts({ key, accounts }: Office): FastifyPluginAsyncTypebox {
+export function salts({ key, accounts }: AccountServices): FastifyPluginAsyncTypebox {
   /** Looks like a real one, and never changes. */
   function madeUpSalt(mail: string): string {
     return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');
   }
 
   return async (api) => {
-    api.post('/auth/prelogin', sent(WHO), async ({ body }) => {
+    api.post('/auth/prelogin', withBodySchema(WHO), async ({ body }) => {
       const account = accounts.byMail(mailOf(body));
       if (!account) return { salt: madeUpSalt(mailOf(body)), iter: USUAL_ROUNDS };
       const { salt, iter } = accounts.password(account.id);
@@ -47,16 +47,16 @@ export function salts({ key, accounts }: Office): FastifyPluginAsyncTypebox {
 }
 
 /** Null for a device that the account doesn't know. */
-export function knownDevice({ accounts, sessions }: Office, body: unknown): string | null {
+export function knownDevice({ accounts, sessions }: AccountServices, body: unknown): string | null {
   return Value.Check(SignIn, body) ? sessions.trusted(accounts.byMail(mailOf(body))?.id, body.deviceKey) : null;
 }
 
-export function signIn(office: Office): FastifyPluginAsyncTypebox {
+export function signIn(office: AccountServices): FastifyPluginAsyncTypebox {
   const { db, codes, guesses, authenticators } = office;
   const once = repeatable(office);
 
   return async (api) => {
-    api.post('/auth/login', sent(SIGN_IN), (request) => {
+    api.post('/auth/login', withBodySchema(SIGN_IN), (request) => {
       const { body } = request;
       const mail = mailOf(body);
       const enter = async () => {
@@ -83,7 +83,7 @@ export function signIn(office: Office): FastifyPluginAsyncTypebox {
           if (!known) codes.spend(claim);
           spendTotp();
           const via = known ? 'device' : 'code';
-          return admit(office, request, account, { via, device: body.device, known, proved: !known });
+          return completeSignIn(office, request, account, { via, device: body.device, known, proved: !known });
         })();
       };
       const { authKey, device, code, totp } = body;

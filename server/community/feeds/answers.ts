@@ -2,13 +2,17 @@
 import type { Author, FeedItem, FeedReply, Source } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/records';
 import { mediaPath } from '../../media/files';
-import type { Desk } from '../desk';
+import type { CommunityServices } from '../services';
 import { lookOf } from '../profiles/shown';
 import type { StoredRecord } from '../records/records';
 
 export type Viewer = Account | undefined;
 
-function authorOf({ profiles, people, accounts }: Desk, { account }: StoredRecord, viewer: Viewer): Author {
+function authorOf(
+  { profiles, people, accounts }: CommunityServices,
+  { account }: StoredRecord,
+  viewer: Viewer,
+): Author {
   const { nick, ...look } = lookOf(profiles.of(account), viewer);
   const staff = people.isAdmin(accounts.byId(account));
   return { author: nick, authorId: account, ...(staff && { authorRole: 'admin' }), ...look };
@@ -19,12 +23,12 @@ function outletOf(source: Required<Source>): Partial<FeedItem> {
   return { author: source.name, authorRole: 'official', url: source.url, sources: [source] };
 }
 
-function commonOf({ reactions }: Desk, { id, text, at, account }: StoredRecord, viewer: Viewer) {
+function commonOf({ reactions }: CommunityServices, { id, text, at, account }: StoredRecord, viewer: Viewer) {
   const mine = account === viewer?.id;
   return { id: String(id), text, at: new Date(at).toISOString(), ...reactions.on(id, viewer?.id), mine };
 }
 
-export function itemOf(desk: Desk, post: StoredRecord, viewer: Viewer): FeedItem {
+export function itemOf(desk: CommunityServices, post: StoredRecord, viewer: Viewer): FeedItem {
   const images = desk.files
     .of({ record: post.id })
     .map((file) => ({ url: mediaPath(file), w: file.w ?? 0, h: file.h ?? 0 }));
@@ -41,12 +45,12 @@ export function itemOf(desk: Desk, post: StoredRecord, viewer: Viewer): FeedItem
 }
 
 /** One that is deleted or hidden names no author. */
-function answeredOf({ records, profiles }: Desk, id: number): { id: string; author: string } {
+function answeredOf({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
   const answered = records.byId(id);
   return { id: String(id), author: answered && !answered.hidden ? profiles.of(answered.account).nick : '' };
 }
 
-export function replyOf(desk: Desk, reply: StoredRecord, viewer: Viewer): FeedReply {
+export function replyOf(desk: CommunityServices, reply: StoredRecord, viewer: Viewer): FeedReply {
   return {
     ...commonOf(desk, reply, viewer),
     ...authorOf(desk, reply, viewer),

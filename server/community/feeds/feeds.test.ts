@@ -3,14 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
-import { later, testServer } from '../../accounts/fixture';
+import { advanceTime, testServer } from '../../accounts/fixture';
 import { openDatabase } from '../../database';
 import { MIGRATIONS } from '../../database/migrations';
 import { prepared } from '../../database/prepared';
 import { databaseFile } from '../../settings';
 import { idsOf, jpeg, testSquare } from '../fixture';
-import { questionAbout } from '../records/spoken';
-import { openSquare } from '../square';
+import { coinSearchQuery } from '../records/search-index';
+import { openCommunityData } from '../data';
 
 test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
   const server = await testSquare();
@@ -124,9 +124,9 @@ test('posts of a server that had no index yet are found too', () => {
     VALUES ('a', 'ideas', 0, 10, '', '["ETHUSDT"]', 'Sell OP', 'Купить солану')`);
   old.close();
   const db = openDatabase(file);
-  const { records } = openSquare({ db, sql: prepared(db) });
+  const { records } = openCommunityData({ db, sql: prepared(db) });
   const found = [['ETH'], ['OP'], ['SOL', 'солана'], ['BTC']].map((words) => {
-    const about = questionAbout('ideas', { sym: words[0] ?? '', words }) ?? '';
+    const about = coinSearchQuery('ideas', { sym: words[0] ?? '', words }) ?? '';
     return records.posts({ feed: 'ideas', about }, 99, 9).length;
   });
   db.close();
@@ -137,7 +137,7 @@ test('a search through many long posts lets others be served meanwhile', async (
   const server = await testSquare();
   const { id: account } = await server.member('Anna');
   const db = openDatabase(databaseFile({ dataDir: server.dataDir, simulated: true }));
-  const { records } = openSquare({ db, sql: prepared(db) });
+  const { records } = openCommunityData({ db, sql: prepared(db) });
   // The index knows three signs at a time, and takes these posts for ones about an elephant.
   const text = 'Сложно, салон. '.repeat(400);
   db.transaction(() => {
@@ -161,15 +161,15 @@ test('a repeat makes nothing twice, and a later copy is a duplicate', async () =
   const post = await send();
   const answer = (replyTo?: string) => anna.post(`${post.path}/comments`, { text: 'Yes', replyTo });
   const reply = await answer();
-  later(9 * MINUTE);
+  advanceTime(9 * MINUTE);
   for (let n = 0; n < 5; n++) expect(await send()).toMatchObject({ id: post.id, images: post.images });
   expect((await answer()).id).toBe(reply.id);
   await answer(reply.id);
-  later(2 * MINUTE);
+  advanceTime(2 * MINUTE);
   expect((await send()).code).toBe('duplicate');
   await answer();
   expect((await server.get(post.path)).comments).toBe(3);
-  later(DAY);
+  advanceTime(DAY);
   expect((await send()).status).toBe(200);
 });
 
@@ -201,7 +201,7 @@ test('a draft is one record, however late it is sent again; another text of its 
   ]);
   expect(await sent(boris, 'a.1')).toBeUndefined();
 
-  later(3 * DAY);
+  advanceTime(3 * DAY);
   expect((await reply('d.1', 'Yes')).id).toBe(yes.id);
   expect((await anna.write('Buy low', { draft: 'a.1', symbols: ['PEPE'] })).id).toBe(first.id);
 });
@@ -235,7 +235,7 @@ test('what may not be written is refused by its code', async () => {
   ];
   expect(refused.map(([answer]) => answer.code)).toEqual(refused.map(([, code]) => code));
 
-  later(HOUR);
+  advanceTime(HOUR);
   expect((await anna.write('https://www.a.example,'.repeat(4))).code).toBe('too_many_links');
   for (const n of [1, 2, 3]) expect((await anna.write('https://www.a.example '.repeat(n))).status).toBe(200);
   expect(await anna.write('A fourth')).toMatchObject({ code: 'too_soon', retryAfter: 60 });
@@ -286,7 +286,7 @@ test('during a maintenance a shared link opens a page that says so, in the words
   const { id } = await (await server.member('Anna')).write('Hello');
   const maintenance = { on: true, text: 'Back at <noon>' };
   writeFileSync(join(server.dataDir, 'conditions.json'), JSON.stringify({ maintenance }));
-  later(2000);
+  advanceTime(2000);
   const { statusCode, headers, body } = await server.file(`/v1/share/community/${id}`, { 'accept-language': 'ru' });
   expect([statusCode, headers['content-type']]).toEqual([503, 'text/html; charset=utf-8']);
   expect(body).toContain('Технические работы');

@@ -2,18 +2,23 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { REACTIONS } from '../../../src/account/client/community-kinds';
-import { Maybe, sent } from '../../requests/kit/body';
-import { Refusal } from '../../requests/kit/refusal';
-import type { Desk } from '../desk';
-import { placeOf, POST, recordAt, REPLY } from './places';
+import { Maybe, withBodySchema } from '../../requests/kit/body';
+import { HttpError } from '../../requests/kit/refusal';
+import type { CommunityServices } from '../services';
+import { placeOf, POST_ROUTE, recordAt, REPLY_ROUTE } from './places';
 
 const KINDS = REACTIONS.map(([kind]) => kind);
 const Kind = Type.Unsafe<(typeof KINDS)[number]>(Type.Enum(KINDS));
 
-export function marking({ people, records, reactions, manners }: Desk): FastifyPluginAsyncTypebox {
+export function recordActionRoutes({
+  people,
+  records,
+  reactions,
+  manners,
+}: CommunityServices): FastifyPluginAsyncTypebox {
   return async (api) => {
-    for (const path of [POST, REPLY]) {
-      api.post(`${path}/react`, sent({ kind: Kind, on: Maybe(Type.Boolean()) }), async (request) => {
+    for (const path of [POST_ROUTE, REPLY_ROUTE]) {
+      api.post(`${path}/react`, withBodySchema({ kind: Kind, on: Maybe(Type.Boolean()) }), async (request) => {
         const { account } = people.signedIn(request);
         manners.refuseBanned(account);
         const record = recordAt(records, placeOf(request));
@@ -28,7 +33,7 @@ export function marking({ people, records, reactions, manners }: Desk): FastifyP
         const { account } = people.signedIn(request);
         const record = recordAt(records, placeOf(request), true);
         if (record.account !== account.id && !people.isAdmin(account)) {
-          throw new Refusal(403, 'forbidden', 'Only its author may delete it');
+          throw new HttpError(403, 'forbidden', 'Only its author may delete it');
         }
         records.remove(record.id);
         return {};

@@ -2,10 +2,10 @@
 import { Type } from 'typebox';
 import { coinFinder, type CoinWords, MOST_WORDS } from '../../../src/community/rules/about-coin';
 import type { FeedItem, FeedReply, Page } from '../../../src/community/rules/records';
-import { pace } from '../../database/pace';
-import type { Desk } from '../desk';
+import { createYielder } from '../../database/yielder';
+import type { CommunityServices } from '../services';
 import type { Selection, StoredRecord } from '../records/records';
-import { questionAbout } from '../records/spoken';
+import { coinSearchQuery } from '../records/search-index';
 import { itemOf, replyOf, type Viewer } from './answers';
 
 const POSTS = 20;
@@ -30,14 +30,14 @@ function speaksOf(coin: CoinWords): (post: StoredRecord) => boolean {
 }
 
 export async function postsPage(
-  desk: Desk,
+  desk: CommunityServices,
   { cursor, about, ...selection }: Selection & { cursor?: string },
   viewer: Viewer,
 ): Promise<Page<FeedItem>> {
-  const pause = pace();
+  const pause = createYielder();
   const coin = about ? coinOf(about) : null;
   // Important posts are few, and have an index of their own.
-  const question = coin && !selection.important ? questionAbout(selection.feed, coin) : undefined;
+  const question = coin && !selection.important ? coinSearchQuery(selection.feed, coin) : undefined;
   if (question === null) return { items: [], next: null };
   const wanted = coin ? speaksOf(coin) : () => true;
   const found: StoredRecord[] = [];
@@ -58,7 +58,12 @@ export async function postsPage(
 }
 
 /** It ends with the reply that was the newest at the first page: a device shows its own later ones already. */
-export function repliesPage(desk: Desk, post: number, cursor: string | undefined, viewer: Viewer): Page<FeedReply> {
+export function repliesPage(
+  desk: CommunityServices,
+  post: number,
+  cursor: string | undefined,
+  viewer: Viewer,
+): Page<FeedReply> {
   const [after = 0, newest = desk.records.thread(post).newest ?? 0] = cursor?.split('-').map(Number) ?? [];
   const found = desk.records.replies(post, after, newest, REPLIES + 1);
   return {

@@ -1,10 +1,10 @@
 /** The record that a path names. */
 import { type Feed, FEEDS } from '../../../src/account/client/community-kinds';
-import { gone } from '../../requests/kit/refusal';
+import { notFoundError } from '../../requests/kit/refusal';
 import type { Records, StoredRecord } from '../records/records';
 
-export const POST = '/voice/:feed/:id';
-export const REPLY = `${POST}/comments/:cid`;
+export const POST_ROUTE = '/voice/:feed/:id';
+export const REPLY_ROUTE = `${POST_ROUTE}/comments/:cid`;
 
 /** A post, or with `cid` one of its replies. */
 export interface Place {
@@ -19,7 +19,7 @@ export function placeOf(request: { params: unknown }): Place {
 
 export function feedAt(place: Place): Feed {
   const feed = FEEDS.find((known) => known === place.feed);
-  if (!feed) throw gone();
+  if (!feed) throw notFoundError();
   return feed;
 }
 
@@ -36,6 +36,6 @@ export function lookUp(records: Records, { feed, id = '', cid }: Place, evenHidd
 
 export function recordAt(...asked: Parameters<typeof lookUp>): StoredRecord {
   const record = lookUp(...asked);
-  if (!record) throw gone();
+  if (!record) throw notFoundError();
   return record;
 }

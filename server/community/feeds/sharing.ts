@@ -3,9 +3,9 @@ import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import type { FeedItem } from '../../../src/community/rules/records';
 import { html, type Markup, type Part, trusted } from '../../../src/foundation/text/markup';
 import { callerOf, type Language } from '../../requests/kit/caller';
-import { Refusal } from '../../requests/kit/refusal';
+import { HttpError } from '../../requests/kit/refusal';
 import { oneLine } from '../../requests/kit/typed-text';
-import type { Desk } from '../desk';
+import type { CommunityServices } from '../services';
 import { itemOf } from './answers';
 import { lookUp, placeOf } from './places';
 
@@ -102,11 +102,11 @@ function send(reply: FastifyReply, status: number, shown: (language: Language) =
   return reply.send(pageOf(shown(language), language));
 }
 
-export function sharing(desk: Desk): FastifyPluginAsync {
+export function sharePageRoutes(desk: CommunityServices): FastifyPluginAsync {
   return async (api) => {
     // A person's browser is here, which would show the devices' answer as it is.
     api.setErrorHandler(async (error, _, reply) => {
-      if (!(error instanceof Refusal && error.code === 'maintenance')) throw error;
+      if (!(error instanceof HttpError && error.code === 'maintenance')) throw error;
       return send(reply, error.statusCode, (language) => closedFor(error.message, language));
     });
     api.get('/share/:feed/:id', async (request, reply) => {

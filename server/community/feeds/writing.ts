@@ -9,16 +9,16 @@ import type { FeedItem, FeedReply } from '../../../src/community/rules/records';
 import { DAY } from '../../../src/foundation/time/durations';
 import { isRecord } from '../../../src/foundation/untrusted';
 import type { Account } from '../../accounts/records';
-import { checker, Maybe, refusedAs, sent } from '../../requests/kit/body';
+import { createValidator, Maybe, withErrorCode, withBodySchema } from '../../requests/kit/body';
 import { readJpeg, SentPicture } from '../../media/jpeg';
-import { gone, Refusal } from '../../requests/kit/refusal';
-import { printOf, REPEAT_MS } from '../../requests/kit/repeats';
+import { notFoundError, HttpError } from '../../requests/kit/refusal';
+import { fingerprintOf, REPEAT_MS } from '../../requests/kit/repeats';
 import type { Tickets } from '../../support/tickets';
 import { oneLine, textWithin } from '../../requests/kit/typed-text';
-import type { Desk } from '../desk';
+import type { CommunityServices } from '../services';
 import type { NewRecord, StoredRecord } from '../records/records';
 import { itemOf, replyOf } from './answers';
-import { feedAt, placeOf, POST, recordAt } from './places';
+import { feedAt, placeOf, POST_ROUTE, recordAt } from './places';
 
 /** Four pictures in base64. */
 const LARGEST = 6 * 1024 * 1024;
@@ -30,30 +30,30 @@ const SentPost = Type.Object({
   title: Text,
   text: Text,
   symbols: Maybe(Type.Array(Type.String(), { maxItems: 100 })),
-  images: Type.Optional(Type.Array(SentPicture, { maxItems: MOST_PICTURES, ...refusedAs('bad_image') })),
+  images: Type.Optional(Type.Array(SentPicture, { maxItems: MOST_PICTURES, ...withErrorCode('bad_image') })),
   source: Text,
   sourceName: Text,
   draft: Draft,
 });
-const checked = checker(SentPost);
+const checked = createValidator(SentPost);
 
 function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: string; url: string } {
   const typed = source?.trim() ?? '';
   // The composer may have put the scheme before all that its field takes.
   const fits = /^https?:\/\//i.test(typed) && typed.length <= LONGEST.source + 'https://'.length;
   const url = fits && URL.canParse(typed) ? new URL(typed) : null;
-  if (!url) throw new Refusal(400, 'bad_source', "News need their outlet's http or https address");
+  if (!url) throw new HttpError(400, 'bad_source', "News need their outlet's http or https address");
   const name = oneLine(textWithin(sourceName, 0, LONGEST.sourceName));
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
-function shown(desk: Desk, record: StoredRecord, account: Account): FeedItem | FeedReply {
+function shown(desk: CommunityServices, record: StoredRecord, account: Account): FeedItem | FeedReply {
   return record.parent === null ? itemOf(desk, record, account) : replyOf(desk, record, account);
 }
 
 /** What a repeated request made the first time. A text that was hidden, or is younger than `onceInMs`, is refused. */
 function earlier(
-  desk: Desk,
+  desk: CommunityServices,
   account: Account,
   { print, draft }: Pick<NewRecord, 'print' | 'draft'>,
   onceInMs: number,
@@ -63,18 +63,20 @@ function earlier(
   if (own?.print === print && !own.hidden) return own;
   // Others read the first text already, and its writer may not know: it stays, and he hears of it before the next one goes out.
   if (own && !own.hidden && isOneOfField(draft))
-    throw new Refusal(409, 'conflict', 'Another text of this field has arrived', { first: shown(desk, own, account) });
+    throw new HttpError(409, 'conflict', 'Another text of this field has arrived', {
+      first: shown(desk, own, account),
+    });
   const record = records.byPrint(account.id, print);
   if (!record) return null;
   const age = Date.now() - record.at;
   // The same words, written once more.
   const another = (draft ?? '') !== (record.draft ?? draft ?? '');
   if (!record.hidden && !another && age < REPEAT_MS) return record;
-  if (record.hidden || age < onceInMs) throw new Refusal(409, 'duplicate', 'This was published already');
+  if (record.hidden || age < onceInMs) throw new HttpError(409, 'duplicate', 'This was published already');
   return null;
 }
 
-function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof SentPost>): StoredRecord {
+function publish(desk: CommunityServices, account: Account, feed: Feed, body: Static<typeof SentPost>): StoredRecord {
   const news = feed === 'news';
   desk.manners.refuseBanned(account);
   if (!news) desk.manners.refuseNameless(account);
@@ -86,7 +88,7 @@ function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof S
     symbols: parseTickers(body.symbols),
     ...(news && { source: sourceOf(body) }),
   };
-  const print = printOf(content, images);
+  const print = fingerprintOf(content, images);
   const { draft } = body;
   const first = earlier(desk, account, { print, draft }, DAY);
   if (first) return first;
@@ -97,7 +99,7 @@ function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof S
   return desk.records.add({ ...content, account: account.id, print, draft, pictures });
 }
 
-export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox {
+export function feedWriteRoutes(desk: CommunityServices, tickets: Tickets): FastifyPluginAsyncTypebox {
   const { people, records, manners } = desk;
   return async (api) => {
     api.post('/voice/:feed', { bodyLimit: LARGEST }, async (request) => {
@@ -114,11 +116,11 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       const { account } = people.signedIn(request);
       const { draft } = request.params as { draft: string };
       const record = records.ofField(account.id, draft);
-      if (!record || record.draft !== draft || record.hidden) throw gone();
+      if (!record || record.draft !== draft || record.hidden) throw notFoundError();
       return shown(desk, record, account);
     });
 
-    api.post(`${POST}/comments`, sent({ text: Text, replyTo: Text, draft: Draft }), async (request) => {
+    api.post(`${POST_ROUTE}/comments`, withBodySchema({ text: Text, replyTo: Text, draft: Draft }), async (request) => {
       const { account } = people.signedIn(request);
       manners.refuseBanned(account);
       manners.refuseNameless(account);
@@ -126,7 +128,7 @@ export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox
       const cid = request.body.replyTo || null;
       const { id: parent, feed } = recordAt(records, place);
       const text = textWithin(request.body.text, 1, LONGEST.reply);
-      const print = printOf(parent, cid, text);
+      const print = fingerprintOf(parent, cid, text);
       const { draft } = request.body;
       const first = earlier(desk, account, { print, draft }, 0);
       if (first) return replyOf(desk, first, account);

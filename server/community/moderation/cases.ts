@@ -1,21 +1,21 @@
 /** A case as an admin reads it, in a letter and on the console. */
 import { mediaPath } from '../../media/files';
 import { oneLine } from '../../requests/kit/typed-text';
-import type { Square } from '../square';
+import type { CommunityData } from '../data';
 import type { Ban } from './bans';
 import type { Target } from './reports';
 
 /** What the admin's command calls it: a record by its number, a profile by its name. */
-export function handleOf({ profiles }: Square, { record, profile }: Target): string {
+export function handleOf({ profiles }: CommunityData, { record, profile }: Target): string {
   return record ? String(record) : profiles.of(profile ?? '').nick;
 }
 
 /** Somebody without a name goes by the account's id. */
-export function nameOf({ profiles }: Square, account: string): string {
+export function nameOf({ profiles }: CommunityData, account: string): string {
   return profiles.of(account).nick || account;
 }
 
-function contentOf(square: Square, target: Target): { what: string; text: string } {
+function contentOf(square: CommunityData, target: Target): { what: string; text: string } {
   const record = target.record ? square.records.byId(target.record) : undefined;
   if (!record) {
     const { account, about, photo } = square.profiles.of(target.profile ?? '');
@@ -29,7 +29,7 @@ function contentOf(square: Square, target: Target): { what: string; text: string
   };
 }
 
-export function reportCase(square: Square, target: Target): string {
+export function reportCase(square: CommunityData, target: Target): string {
   const { what, text } = contentOf(square, target);
   const reasons = square.reports.reasons(target).join(', ');
   const facts = [what, square.reports.isHidden(target) && 'hidden', reasons && `reported as ${reasons}`];
@@ -40,6 +40,6 @@ export function banTerm({ until }: Pick<Ban, 'until'>): string {
   return until === null ? 'for ever' : `until ${new Date(until).toISOString().slice(0, 10)}`;
 }
 
-export function appealCase(square: Square, ban: Ban): string {
+export function appealCase(square: CommunityData, ban: Ban): string {
   return `${nameOf(square, ban.account)}  banned ${banTerm(ban)}: ${ban.reason}\n  > ${oneLine(ban.appeal ?? '')}`;
 }

@@ -4,19 +4,19 @@ import { type Command, type Commands, Mistake } from '../../admin/command';
 import { accountOf } from '../../admin/person';
 import type { Store } from '../../database/store';
 import { oneLine } from '../../requests/kit/typed-text';
-import { openSquare, type Square } from '../square';
+import { openCommunityData, type CommunityData } from '../data';
 import { appealCase, banTerm, reportCase } from './cases';
 import type { Target } from './reports';
 
 const LISTED_NEWS = 20;
 
-type Work = (square: Square & Store, words: readonly string[]) => string[];
+type Work = (square: CommunityData & Store, words: readonly string[]) => string[];
 
 function command(takes: string, does: string, work: Work): Command {
-  return { takes, does, run: (store, words) => work({ ...store, ...openSquare(store) }, words) };
+  return { takes, does, run: (store, words) => work({ ...store, ...openCommunityData(store) }, words) };
 }
 
-function targetOf(square: Square & Store, typed = ''): Target {
+function targetOf(square: CommunityData & Store, typed = ''): Target {
   if (!/^\d+$/.test(typed)) return { profile: accountOf(square, typed) };
   const record = square.records.byId(typed);
   if (!record) throw new Mistake(`There is no record ${typed}`);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { nameFault } from '../../../src/community/rules/names';
 import { DAY } from '../../../src/foundation/time/durations';
-import { databaseFiles, later, testServer } from '../../accounts/fixture';
+import { databaseFiles, advanceTime, testServer } from '../../accounts/fixture';
 import { idsOf, jpeg, testSquare } from '../fixture';
 
 async function withReporters() {
@@ -106,7 +106,7 @@ test('a ban stops all writing, has one appeal, and ends by an answer or by itsel
   expect(server.command('appeals')).toContain('It was a mistake');
   server.command('reject Анна It was not');
   expect(await anna.get('/appeal')).toMatchObject({ appeal: { status: 'rejected', answer: 'It was not' }, can: false });
-  later(7 * DAY);
+  advanceTime(7 * DAY);
   expect(await anna.get('/appeal')).toMatchObject({ banned: null, appeal: null, can: false });
 
   server.command(`ban ${anna.user.mail} forever`);
@@ -141,7 +141,7 @@ test('an erased account takes its records, reactions and files along', async () 
   expect(await boris.rating()).toBe(8);
 
   await anna.post('/account/delete', { authKey: anna.authKey });
-  later(31 * DAY);
+  advanceTime(31 * DAY);
   await server.app.close();
   const after = await testServer({ dataDir: server.dataDir });
   const { comments, reactions } = await after.get(his.path);

@@ -5,19 +5,19 @@ import { LONGEST, SHORTEST } from '../../../src/community/rules/limits';
 import { REPORT_REASONS } from '../../../src/community/rules/reasons';
 import type { AppealState } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/records';
-import { Maybe, sent } from '../../requests/kit/body';
-import { Refusal } from '../../requests/kit/refusal';
+import { Maybe, withBodySchema } from '../../requests/kit/body';
+import { HttpError } from '../../requests/kit/refusal';
 import { textWithin } from '../../requests/kit/typed-text';
-import type { Desk } from '../desk';
-import { placeOf, POST, recordAt } from '../feeds/places';
+import type { CommunityServices } from '../services';
+import { placeOf, POST_ROUTE, recordAt } from '../feeds/places';
 import { memberAt } from '../profiles/public';
 import { appealCase, handleOf, nameOf, reportCase } from './cases';
 import type { Target } from './reports';
 
 const REASONS = REPORT_REASONS.map(([id]) => id);
-const REPORT = sent({ reason: Type.Enum(REASONS), commentId: Maybe(Type.String()) });
+const REPORT = withBodySchema({ reason: Type.Enum(REASONS), commentId: Maybe(Type.String()) });
 
-function tellOfHidden(desk: Desk, target: Target): void {
+function tellOfHidden(desk: CommunityServices, target: Target): void {
   const handle = handleOf(desk, target);
   const owner = target.record ? { record: target.record } : { profile: target.profile ?? '' };
   void desk.post.toAdmins({
@@ -28,15 +28,15 @@ function tellOfHidden(desk: Desk, target: Target): void {
   });
 }
 
-function report(desk: Desk, reporter: Account, author: string, target: Target, reason: string) {
+function report(desk: CommunityServices, reporter: Account, author: string, target: Target, reason: string) {
   desk.manners.refuseBanned(reporter);
-  if (author === reporter.id) throw new Refusal(403, 'own', 'This is your own');
+  if (author === reporter.id) throw new HttpError(403, 'own', 'This is your own');
   desk.manners.count(reporter, 'report');
   if (desk.reports.file(target, reporter.id, reason)) tellOfHidden(desk, target);
   return { hidden: desk.reports.isHidden(target) };
 }
 
-function appealState({ bans }: Desk, { id }: Account): AppealState {
+function appealState({ bans }: CommunityServices, { id }: Account): AppealState {
   const [ban, last] = [bans.current(id), bans.last(id)];
   // Of a ban that is over, only the good news stays.
   const { appeal, status, answer } = ban ?? (last?.status === 'accepted' ? last : {});
@@ -48,10 +48,10 @@ function appealState({ bans }: Desk, { id }: Account): AppealState {
   };
 }
 
-export function complaints(desk: Desk): FastifyPluginAsyncTypebox {
+export function reportAndAppealRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
   const { people, records, bans, post } = desk;
   return async (api) => {
-    api.post(`${POST}/report`, REPORT, async (request) => {
+    api.post(`${POST_ROUTE}/report`, REPORT, async (request) => {
       const { account } = people.signedIn(request);
       const record = recordAt(records, { ...placeOf(request), cid: request.body.commentId });
       return report(desk, account, record.account, { record: record.id }, request.body.reason);
@@ -65,12 +65,12 @@ export function complaints(desk: Desk): FastifyPluginAsyncTypebox {
 
     api.get('/appeal', async (request) => appealState(desk, people.signedIn(request).account));
 
-    api.post('/appeal', sent({ text: Type.String() }), async (request) => {
+    api.post('/appeal', withBodySchema({ text: Type.String() }), async (request) => {
       const { id } = people.signedIn(request).account;
       const ban = bans.current(id);
-      if (!ban) throw new Refusal(409, 'not_banned', 'This account may write');
+      if (!ban) throw new HttpError(409, 'not_banned', 'This account may write');
       const appeal = textWithin(request.body.text, SHORTEST.appeal, LONGEST.appeal);
-      if (ban.appeal) throw new Refusal(409, 'appeal_exists', 'This ban was appealed already');
+      if (ban.appeal) throw new HttpError(409, 'appeal_exists', 'This ban was appealed already');
       bans.appeal(id, appeal);
       const ways = ['accept', 'reject'].map((word) => `npm run admin ${word} ${nameOf(desk, id)} "your answer"`);
       void post.toAdmins({

@@ -1,5 +1,5 @@
 /** Reports by three different people hide a record, or a profile's photo and text, until an admin has looked. */
-import { atOnce, type Store } from '../../database/store';
+import { inTransaction, type Store } from '../../database/store';
 import type { Profiles } from '../profiles/profiles';
 import type { Records } from '../records/records';
 
@@ -23,7 +23,7 @@ export class Reports {
 
   /** Answers whether this is the one that hid it. A person's second report on the same counts for nothing. */
   file(target: Target, reporter: string, reason: string): boolean {
-    return atOnce(this.store, () => {
+    return inTransaction(this.store, () => {
       this.store
         .sql('INSERT OR IGNORE INTO reports VALUES (@record, @profile, @reporter, @reason, 0)')
         .run({ ...columns(target), reporter, reason });
@@ -61,7 +61,7 @@ export class Reports {
 
   /** An admin's word: it stays hidden, or is shown. */
   settle(target: Target, hidden: boolean): void {
-    atOnce(this.store, () => {
+    inTransaction(this.store, () => {
       this.store.sql(`UPDATE reports SET settled = 1 WHERE ${ON_TARGET}`).run(columns(target));
       if (hidden !== this.isHidden(target)) this.setHidden(target, hidden);
     });

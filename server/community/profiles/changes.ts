@@ -6,11 +6,11 @@ import { nameFault } from '../../../src/community/rules/names';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import type { Account } from '../../accounts/records';
-import { Maybe, refusedAs } from '../../requests/kit/body';
-import { Amount } from '../../requests/kit/query';
-import { Refusal } from '../../requests/kit/refusal';
+import { Maybe, withErrorCode } from '../../requests/kit/body';
+import { NonNegativeNumber } from '../../requests/kit/query';
+import { HttpError } from '../../requests/kit/refusal';
 import { textWithin } from '../../requests/kit/typed-text';
-import type { Desk } from '../desk';
+import type { CommunityServices } from '../services';
 import type { Profile, ProfileChange } from './profiles';
 
 const HALF_YEAR = 182 * DAY;
@@ -20,13 +20,13 @@ const RESERVED =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
 export const SENT_PROFILE = {
-  nick: Type.Optional(Type.String(refusedAs('login_format'))),
+  nick: Type.Optional(Type.String(withErrorCode('login_format'))),
   about: Type.Optional(Type.String()),
   tickers: Type.Optional(Type.Array(Type.String(), { maxItems: 100 })),
   badge: Maybe(Type.Unsafe<string>(Type.Enum(BADGES.map(([key]) => key)))),
   glow: Maybe(Type.Unsafe<string>(Type.Enum(GLOWS.map(([key]) => key)))),
   depositShow: Type.Optional(Type.Boolean()),
-  deposit: Maybe(Amount),
+  deposit: Maybe(NonNegativeNumber),
   code: Maybe(Type.String({ maxLength: 32 })),
 };
 
@@ -37,31 +37,36 @@ export function nameLockedUntil({ renamed_at: at }: Profile): number | null {
   return at !== null && Date.now() < at + HALF_YEAR ? at + HALF_YEAR : null;
 }
 
-function nameChange({ profiles, people }: Desk, account: Account, profile: Profile, sent: Sent): ProfileChange {
+function nameChange(
+  { profiles, people }: CommunityServices,
+  account: Account,
+  profile: Profile,
+  sent: Sent,
+): ProfileChange {
   const nick = sent.nick?.trim() ?? profile.nick;
   if (nick === profile.nick) return {};
   const fault = nameFault(nick);
-  if (fault) throw new Refusal(400, fault, 'This is no name');
+  if (fault) throw new HttpError(400, fault, 'This is no name');
   const until = nameLockedUntil(profile);
   if (until) {
     const retryAfter = Math.ceil((until - Date.now()) / SECOND);
-    throw new Refusal(429, 'nick_too_soon', 'A name changes once in half a year', { retryAfter });
+    throw new HttpError(429, 'nick_too_soon', 'A name changes once in half a year', { retryAfter });
   }
   if (RESERVED.test(nick.replace(/[\d_.-]/g, '')) && !people.isAdmin(account)) {
-    throw new Refusal(409, 'login_reserved', 'This name is kept for the team');
+    throw new HttpError(409, 'login_reserved', 'This name is kept for the team');
   }
   const bearer = profiles.named(nick);
-  if (bearer && bearer.account !== account.id) throw new Refusal(409, 'login_taken', 'This name is taken');
+  if (bearer && bearer.account !== account.id) throw new HttpError(409, 'login_taken', 'This name is taken');
   return { nick, renamed_at: profile.nick ? Date.now() : null };
 }
 
 /** A sticker that was earned stays on when the rating falls under its rank. */
 function lookChange(profile: Profile, { badge = profile.badge, glow = profile.glow }: Sent): ProfileChange {
   if (badge === profile.badge && glow === profile.glow) return {};
-  if (profile.rating < 0) throw new Refusal(403, 'rating_negative', 'Below zero the look stays as it is');
+  if (profile.rating < 0) throw new HttpError(403, 'rating_negative', 'Below zero the look stays as it is');
   const need = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
-  if (profile.rating < need) throw new Refusal(403, 'level_required', 'This sticker needs a higher rating', { need });
-  if (!glowFits({ badge, glow })) throw new Refusal(403, 'special_glow', "This highlight needs a rank's sticker");
+  if (profile.rating < need) throw new HttpError(403, 'level_required', 'This sticker needs a higher rating', { need });
+  if (!glowFits({ badge, glow })) throw new HttpError(403, 'special_glow', "This highlight needs a rank's sticker");
   return { badge, glow };
 }
 
@@ -72,7 +77,7 @@ function depositChange(profile: Profile, { depositShow = profile.deposit_show > 
   return { deposit_show: 1, deposit_usd: Math.round(deposit), deposit_at: Date.now() };
 }
 
-export function changeOf(desk: Desk, account: Account, sent: Sent): ProfileChange {
+export function changeOf(desk: CommunityServices, account: Account, sent: Sent): ProfileChange {
   const profile = desk.profiles.of(account.id);
   return {
     ...nameChange(desk, account, profile, sent),

@@ -4,20 +4,20 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { CodeAnswer, ProfileRecord } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/records';
-import { refusedAs, sent } from '../../requests/kit/body';
+import { withErrorCode, withBodySchema } from '../../requests/kit/body';
 import { callerOf } from '../../requests/kit/caller';
-import { leaveNoTrace } from '../../database/prepared';
+import { truncateJournal } from '../../database/prepared';
 import { masked } from '../../letters/address';
 import type { Claim } from '../../letters/codes';
 import { readJpeg } from '../../media/jpeg';
-import type { Desk } from '../desk';
+import type { CommunityServices } from '../services';
 import { changeOf, nameLockedUntil, SENT_PROFILE } from './changes';
 import { cardOf } from './shown';
 
 const PHOTO_SIDE = 512;
-const PHOTO = { ...sent({ image: Type.String(refusedAs('bad_image')) }), bodyLimit: 2 * 1024 * 1024 };
+const PHOTO = { ...withBodySchema({ image: Type.String(withErrorCode('bad_image')) }), bodyLimit: 2 * 1024 * 1024 };
 
-function recordOf({ profiles, bans, people }: Desk, account: Account): ProfileRecord {
+function recordOf({ profiles, bans, people }: CommunityServices, account: Account): ProfileRecord {
   const profile = profiles.of(account.id);
   const ban = bans.current(account.id);
   const until = nameLockedUntil(profile);
@@ -35,17 +35,17 @@ function recordOf({ profiles, bans, people }: Desk, account: Account): ProfileRe
   };
 }
 
-async function askForCode({ codes }: Desk, claim: Claim, request: FastifyRequest): Promise<CodeAnswer> {
+async function askForCode({ codes }: CommunityServices, claim: Claim, request: FastifyRequest): Promise<CodeAnswer> {
   if (!codes.wait(claim)) await codes.send(claim, callerOf(request));
   return { codeRequired: true, email: masked(claim.mail), retryAfter: codes.wait(claim) };
 }
 
-export function ownProfile(desk: Desk): FastifyPluginAsyncTypebox {
+export function ownProfile(desk: CommunityServices): FastifyPluginAsyncTypebox {
   const { people, profiles, codes, manners } = desk;
   return async (api) => {
     api.get('/profile', async (request) => recordOf(desk, people.signedIn(request).account));
 
-    api.put('/profile', sent(SENT_PROFILE), async (request) => {
+    api.put('/profile', withBodySchema(SENT_PROFILE), async (request) => {
       const { account } = people.signedIn(request);
       const change = changeOf(desk, account, request.body);
       const { code, depositShow } = request.body;
@@ -57,7 +57,7 @@ export function ownProfile(desk: Desk): FastifyPluginAsyncTypebox {
       const hadDeposit = profiles.of(account.id).deposit_usd !== null;
       profiles.change(account.id, change);
       if (change.renamed_at) codes.spend(claim);
-      if (hadDeposit && depositShow === false) leaveNoTrace(desk.db);
+      if (hadDeposit && depositShow === false) truncateJournal(desk.db);
       return recordOf(desk, account);
     });
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DAY } from '../../../src/foundation/time/durations';
-import { later } from '../../accounts/fixture';
+import { advanceTime } from '../../accounts/fixture';
 import { jpeg, testSquare } from '../fixture';
 
 test('the first name is free, the next takes a code, and then half a year passes', async () => {
@@ -22,9 +22,9 @@ test('the first name is free, the next takes a code, and then half a year passes
   }
   expect((await anna.get('/me')).user.nick).toBe('Hanna');
 
-  later(100 * DAY);
+  advanceTime(100 * DAY);
   expect((await anna.put('/profile', { nick: 'Anna' })).code).toBe('nick_too_soon');
-  later(83 * DAY);
+  advanceTime(83 * DAY);
   expect((await anna.put('/profile', { nick: 'Anna' })).codeRequired).toBe(true);
 });
 

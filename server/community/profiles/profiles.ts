@@ -1,5 +1,5 @@
 /** The profiles as they are stored. An account gets its row when it first changes something. */
-import { atOnce, type Store } from '../../database/store';
+import { inTransaction, type Store } from '../../database/store';
 import type { Files } from '../../media/files';
 import type { Jpeg } from '../../media/jpeg';
 import { randomDigits } from '../../secrets';
@@ -60,7 +60,7 @@ export class Profiles {
 
   change(account: string, change: ProfileChange): void {
     const { sql } = this.store;
-    atOnce(this.store, () => {
+    inTransaction(this.store, () => {
       const profile = { ...this.of(account), ...change };
       sql('INSERT OR IGNORE INTO profiles (account) VALUES (?)').run(account);
       sql(
@@ -72,7 +72,7 @@ export class Profiles {
   }
 
   setPhoto(account: string, photo: Jpeg | null): void {
-    atOnce(this.store, () => {
+    inTransaction(this.store, () => {
       this.change(account, { photo: photo && photoDigits() });
       for (const { id } of this.files.of({ profile: account })) this.files.remove(id);
       if (photo) this.files.addPicture({ profile: account }, photo);

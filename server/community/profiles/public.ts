@@ -4,21 +4,21 @@ import { Type } from 'typebox';
 import type { PublicProfile } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/records';
 import { sendFile } from '../../media';
-import { asked } from '../../requests/kit/query';
-import { gone } from '../../requests/kit/refusal';
+import { withQuerySchema } from '../../requests/kit/query';
+import { notFoundError } from '../../requests/kit/refusal';
 import { same } from '../../secrets';
-import type { Desk } from '../desk';
+import type { CommunityServices } from '../services';
 import { PostsCursor, postsPage } from '../feeds/pages';
 import { cardOf } from './shown';
 
 /** The person whom a path names. Who has chosen no name isn't in the community. */
-export function memberAt({ accounts, profiles }: Desk, { params }: { params: unknown }): Account {
+export function memberAt({ accounts, profiles }: CommunityServices, { params }: { params: unknown }): Account {
   const account = accounts.byId((params as { id: string }).id);
-  if (!account || !profiles.of(account.id).nick) throw gone();
+  if (!account || !profiles.of(account.id).nick) throw notFoundError();
   return account;
 }
 
-export function publicProfiles(desk: Desk): FastifyPluginAsyncTypebox {
+export function publicProfiles(desk: CommunityServices): FastifyPluginAsyncTypebox {
   const { people, profiles, records, bans, files } = desk;
   return async (api) => {
     api.get('/users/:id', async (request): Promise<PublicProfile> => {
@@ -41,7 +41,7 @@ export function publicProfiles(desk: Desk): FastifyPluginAsyncTypebox {
       };
     });
 
-    const listed = asked({ feed: Type.Optional(Type.Enum(['ideas', 'community'])), cursor: PostsCursor });
+    const listed = withQuerySchema({ feed: Type.Optional(Type.Enum(['ideas', 'community'])), cursor: PostsCursor });
     api.get('/users/:id/items', listed, async (request) => {
       const { feed = 'ideas', cursor } = request.query;
       return postsPage(desk, { feed, cursor, author: memberAt(desk, request).id }, people.visitor(request)?.account);
@@ -49,7 +49,7 @@ export function publicProfiles(desk: Desk): FastifyPluginAsyncTypebox {
 
     api.get<{ Params: { id: string; n: string } }>('/avatars/:id/:n', async ({ params }, reply) => {
       const { photo } = profiles.of(params.id);
-      if (!photo || !same(photo, params.n)) throw gone();
+      if (!photo || !same(photo, params.n)) throw notFoundError();
       return sendFile(files, files.of({ profile: params.id })[0], reply);
     });
   };

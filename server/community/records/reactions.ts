@@ -1,6 +1,6 @@
 /** One reaction for each person and record. */
 import type { ReactionKind } from '../../../src/account/client/community-kinds';
-import { atOnce, type Store } from '../../database/store';
+import { inTransaction, type Store } from '../../database/store';
 import type { StoredRecord } from './records';
 
 const GOOD: readonly ReactionKind[] = ['up', 'like', 'fire', 'wow', 'rocket', 'bull'];
@@ -30,7 +30,7 @@ export class Reactions {
   give(record: StoredRecord, account: string, kind: ReactionKind): void {
     const { sql } = this.store;
     // Not REPLACE: that takes a row away without telling the triggers that keep the rating.
-    atOnce(this.store, () => {
+    inTransaction(this.store, () => {
       sql('DELETE FROM reactions WHERE record = ? AND account = ?').run(record.id, account);
       sql('INSERT INTO reactions VALUES (?, ?, ?, ?)').run(record.id, account, kind, pointsOf(record, account, kind));
     });

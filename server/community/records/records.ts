@@ -1,10 +1,10 @@
 /** Posts and replies as they are stored. Ids rise in the order of writing, and none is used twice. */
 import type { Feed } from '../../../src/account/client/community-kinds';
 import { draftsOfField } from '../../../src/community/rules/drafts';
-import { atOnce, type Store } from '../../database/store';
+import { inTransaction, type Store } from '../../database/store';
 import type { Files } from '../../media/files';
 import type { Jpeg } from '../../media/jpeg';
-import { spokenIn } from './spoken';
+import { searchTextOf } from './search-index';
 
 /** What writing one adds to its author's rating. */
 const POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
@@ -138,9 +138,10 @@ export class Records {
        VALUES (@account, @feed, @parent, @replyTo, @at, @points, @print, @draft, @source, @symbols, @title, @text)
        RETURNING *`,
     );
-    return atOnce(this.store, () => {
+    return inTransaction(this.store, () => {
       const record = insert.get({ ...given, ...lists, title, parent, replyTo, draft, at, points }) as StoredRecord;
-      if (!parent) this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, spokenIn(record));
+      if (!parent)
+        this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, searchTextOf(record));
       for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
       return record;
     });

@@ -5,10 +5,10 @@ import { setImmediate } from 'node:timers/promises';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../../src/foundation/time/durations';
 import { openDatabase } from '../../database';
-import { chance } from '../../simulated/random';
+import { createRandom } from '../../simulated/random';
 import { bars } from '../bars';
 import { feed } from '../feed';
-import type { Filter, Told } from '../liquidation';
+import type { Filter, ReportedLiquidation } from '../liquidation';
 import { summary } from '../summary';
 import { LiquidationRecord } from './record';
 
@@ -17,10 +17,10 @@ const ALL: Filter = { min: 0, from: 0, to: Infinity };
 vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 afterEach(() => void vi.setSystemTime(NOW));
 
-const luck = chance('record');
+const luck = createRandom('record');
 const pick = (...list: string[]) => list[Math.floor(luck() * list.length)] ?? '';
 /** One a minute, many of them told late: more than one slice of a search holds. */
-const told = Array.from({ length: 30_000 }, (_, i): Told => {
+const told = Array.from({ length: 30_000 }, (_, i): ReportedLiquidation => {
   const [sym, ex] = [pick('BTC', 'BTC', 'ETH', 'SOL'), pick('okx', 'htx', 'gate')];
   const at = NOW - (30_000 - i) * MINUTE - Math.floor(luck() * 5) * MINUTE;
   const side = luck() < 0.6 ? 'long' : 'short';
@@ -37,7 +37,7 @@ const record = filled();
 const dollars = (rows: readonly { usd: number }[]) => rows.reduce((sum, { usd }) => sum + usd, 0);
 const turnover = (list: readonly { usd: number; price: number }[]) => list.reduce((s, r) => s + r.usd * r.price, 0);
 
-function passing({ sym, exchanges, side, min, from, to }: Filter): Told[] {
+function passing({ sym, exchanges, side, min, from, to }: Filter): ReportedLiquidation[] {
   return told
     .filter((row) => row.usd >= min && row.at >= from && row.at <= to && row.sym === (sym ?? row.sym))
     .filter((row) => row.side === (side ?? row.side) && (exchanges?.includes(row.ex) ?? true));
@@ -57,7 +57,7 @@ test.each<[Partial<Filter>, number]>([
 ])('summary, pages and bars tell what a plain count does: %j', async (wanted, step) => {
   const filter = { ...ALL, ...wanted };
   const rows = passing(filter);
-  const longs = (list: readonly Told[]) => dollars(list.filter(({ side }) => side === 'long'));
+  const longs = (list: readonly ReportedLiquidation[]) => dollars(list.filter(({ side }) => side === 'long'));
 
   const found = await summary(record, filter, { step });
   expect(found).toMatchObject({ n: rows.length, usd: dollars(rows), long: longs(rows) });

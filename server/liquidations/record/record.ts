@@ -4,8 +4,8 @@
  */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { pace } from '../../database/pace';
-import type { Told } from '../liquidation';
+import { createYielder } from '../../database/yielder';
+import type { ReportedLiquidation } from '../liquidation';
 import { startOf } from './periods';
 
 /** Single liquidations are kept so long; their totals for good. */
@@ -47,7 +47,7 @@ function addCoins(span: number): string {
 
 export class LiquidationRecord {
   /** All of them or none, in the order of the list. */
-  readonly add: (told: readonly Told[]) => void;
+  readonly add: (told: readonly ReportedLiquidation[]) => void;
   private readonly addUp: () => void;
   private readers = 0;
 
@@ -66,7 +66,7 @@ export class LiquidationRecord {
     this.addUp = db.transaction(() => {
       for (const statement of addUp) statement.run();
     });
-    this.add = db.transaction((told: readonly Told[]) => {
+    this.add = db.transaction((told: readonly ReportedLiquidation[]) => {
       const last = this.last();
       for (const { at, sym, ex, side, usd, price, pair } of told) insert.run(at, sym, ex, side, usd, price, pair);
       noteHours.run({ last });
@@ -136,7 +136,7 @@ export class LiquidationRecord {
     const drop = this.db.prepare(
       `DELETE FROM liquidations WHERE id IN (SELECT id FROM liquidations WHERE id < ? LIMIT ${DROPPED_AT_ONCE})`,
     );
-    const pause = pace();
+    const pause = createYielder();
     while (this.db.open && drop.run(below).changes > 0) await pause();
   }
 }

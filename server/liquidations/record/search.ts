@@ -1,7 +1,7 @@
 /** A search of the single liquidations, in slices so small that none holds the server up, however many are stored. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { pace } from '../../database/pace';
+import { createYielder } from '../../database/yielder';
 import type { Filter } from '../liquidation';
 import { startOf } from './periods';
 
@@ -65,7 +65,7 @@ export class Search {
          ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT 1 OFFSET ${SLICE - 1}`,
       )
       .pluck();
-    const pause = pace();
+    const pause = createYielder();
     while (low <= high) {
       await pause();
       const end = farEnd.get({ ...this.values, low, high }) ?? (newestFirst ? low : high);

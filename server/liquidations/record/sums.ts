@@ -1,7 +1,7 @@
 /** Sums over a span: from the kept totals wherever they fit, and from the single liquidations for the rest. */
 import { HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { pace } from '../../database/pace';
+import { createYielder } from '../../database/yielder';
 import type { Filter, Side } from '../liquidation';
 import { type Period, periods, startOf } from './periods';
 import type { LiquidationRecord } from './record';
@@ -58,7 +58,7 @@ async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, 
   const values = valuesOf(filter);
   async function* rows<Row>(sql: string, wanted: readonly Period[]): AsyncGenerator<Row[]> {
     const statement = db.prepare<object, Row>(sql);
-    const pause = pace();
+    const pause = createYielder();
     for (const period of wanted) {
       await pause();
       yield statement.all({ ...values, ...period });

@@ -1,6 +1,6 @@
-import { at, listOr } from '../../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
-import { figure, messageOf, named, sideOf, type Stream } from './stream';
+import { figure, messageOf, parseContract, sideOf, type Stream } from './stream';
 
 export const bitget: Stream = {
   ex: 'bitget',
@@ -9,15 +9,15 @@ export const bitget: Stream = {
   ping: () => 'ping',
   read(frame) {
     const message = messageOf(frame);
-    if (at(message, 'event') === 'error') return { refused: `refused: ${text(at(message, 'code'))}` };
+    if (valueAtPath(message, 'event') === 'error') return { refused: `refused: ${text(valueAtPath(message, 'code'))}` };
     // A snapshot repeats what may have been heard before.
-    if (at(message, 'action') !== 'update') return {};
-    const rows = listOr(at(message, 'data')).map((row) => ({
-      ...named(at(row, 'symbol')),
-      at: figure(at(row, 'ts')),
-      side: sideOf(at(row, 'side'), 'buy', 'sell'),
-      usd: figure(at(row, 'amount')),
-      price: figure(at(row, 'price')),
+    if (valueAtPath(message, 'action') !== 'update') return {};
+    const rows = listOr(valueAtPath(message, 'data')).map((row) => ({
+      ...parseContract(valueAtPath(row, 'symbol')),
+      at: figure(valueAtPath(row, 'ts')),
+      side: sideOf(valueAtPath(row, 'side'), 'buy', 'sell'),
+      usd: figure(valueAtPath(row, 'amount')),
+      price: figure(valueAtPath(row, 'price')),
     }));
     return { rows };
   },

@@ -1,15 +1,20 @@
-import { at, listOr } from '../../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
-import { fromJson, someOf } from '../../gathering/asking';
-import { type Contract, figure, messageOf, named, sideOf, type Stream } from './stream';
+import { fromJson, requireRows } from '../../gathering/source-reader';
+import { type Contract, figure, messageOf, parseContract, sideOf, type Stream } from './stream';
 
 const CONTRACTS = 'https://api.bybit.com/v5/market/instruments-info?category=linear&limit=1000';
 const PAGES_AT_MOST = 5;
 const TOPICS_AT_ONCE = 10;
 
 function readContracts(answer: unknown) {
-  const traded = listOr(at(answer, 'result', 'list')).filter((row) => at(row, 'status') === 'Trading');
-  return { names: traded.map((row) => text(at(row, 'symbol'))), next: text(at(answer, 'result', 'nextPageCursor')) };
+  const traded = listOr(valueAtPath(answer, 'result', 'list')).filter(
+    (row) => valueAtPath(row, 'status') === 'Trading',
+  );
+  return {
+    names: traded.map((row) => text(valueAtPath(row, 'symbol'))),
+    next: text(valueAtPath(answer, 'result', 'nextPageCursor')),
+  };
 }
 
 export const bybit: Stream = {
@@ -24,7 +29,7 @@ export const bybit: Stream = {
       // The cursor comes encoded for an address already.
       url = `${CONTRACTS}&cursor=${next}`;
     }
-    return new Map(someOf(found).map((name): [string, Contract] => [name, { size: 1 }]));
+    return new Map(requireRows(found).map((name): [string, Contract] => [name, { size: 1 }]));
   },
   byContract: true,
   subscribe: (names) =>
@@ -35,10 +40,16 @@ export const bybit: Stream = {
   ping: () => ({ op: 'ping' }),
   // A refusal here concerns ten contracts of hundreds, so it doesn't end the line.
   read: (frame) => ({
-    rows: listOr(at(messageOf(frame), 'data')).map((row) => {
-      const price = figure(at(row, 'p'));
-      const side = sideOf(at(row, 'S'), 'Buy', 'Sell');
-      return { ...named(at(row, 's')), at: figure(at(row, 'T')), side, usd: figure(at(row, 'v')) * price, price };
+    rows: listOr(valueAtPath(messageOf(frame), 'data')).map((row) => {
+      const price = figure(valueAtPath(row, 'p'));
+      const side = sideOf(valueAtPath(row, 'S'), 'Buy', 'Sell');
+      return {
+        ...parseContract(valueAtPath(row, 's')),
+        at: figure(valueAtPath(row, 'T')),
+        side,
+        usd: figure(valueAtPath(row, 'v')) * price,
+        price,
+      };
     }),
   }),
 };

@@ -1,23 +1,26 @@
-import { at, listOr } from '../../../src/foundation/untrusted';
+import { valueAtPath, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
-import { fromJson, someOf } from '../../gathering/asking';
-import { type Contracts, figure, messageOf, named, type Row, type Stream } from './stream';
+import { fromJson, requireRows } from '../../gathering/source-reader';
+import { type Contracts, figure, messageOf, parseContract, type Row, type Stream } from './stream';
 
 const CONTRACTS = 'https://api.gateio.ws/api/v4/futures/usdt/contracts';
 const CHANNEL = 'futures.public_liquidates';
 
 function readContracts(answer: unknown): Contracts {
   return new Map(
-    someOf(listOr(answer)).map((row) => [text(at(row, 'name')), { size: figure(at(row, 'quanto_multiplier')) }]),
+    requireRows(listOr(answer)).map((row) => [
+      text(valueAtPath(row, 'name')),
+      { size: figure(valueAtPath(row, 'quanto_multiplier')) },
+    ]),
   );
 }
 
 function rowOf(row: unknown, contracts: Contracts): Row {
-  const name = named(at(row, 'contract'));
-  const [size, price] = [figure(at(row, 'size')), figure(at(row, 'price'))];
+  const name = parseContract(valueAtPath(row, 'contract'));
+  const [size, price] = [figure(valueAtPath(row, 'size')), figure(valueAtPath(row, 'price'))];
   const usd = Math.abs(size) * (contracts.get(name.pair)?.size ?? NaN) * price;
   // The sign is that of the closing order. The exchange doesn't say so; those who watched the stream do.
-  return { ...name, at: figure(at(row, 'time')), side: size < 0 ? 'long' : 'short', usd, price };
+  return { ...name, at: figure(valueAtPath(row, 'time')), side: size < 0 ? 'long' : 'short', usd, price };
 }
 
 const seconds = () => Math.floor(Date.now() / 1000);
@@ -32,9 +35,9 @@ export const gate: Stream = {
   ping: () => ({ time: seconds(), channel: 'futures.ping' }),
   read(frame, contracts) {
     const message = messageOf(frame);
-    if (at(message, 'channel') !== CHANNEL) return {};
-    if (at(message, 'error')) return { refused: `refused: ${text(at(message, 'error', 'code'))}` };
-    if (at(message, 'event') !== 'update') return {};
-    return { rows: [at(message, 'result')].flat().map((row) => rowOf(row, contracts)) };
+    if (valueAtPath(message, 'channel') !== CHANNEL) return {};
+    if (valueAtPath(message, 'error')) return { refused: `refused: ${text(valueAtPath(message, 'error', 'code'))}` };
+    if (valueAtPath(message, 'event') !== 'update') return {};
+    return { rows: [valueAtPath(message, 'result')].flat().map((row) => rowOf(row, contracts)) };
   },
 };

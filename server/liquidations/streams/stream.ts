@@ -1,6 +1,6 @@
 /** What has to be known of an exchange to hear its liquidations. */
 import { num, text } from '../../../src/market/exchanges/adapters/adapter';
-import type { Asking } from '../../gathering/asking';
+import type { SourceReader } from '../../gathering/source-reader';
 import type { Side } from '../liquidation';
 
 export interface Contract {
@@ -22,7 +22,7 @@ export interface Row {
   pair: string;
 }
 
-export interface Heard {
+export interface ParsedFrame {
   rows?: Row[];
   /** What the exchange wants to be answered. */
   reply?: unknown;
@@ -35,13 +35,13 @@ export interface Stream {
   ex: string;
   address: string;
   headers?: Readonly<Record<string, string>>;
-  contracts?(ask: Asking): Promise<Contracts>;
+  contracts?(ask: SourceReader): Promise<Contracts>;
   subscribe?(contracts: readonly string[]): unknown[];
   /** Each contract has to be subscribed to by itself. */
   byContract?: true;
   /** Without it the protocol's own is used. */
   ping?(): unknown;
-  read(frame: Buffer, contracts: Contracts): Heard;
+  read(frame: Buffer, contracts: Contracts): ParsedFrame;
 }
 
 /** Some exchanges answer a ping with a bare word. */
@@ -60,7 +60,7 @@ export function sideOf(word: unknown, long: string, short: string): Side | undef
 }
 
 /** The coin of "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP"; none where the price isn't in dollars. */
-export function named(contract: unknown): { sym: string; pair: string } {
+export function parseContract(contract: unknown): { sym: string; pair: string } {
   const pair = text(contract);
   return { sym: /^([\p{L}\d]+?)[-_]?(?:USD[TC]?|PERP)(?:[-_].*)?$/u.exec(pair)?.[1]?.toUpperCase() ?? '', pair };
 }

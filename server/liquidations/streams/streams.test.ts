@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { STREAMS } from './index';
-import { named } from './stream';
+import { parseContract } from './stream';
 
 const CONTRACTS = new Map([
   ['SOL-USDT-SWAP', { size: 0.1 }],
@@ -59,5 +59,13 @@ test.each([
 
 test('a contract names its coin', () => {
   const contracts = ['1000PEPEUSDT', 'USDCUSDT', 'BTCUSDT_260327', 'ETHPERP', 'FDUSDUSDT', 'BTCUSDT-26DEC25', 'ETHBTC'];
-  expect(contracts.map((name) => named(name).sym)).toEqual(['1000PEPE', 'USDC', 'BTC', 'ETH', 'FDUSD', 'BTC', '']);
+  expect(contracts.map((name) => parseContract(name).sym)).toEqual([
+    '1000PEPE',
+    'USDC',
+    'BTC',
+    'ETH',
+    'FDUSD',
+    'BTC',
+    '',
+  ]);
 });

@@ -4,13 +4,13 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import Fastify, { type preHandlerHookHandler } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { testServer } from '../../accounts/fixture';
-import type { Office } from '../../accounts/office';
-import { letInByTurns } from '../waiting/entrance';
-import { answerFailures } from './failures';
+import type { AccountServices } from '../../accounts/services';
+import { queueRequestsFairly } from '../waiting/request-queue';
+import { addErrorHandlers } from './failures';
 import { judgeLargeBodies } from '../waiting/large-bodies';
-import { Refusal } from '../kit/refusal';
-import { hasHungUp, knowWhoWaits } from '../waiting/work';
-import { writeByTurns } from '../waiting/writes';
+import { HttpError } from '../kit/refusal';
+import { hasDisconnected, trackWaitingClients } from '../waiting/work';
+import { queueWritesFairly } from '../waiting/writes';
 
 test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
@@ -112,24 +112,25 @@ test.each([
 const LARGE = 12 * 1024 * 1024;
 const WHOLE = Buffer.alloc(LARGE, ' ').fill('{}', 0, 2);
 
-const dropTheGone: preHandlerHookHandler = (_, { raw }, done) => void setTimeout(() => hasHungUp(raw) || done(), 100);
+const dropTheGone: preHandlerHookHandler = (_, { raw }, done) =>
+  void setTimeout(() => hasDisconnected(raw) || done(), 100);
 
 /** Its paths do all that may become of an upload. Two of these are more than an address may have here at once. */
 async function uploadServer() {
   const server = Fastify({ forceCloseConnections: true });
   onTestFinished(() => server.close());
-  letInByTurns(server);
-  answerFailures(server);
-  writeByTurns(server);
-  knowWhoWaits(server);
-  judgeLargeBodies(server, { settings: {} } as Office);
+  queueRequestsFairly(server);
+  addErrorHandlers(server);
+  queueWritesFairly(server);
+  trackWaitingClients(server);
+  judgeLargeBodies(server, { settings: {} } as AccountServices);
   const begun: (() => void)[] = [];
   const large = { bodyLimit: LARGE, config: { largeFromAnybody: true } } as const;
   server.post('/taken', large, async () => 'taken');
   server.post('/works', large, () => new Promise((done) => begun.push(() => done('done'))));
   server.post('/fails', large, async () => {
     await sleep(100);
-    throw new Refusal(409, 'conflict', 'It has changed meanwhile');
+    throw new HttpError(409, 'conflict', 'It has changed meanwhile');
   });
   server.post('/hijacked', large, async (_, reply) => void reply.hijack().raw.end('hijacked'));
   server.post('/calls', large, (_, reply) => void setTimeout(() => reply.send('called'), 100));

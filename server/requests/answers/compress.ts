@@ -4,8 +4,8 @@ import { promisify } from 'node:util';
 import { createGzip, gzip } from 'node:zlib';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../../src/foundation/time/durations';
-import { Recent } from '../../recent';
-import { Turns } from '../waiting/turns';
+import { AsyncCache } from '../../async-cache';
+import { ConcurrencyLimiter } from '../waiting/concurrency-limiter';
 
 const LEAST_BYTES = 1024;
 /** Little more time than the fastest, and a fifth smaller. */
@@ -24,10 +24,10 @@ const THREADS = { atOnce: 3, ofOne: 2, waiting: Infinity };
  * for each other's lists. A text is known by what it says; bytes that many get are the very same ones.
  */
 function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
-  const known = new Recent<Buffer, string | Buffer>(KEPT_MS, KEPT_BYTES, {
+  const known = new AsyncCache<Buffer, string | Buffer>(KEPT_MS, KEPT_BYTES, {
     weight: (packed, answer) => packed.length + answer.length,
   });
-  const turns = new Turns(THREADS);
+  const turns = new ConcurrencyLimiter(THREADS);
   return (answer) => known.get(answer, () => turns.take(() => pack(answer, { level: LEVEL })));
 }
 

@@ -11,7 +11,7 @@ const HEADERS = [
 ].join(', ');
 
 /** The page may come from another origin. Sessions travel in a header, so no origin gets credentials. */
-export function openToEveryPage(server: FastifyInstance, prefix: string): void {
+export function allowCrossOrigin(server: FastifyInstance, prefix: string): void {
   server.addHook('onRequest', async (request, reply) => {
     if (!request.url.startsWith(`${prefix}/`)) return;
     reply.headers({

@@ -1,5 +1,5 @@
 import type { RequestListener } from 'node:http';
-import { LAST_HERE, said } from '../kit/refusal';
+import { CLOSE_CONNECTION, errorBody } from '../kit/refusal';
 
 /** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
 export const MOST_FIELDS = 100;
@@ -10,9 +10,9 @@ export function withFewFields(answer: RequestListener): RequestListener {
     const { url = '', rawHeaders } = request;
     if (rawHeaders.length <= 2 * MOST_FIELDS && url.split('&', MOST_FIELDS + 1).length <= MOST_FIELDS)
       return answer(request, response);
-    const headers = { 'Content-Type': 'application/json; charset=utf-8', ...LAST_HERE };
+    const headers = { 'Content-Type': 'application/json; charset=utf-8', ...CLOSE_CONNECTION };
     response
       .writeHead(400, headers)
-      .end(JSON.stringify(said('bad_request', 'The request has more fields than any real one')));
+      .end(JSON.stringify(errorBody('bad_request', 'The request has more fields than any real one')));
   };
 }

@@ -1,7 +1,7 @@
 /** How the server reads JSON that anybody may have sent. */
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
-import { Refusal } from '../kit/refusal';
+import { HttpError } from '../kit/refusal';
 
 /** All far above what any device sends. A new name takes a parser thirty times as long as another part. */
 const DEEPEST = 32;
@@ -36,7 +36,7 @@ async function* easy(body: Readable): AsyncGenerator<Buffer> {
         else parts++;
         if (sign === LIST || sign === RECORD) depth++;
         if (depth > DEEPEST || parts > MOST_PARTS || names > MOST_NAMES) {
-          throw new Refusal(400, 'bad_request', 'The body has more parts than any real one');
+          throw new HttpError(400, 'bad_request', 'The body has more parts than any real one');
         }
       }
     }

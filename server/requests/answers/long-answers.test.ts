@@ -2,7 +2,7 @@ import { Readable } from 'node:stream';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
 import { compressAnswers } from './compress';
-import { keepOffProxyDisk } from './long-answers';
+import { disableProxyBuffering } from './long-answers';
 
 const LONG = 100_000;
 const parts = (length: number) => Readable.from([Buffer.alloc(length)]);
@@ -19,7 +19,7 @@ test.each<[string, unknown, number | undefined, string | undefined]>([
   const [, answer, length, told] = row;
   const server = Fastify();
   compressAnswers(server);
-  keepOffProxyDisk(server);
+  disableProxyBuffering(server);
   server.get('/', (_request, reply) => reply.headers(length ? { 'Content-Length': length } : {}).send(answer));
   const { headers } = await server.inject({ url: '/', headers: { 'accept-encoding': 'gzip' } });
   expect(headers['x-accel-buffering']).toBe(told);

@@ -5,7 +5,7 @@ import type { FastifyInstance } from 'fastify';
 const HELD_BYTES = 32 * 1024;
 
 /** What a guest hasn't read of a longer one it writes to its disk, and a stranger who reads none of hundreds would fill that. */
-export function keepOffProxyDisk(server: FastifyInstance): void {
+export function disableProxyBuffering(server: FastifyInstance): void {
   server.addHook<string | Buffer | Readable | null>('onSend', async (_request, reply, payload) => {
     const told = Number(reply.getHeader('content-length') ?? Infinity);
     const bytes = payload instanceof Readable ? told : (payload?.length ?? 0);

@@ -16,7 +16,7 @@ export function proxiesAt(trusted = ''): (address: string) => boolean {
 }
 
 /** Behind a proxy that isn't trusted everybody is one guest to every limit. The owner hears of that once. */
-export function tellOfStrangeProxy(server: FastifyInstance): void {
+export function warnOfUntrustedProxy(server: FastifyInstance): void {
   let told = false;
   server.addHook('onRequest', async (request) => {
     if (told || !request.headers['x-forwarded-for']) return;

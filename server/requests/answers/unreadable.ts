@@ -1,6 +1,6 @@
 import { STATUS_CODES } from 'node:http';
 import type { Socket } from 'node:net';
-import { LAST_HERE, said } from '../kit/refusal';
+import { CLOSE_CONNECTION, errorBody } from '../kit/refusal';
 
 const STATUS: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR_HTTP_REQUEST_TIMEOUT: 408 };
 
@@ -8,9 +8,9 @@ const STATUS: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR
 export function refuseUnreadable({ code }: { code: string }, socket: Socket): void {
   if (socket.writable) {
     const status = STATUS[code] ?? 400;
-    const body = JSON.stringify(said('bad_request', 'This is no request that the server can read'));
+    const body = JSON.stringify(errorBody('bad_request', 'This is no request that the server can read'));
     const headers = {
-      ...LAST_HERE,
+      ...CLOSE_CONNECTION,
       'Content-Type': 'application/json; charset=utf-8',
       'Content-Length': body.length,
     };

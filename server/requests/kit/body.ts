@@ -3,7 +3,7 @@ import { type Static, type TObject, type TProperties, type TSchema, Type } from 
 import { Compile } from 'typebox/compile';
 import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
 import { recordOr } from '../../../src/foundation/untrusted';
-import { Refusal } from './refusal';
+import { HttpError } from './refusal';
 
 /** Clients leave an empty field out, or send it as null. */
 export function Maybe<Field extends TSchema>(field: Field) {
@@ -11,7 +11,7 @@ export function Maybe<Field extends TSchema>(field: Field) {
 }
 
 /** Takes a value as it came: read as a query is, a revision of null would pass for revision 0. */
-export function checker<Shape extends TObject>(shape: Shape): (value: unknown) => Static<Shape> {
+export function createValidator<Shape extends TObject>(shape: Shape): (value: unknown) => Static<Shape> {
   const compiled = Compile(shape);
   const fields = Object.entries<TSchema & { refusedAs?: RefusalCode }>(shape.properties).map(([name, field]) => {
     return { name, compiled: Compile(field), code: field.refusedAs ?? 'bad_request' };
@@ -22,35 +22,38 @@ export function checker<Shape extends TObject>(shape: Shape): (value: unknown) =
     const record = recordOr(value);
     const lacks = shape.required?.some((name) => !(name in record));
     const wrong = fields.find((field) => field.name in record && !field.compiled.Check(record[field.name]));
-    if (lacks || !wrong) throw new Refusal(400, 'bad_request', 'The request lacks a field');
-    throw new Refusal(400, wrong.code, `The field "${wrong.name}" is wrong`);
+    if (lacks || !wrong) throw new HttpError(400, 'bad_request', 'The request lacks a field');
+    throw new HttpError(400, wrong.code, `The field "${wrong.name}" is wrong`);
   };
 }
 
 /** Of a checked record only the fields that its shape names. The library's own way takes a quarter of a millisecond for each. */
-export function known<Shape extends TObject>({ properties }: Shape, sentRecord: Static<Shape>): Static<Shape> {
+export function pickKnownFields<Shape extends TObject>(
+  { properties }: Shape,
+  sentRecord: Static<Shape>,
+): Static<Shape> {
   const fields = Object.entries(sentRecord as object).filter(([name]) => Object.hasOwn(properties, name));
   return Object.fromEntries(fields) as Static<Shape>;
 }
 
 /** For a field's schema: the code by which a wrong value is refused. */
-export function refusedAs(code: RefusalCode) {
+export function withErrorCode(code: RefusalCode) {
   return { refusedAs: code };
 }
 
 /** The options of a route whose body has these fields. */
-export function sent<Fields extends TProperties>(fields: Fields) {
+export function withBodySchema<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { body: Type.Object(fields) },
     validatorCompiler: ({ schema }: { schema: unknown }) => {
       const shape = schema as TObject;
-      const check = checker(shape);
+      const check = createValidator(shape);
       return (value: unknown) => {
         try {
           // Whatever else has come may be many times as large as its text, and the handler may have to wait.
-          return { value: known(shape, check(value)) };
+          return { value: pickKnownFields(shape, check(value)) };
         } catch (error) {
-          return { error: error as Refusal };
+          return { error: error as HttpError };
         }
       };
     },

@@ -30,7 +30,7 @@ export function networkOf(ip = ''): string {
 }
 
 /** What all else is counted by: a subscriber of IPv6 may have thousands of such networks, and take another for each try. */
-export function siteOf(ip = ''): string {
+export function clientAddressOf(ip = ''): string {
   return firstGroups(ip, 3);
 }
 

@@ -1,12 +1,12 @@
 import { Readable } from 'node:stream';
-import { pace } from '../../database/pace';
+import { createYielder } from '../../database/yielder';
 
 /**
  * An answer of many parts, each read in its turn and none ahead. While it waits it holds none, as one from a generator does
  * its last: of the thousands that a stranger may ask for at once those fill the memory.
  */
 export function inTurns(next: () => Buffer | null): Readable {
-  const letOthersIn = pace();
+  const letOthersIn = createYielder();
   let isBegun = false;
   return new Readable({
     highWaterMark: 0,

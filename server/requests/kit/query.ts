@@ -1,7 +1,7 @@
 /** What a path may be asked: every query is checked by a schema before its handler sees it. */
 import type { FastifyRequest, FastifySchemaValidationError } from 'fastify';
 import { type TProperties, Type } from 'typebox';
-import { Refusal } from './refusal';
+import { HttpError } from './refusal';
 
 /** The last moment that a date can hold. */
 const END_OF_TIME = 8.64e15;
@@ -9,21 +9,21 @@ const END_OF_TIME = 8.64e15;
 /** Milliseconds since the epoch. */
 export const Moment = Type.Number({ minimum: -END_OF_TIME, maximum: END_OF_TIME });
 /** Dollars, milliseconds, a record's id. */
-export const Amount = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
+export const NonNegativeNumber = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
 export const Coin = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
 
 /** Clients tell a market that isn't served from any other refusal. */
 const SYMBOLS = new Set(['s', 'sym']);
 
-function wrong(name: string): Refusal {
-  return new Refusal(
+function wrong(name: string): HttpError {
+  return new HttpError(
     400,
     SYMBOLS.has(name) ? 'bad_symbol' : 'bad_request',
     `The query's "${name}" is missing or wrong`,
   );
 }
 
-function refusalOf([fault]: FastifySchemaValidationError[]): Refusal {
+function refusalOf([fault]: FastifySchemaValidationError[]): HttpError {
   return wrong(fault?.instancePath.slice(1) || String(fault?.params['missingProperty']));
 }
 
@@ -39,7 +39,7 @@ async function refuseEndless({ query }: FastifyRequest): Promise<void> {
 }
 
 /** The options of a route whose query has these fields. An empty one counts as missing, a repeated one is refused. */
-export function asked<Fields extends TProperties>(fields: Fields) {
+export function withQuerySchema<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { querystring: Type.Object(fields) },
     preValidation: dropEmpty,

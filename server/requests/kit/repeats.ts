@@ -5,6 +5,6 @@ import { hashOf } from '../../secrets';
 export const REPEAT_MS = 10 * MINUTE;
 
 /** Kept with what a request made, so that a repeat finds it after a restart too. */
-export function printOf(...sent: unknown[]): string {
+export function fingerprintOf(...sent: unknown[]): string {
   return hashOf(JSON.stringify(sent));
 }

@@ -1,5 +1,5 @@
 /** Texts that people typed. */
-import { Refusal } from './refusal';
+import { HttpError } from './refusal';
 
 /** Such as a space of no width: a text of nothing else would be published as a blank. */
 const UNSEEN = /[\s\p{Cc}\p{Cf}]/gu;
@@ -12,9 +12,9 @@ export function textWithin(
   of: 'text' | 'title' = 'text',
 ): string {
   const text = (typed ?? '').trim();
-  if (text.length > longest) throw new Refusal(400, `${of}_too_long`, `The ${of} is too long`);
+  if (text.length > longest) throw new HttpError(400, `${of}_too_long`, `The ${of} is too long`);
   if (text.length < shortest || (shortest > 0 && !text.replace(UNSEEN, '')))
-    throw new Refusal(400, 'text_required', `The ${of} is too short`);
+    throw new HttpError(400, 'text_required', `The ${of} is too short`);
   return text;
 }
 

@@ -2,7 +2,7 @@
 import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { USUAL_BODY } from './large-bodies';
-import type { InFewPieces } from './pieces';
+import type { CoalescingRequest } from './coalescing-request';
 
 /** Of an answer that is written in parts, what the next ones are made of: more while they are packed on the way, as a cloud copy's. */
 const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
@@ -10,7 +10,7 @@ const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
 const MOST_WAITING = 4;
 
 interface Question {
-  request: InFewPieces;
+  request: CoalescingRequest;
   response: ServerResponse;
 }
 

@@ -7,9 +7,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { createGzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { answerFailures } from '../answers/failures';
+import { addErrorHandlers } from '../answers/failures';
 import { Connections } from './connections';
-import { workFor, Writing } from './work';
+import { runInWorkContext, WriteWork } from './work';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -23,7 +23,7 @@ async function holdingServer(most?: number, isProxy = true) {
   const server = Fastify({ serverFactory: (answer) => connections.serve(answer), forceCloseConnections: true });
   const list = Buffer.alloc(MEGABYTE);
   onTestFinished(() => server.close());
-  answerFailures(server);
+  addErrorHandlers(server);
   connections.countAnswers(server);
   // As an answer that is packed.
   server.addHook('onSend', async (_, __, payload) => (payload === list ? sleep(1500, 'packed') : payload));
@@ -264,7 +264,7 @@ test('what is fetched for somebody is his: whoever has most on its way loses the
     return new Promise(() => {});
   });
   const fetch = (site: string, megabytes: number) =>
-    void workFor(new Writing(site), () => source({ method: 'GET', url: `${megabytes}`, headers: {} }));
+    void runInWorkContext(new WriteWork(site), () => source({ method: 'GET', url: `${megabytes}`, headers: {} }));
   for (const megabytes of [1, 4, 3]) fetch('stranger', megabytes);
   fetch('guest', 3);
   await expect.poll(() => lost).toEqual(['4']);
@@ -277,7 +277,7 @@ test('whoever loses connections keeps what is being fetched for him, as long as 
     signal?.addEventListener('abort', () => (isLost = true));
     return new Promise(() => {});
   });
-  void workFor(new Writing('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
+  void runInWorkContext(new WriteWork('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
   const greedy = Array.from({ length: 200 }, () => open('10.0.0.1', 'GET /events').resume());
   await expect.poll(() => closed(greedy)).toBeGreaterThan(50);
   expect(isLost).toBe(false);

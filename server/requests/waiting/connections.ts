@@ -9,12 +9,12 @@ import { getHeapStatistics } from 'node:v8';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../../src/foundation/time/durations';
 import type { Source } from '../../outside/source';
-import { siteOf } from '../kit/caller';
+import { clientAddressOf } from '../kit/caller';
 import { Connection, type Whole } from './connection';
-import { Errand } from './errand';
-import { InFewPieces } from './pieces';
-import { Tally } from '../kit/tally';
-import { causeNow } from './work';
+import { ClientFetch } from './client-fetch';
+import { CoalescingRequest } from './coalescing-request';
+import { RateLimiter } from '../kit/rate-limiter';
+import { currentClientAddress } from './work';
 
 /** What all together may hold. */
 const MOST = getHeapStatistics().heap_size_limit / 6;
@@ -45,7 +45,7 @@ function fairShare(most: number, held: readonly number[]): number {
 interface Guest {
   site: string;
   /** In the order in which he loses it. */
-  own: (Connection | Errand)[];
+  own: (Connection | ClientFetch)[];
   sum: number;
 }
 
@@ -62,11 +62,11 @@ function losingFirst(guests: readonly Guest[]): Guest[] {
 export class Connections {
   /** The one that was asked on last is the last. */
   private readonly open = new Map<Socket, Connection>();
-  private readonly errands = new Set<Errand>();
+  private readonly errands = new Set<ClientFetch>();
   private readonly shared = new WeakMap<Buffer, Whole>();
   private readonly least: number;
-  private readonly lost = new Tally(1, LOST_MS);
-  private readonly opened = new Tally(OPENED, SECOND);
+  private readonly lost = new RateLimiter(1, LOST_MS);
+  private readonly opened = new RateLimiter(OPENED, SECOND);
   private begun = 0;
   private isDue = false;
 
@@ -79,7 +79,7 @@ export class Connections {
   }
 
   serve(answer: RequestListener): Server {
-    const ask: RequestListener<typeof InFewPieces> = (request, response) => {
+    const ask: RequestListener<typeof CoalescingRequest> = (request, response) => {
       const connection = this.open.get(request.socket);
       // It may have closed by now.
       if (!connection) return;
@@ -91,7 +91,7 @@ export class Connections {
       connection.ask({ request, response });
       this.begin(connection.weigh());
     };
-    const server = createServer({ IncomingMessage: InFewPieces }, ask)
+    const server = createServer({ IncomingMessage: CoalescingRequest }, ask)
       .on('checkContinue', ask)
       .on('checkExpectation', ask);
     server.on('connection', (socket) => {
@@ -111,7 +111,7 @@ export class Connections {
    * unheard. His neighbours keep those that they use: fewer of them are cut for new ones.
    */
   private opensTooMany(address: string): boolean {
-    const site = siteOf(address);
+    const site = clientAddressOf(address);
     if (!this.lost.isFull(site)) return false;
     if (this.opened.isFull(site)) return true;
     this.opened.add(site);
@@ -139,9 +139,9 @@ export class Connections {
   /** It goes on when he hangs up, so it is no connection's. */
   countFetched(source: Source): Source {
     return async (request) => {
-      const site = causeNow();
+      const site = currentClientAddress();
       if (site === undefined) return source(request);
-      const errand = new Errand(site);
+      const errand = new ClientFetch(site);
       this.errands.add(errand);
       const onPart = (bytes: number): void => {
         errand.weight += bytes;
@@ -171,7 +171,7 @@ export class Connections {
     if (sum <= this.most) return;
 
     const guests = new Map<string, Guest>();
-    const count = (site: string, one: Connection | Errand): void => {
+    const count = (site: string, one: Connection | ClientFetch): void => {
       const guest = guests.get(site) ?? { site, own: [], sum: 0 };
       guests.set(site, guest);
       guest.own.push(one);
@@ -182,7 +182,7 @@ export class Connections {
     for (const errand of fetched.toSorted((a, b) => b.weight - a.weight)) count(errand.site, errand);
     for (const connection of this.open.values()) {
       const { asking, socket } = connection;
-      count(siteOf(asking ? this.addressOf(asking) : socket.remoteAddress), connection);
+      count(clientAddressOf(asking ? this.addressOf(asking) : socket.remoteAddress), connection);
     }
     const left = (7 / 8) * this.most;
     const all = [...guests.values()];

@@ -1,11 +1,11 @@
 /** Bodies above the usual size cost memory and time before any handler sees them, so they are judged as they begin. */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
-import type { Office } from '../../accounts/office';
-import { Arrival, MEGABYTE } from './arrival';
-import { siteOf } from '../kit/caller';
-import { Flood } from '../kit/refusal';
-import { Tally } from '../kit/tally';
+import type { AccountServices } from '../../accounts/services';
+import { IncomingBody, MEGABYTE } from './incoming-body';
+import { clientAddressOf } from '../kit/caller';
+import { FloodError } from '../kit/refusal';
+import { RateLimiter } from '../kit/rate-limiter';
 
 export const USUAL_BODY = 256 * 1024;
 
@@ -25,21 +25,21 @@ function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest):
 /** What one address may send, in megabytes. Devices read the refusal differently from path to path. */
 interface Share {
   atOnce: number;
-  inAll: Tally;
+  inAll: RateLimiter;
   status: number;
 }
 
-export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Office): void {
+export function judgeLargeBodies(api: FastifyInstance, { people, settings }: AccountServices): void {
   const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
-  const ofMembers: Share = { atOnce: most(64), inAll: new Tally(most(300), MINUTE), status: 429 };
+  const ofMembers: Share = { atOnce: most(64), inAll: new RateLimiter(most(300), MINUTE), status: 429 };
   // On a 429 a device throws the pictures of its message away.
   const ofAnybody: Share = {
     atOnce: most(16),
-    inAll: new Tally(most(100), HOUR, { status: 403, code: 'too_soon' }),
+    inAll: new RateLimiter(most(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
   /** What has arrived is held until the work with it ends, also when its sender has hung up. */
-  const arriving = new Set<Arrival>();
+  const arriving = new Set<IncomingBody>();
   const works = new WeakMap<FastifyRequest, unknown>();
 
   /** What was merely announced, or stops half way, gives way to what a neighbour behind the same address sends. */
@@ -65,13 +65,13 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Off
     if (!open) people.signedIn(request);
 
     const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
-    const site = siteOf(request.ip);
+    const site = clientAddressOf(request.ip);
     const sender = `${site} ${status}`;
     inAll.check(site);
     if (!hasRoom(sender, weight, atOnce)) {
-      throw new Flood(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
+      throw new FloodError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    const arrival = new Arrival(weight, sender, request.raw);
+    const arrival = new IncomingBody(weight, sender, request.raw);
     arriving.add(arrival);
     reply.raw.once('close', () => {
       inAll.add(site, arrival.came);

@@ -6,10 +6,10 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { pace } from '../../database/pace';
-import { Recent } from '../../recent';
-import { letInByTurns } from './entrance';
-import { forEverybody, knowWhoWaits } from './work';
+import { createYielder } from '../../database/yielder';
+import { AsyncCache } from '../../async-cache';
+import { queueRequestsFairly } from './request-queue';
+import { runDetached, trackWaitingClients } from './work';
 
 const STEPS = 40;
 /** Before much more is done. */
@@ -21,11 +21,11 @@ async function busyServer() {
   onTestFinished(() => server.close());
   const read = new Map<string, WeakRef<IncomingMessage>>();
   server.addHook('onRequest', async ({ raw }) => void read.set(raw.url?.split('/').at(-1) ?? '', new WeakRef(raw)));
-  letInByTurns(server);
-  knowWhoWaits(server);
+  queueRequestsFairly(server);
+  trackWaitingClients(server);
   const steps = new Map<string, number>();
   const work = async (name: string) => {
-    const pause = pace();
+    const pause = createYielder();
     for (let step = 1; step <= STEPS; step++) {
       await pause();
       steps.set(name, step);
@@ -33,7 +33,7 @@ async function busyServer() {
     }
     return name;
   };
-  const recent = new Recent<string>(1000, 10);
+  const recent = new AsyncCache<string>(1000, 10);
   server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
   server.get<{ Params: { name: string } }>('/short/:name', async ({ params: { name } }) => steps.set(name, 1) && name);
   server.get<{ Params: { name: string } }>('/busy/:name', async ({ params: { name } }) => {
@@ -42,7 +42,7 @@ async function busyServer() {
     return name;
   });
   server.post('/written', () => work('written'));
-  server.get('/gathered', () => forEverybody(() => work('gathered')));
+  server.get('/gathered', () => runDetached(() => work('gathered')));
   server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
     recent.get(name, () => work(name)),
   );

@@ -6,7 +6,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { siteOf } from '../kit/caller';
+import { clientAddressOf } from '../kit/caller';
 
 /** The address of somebody who waits; or the work itself, when the server does it of its own accord. */
 export type Waiter = string | Work;
@@ -39,7 +39,7 @@ class Chore extends Work {
 }
 
 /** What somebody has it write has his address's turns, but comes to its end though he hangs up. */
-export class Writing extends Work {
+export class WriteWork extends Work {
   constructor(override readonly cause: string) {
     super();
   }
@@ -54,7 +54,7 @@ export class Writing extends Work {
   }
 }
 
-export class Answer extends Work {
+export class AnswerWork extends Work {
   constructor(
     override readonly cause: string,
     private readonly raw: ServerResponse,
@@ -63,7 +63,7 @@ export class Answer extends Work {
   }
 
   waiters(): string[] {
-    return hasHungUp(this.raw) ? [] : [this.cause];
+    return hasDisconnected(this.raw) ? [] : [this.cause];
   }
 
   override get isBegun(): boolean {
@@ -72,50 +72,50 @@ export class Answer extends Work {
 }
 
 /** One answer for several who ask. It is made until the last of them has hung up. */
-export class Shared extends Work {
+export class SharedWork extends Work {
   /** Told of everybody who joins: his turn may come earlier. */
   onJoin?: () => void;
-  override readonly cause = causeNow();
-  private readonly parts = [workNow()];
+  override readonly cause = currentClientAddress();
+  private readonly parts = [currentWork()];
 
   waiters(): Waiter[] {
     return [...new Set(this.parts.flatMap((part) => part.waiters()))];
   }
 
   join(): void {
-    this.parts.push(workNow());
+    this.parts.push(currentWork());
     this.onJoin?.();
   }
 }
 
 /** Thrown into work that nobody waits for any more. */
-export class Unwanted extends Error {
+export class AbandonedError extends Error {
   override readonly name = 'AbortError';
   override readonly message = 'Nobody waits for it any more';
 }
 
 const current = new AsyncLocalStorage<Work | undefined>();
 
-export function workNow(): Work {
+export function currentWork(): Work {
   return current.getStore() ?? new Chore();
 }
 
 /** The address because of which something is done just now; none when the server acts of its own accord. */
-export function causeNow(): string | undefined {
+export function currentClientAddress(): string | undefined {
   return current.getStore()?.cause;
 }
 
-export function workFor<Result>(work: Work, job: () => Result): Result {
+export function runInWorkContext<Result>(work: Work, job: () => Result): Result {
   return current.run(work, job);
 }
 
 /** For what all will want: it goes on when whoever asked for it hangs up. */
-export function forEverybody<Result>(job: () => Result): Result {
+export function runDetached<Result>(job: () => Result): Result {
   return current.run(undefined, job);
 }
 
 /** A line may have closed before its answer hears of it. */
-export function hasHungUp(raw: ServerResponse): boolean {
+export function hasDisconnected(raw: ServerResponse): boolean {
   return raw.destroyed || raw.req.socket.destroyed;
 }
 
@@ -126,9 +126,9 @@ declare module 'fastify' {
   }
 }
 
-export function knowWhoWaits(server: FastifyInstance): void {
+export function trackWaitingClients(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
-    workFor(onlyAsks ? new Answer(siteOf(ip), raw) : new Writing(siteOf(ip)), done);
+    runInWorkContext(onlyAsks ? new AnswerWork(clientAddressOf(ip), raw) : new WriteWork(clientAddressOf(ip)), done);
   });
 }

@@ -1,10 +1,10 @@
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import { writeByTurns } from './writes';
+import { queueWritesFairly } from './writes';
 
 test('what is written has its turn by address, however many accounts write from one, and nobody is refused', async () => {
   const api = Fastify();
-  writeByTurns(api);
+  queueWritesFairly(api);
   const written: string[] = [];
   api.put('/', async ({ ip }) => written.push(ip));
   const write = (remoteAddress: string) => api.inject({ method: 'PUT', url: '/', remoteAddress });

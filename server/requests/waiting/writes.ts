@@ -2,12 +2,12 @@ import { Readable } from 'node:stream';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../../src/foundation/time/durations';
-import type { Office } from '../../accounts/office';
-import { siteOf } from '../kit/caller';
+import type { AccountServices } from '../../accounts/services';
+import { clientAddressOf } from '../kit/caller';
 import { USUAL_BODY } from './large-bodies';
-import { Tally } from '../kit/tally';
-import { Turns } from './turns';
-import { Answer, workFor } from './work';
+import { RateLimiter } from '../kit/rate-limiter';
+import { ConcurrencyLimiter } from './concurrency-limiter';
+import { AnswerWork, runInWorkContext } from './work';
 
 /** Far more than all devices of a person send, whatever it is that they change. */
 const MOST = 40;
@@ -20,8 +20,8 @@ const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
  * An account is free, and each write may wait for the disk. So a member's are counted as they begin, before any is read.
  * Large ones, as a video's parts, have a count of their own.
  */
-export function limitWrites(api: FastifyInstance, { people, settings }: Office): void {
-  const limit = (most: number) => new Tally(settings.unlimited ? Infinity : most, SPAN_MS);
+export function limitWrites(api: FastifyInstance, { people, settings }: AccountServices): void {
+  const limit = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, SPAN_MS);
   const [ofAccounts, ofDevices] = [limit(MOST), limit(OF_ONE)];
   api.addHook('onRequest', async (request) => {
     const { method, headers } = request;
@@ -39,11 +39,12 @@ export function limitWrites(api: FastifyInstance, { people, settings }: Office):
  * is refused. Whoever has hung up before his turn sends it anew. Its turn comes once all of it has come, and before anything is made of
  * that: of thousands that end in the same moment only the bytes wait, and what comes of them may be twenty times as large.
  */
-export function writeByTurns(server: FastifyInstance): void {
-  const turns = new Turns(ONE_BY_ONE);
+export function queueWritesFairly(server: FastifyInstance): void {
+  const turns = new ConcurrencyLimiter(ONE_BY_ONE);
   server.addHook('preParsing', async ({ ip, method, headers }, { raw }, body) => {
     if (method === 'GET' || method === 'HEAD') return body;
-    const turn = () => workFor(new Answer(siteOf(ip), raw), () => turns.take(() => letOthersIn()));
+    const turn = () =>
+      runInWorkContext(new AnswerWork(clientAddressOf(ip), raw), () => turns.take(() => letOthersIn()));
     // Nobody would read an empty one to its end.
     if (Number(headers['content-length'] ?? 0) > 0)
       return Readable.from(wholeInTurn(body as Readable, turn), { objectMode: false });

@@ -1,7 +1,7 @@
 /** A spot account: what it holds is the sum of its events. Its owner's habits make new ones as the clock goes on. */
 import { MINUTE } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
-import { price } from '../form';
+import { price } from '../service';
 import type { Exchange } from './demo-keys';
 
 export type Side = 'buy' | 'sell';
@@ -50,7 +50,7 @@ export interface Position {
   term?: { early: boolean };
 }
 
-export interface Wish {
+export interface NewOrder {
   pair: Pair | undefined;
   side: Side;
   /** The coins, or for a purchase at the market the money. */
@@ -133,7 +133,7 @@ export class Account {
 
   /** Fills at once at the market, or at a limit that the market has passed; else it waits. Answers the order's number. */
   place(
-    { pair: on, side, qty: wanted, sum = 0, limit }: Wish,
+    { pair: on, side, qty: wanted, sum = 0, limit }: NewOrder,
     now: number,
     kind: Deal['kind'] = 'fill',
   ): number | Refused {

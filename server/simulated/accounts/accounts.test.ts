@@ -5,9 +5,9 @@ import { snapshot as readBinance } from '../../../src/linked/binance/snapshot';
 import { linked } from '../../../src/linked/fixture';
 import { applySnapshot } from '../../../src/linked/history/apply';
 import { readsFrom } from '../../../src/linked/link/link';
-import type { Ask } from '../../../src/linked/link/types';
+import type { SignedFetch } from '../../../src/linked/link/types';
 import { snapshot as readOkx } from '../../../src/linked/okx/history';
-import { tradeAnswer } from '../../../src/linked/orders/answer';
+import { tradeAnswer } from '../../../src/linked/orders/trade-result';
 import { vault } from '../../../tests/standins/host-vault';
 import { pairs } from '../coins';
 import { simulatedAccounts } from '.';
@@ -20,7 +20,7 @@ function device(ex: Exchange, rights: Rights = 'trade') {
   onTestFinished(() => void vi.useRealTimers());
   const host = vault(new Map(), { ask: simulatedAccounts(() => Date.now()), confirm: () => true }).later;
   const { id } = JSON.parse(host.vaultSave(ex, JSON.stringify(demoKey(ex, rights))).text ?? '');
-  const ask: Ask = async (request) => {
+  const ask: SignedFetch = async (request) => {
     const { status, text } = await host.vaultCall(id, JSON.stringify(request), 1000);
     return { status, json: JSON.parse(text ?? '') };
   };

@@ -2,9 +2,9 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
 import { refused } from '../exchanges/binance';
-import { type Answered, json, number } from '../form';
+import { type ServiceAnswer, json, number } from '../service';
 import { type Account, feeCoin, type Move, type Refused, type Stage } from './account';
-import { type Desk, type Signed, txId, units } from './desk';
+import { type PrivateApi, type SignedRequest, txId, units } from './private-api';
 
 const REFUSED: Readonly<Record<Refused, readonly [msg: string, code: number]>> = {
   pair: ['Invalid symbol.', -1121],
@@ -32,7 +32,7 @@ function balances(account: Account) {
   ];
 }
 
-function myTrades({ account, params }: Signed): Answered {
+function myTrades({ account, params }: SignedRequest): ServiceAnswer {
   const on = pair('binance', params.get('symbol'));
   if (!on) return refused(...REFUSED.pair);
   const [fromId, limit] = [number(params.get('fromId')), Math.min(1000, number(params.get('limit')) ?? 500)];
@@ -54,7 +54,7 @@ function myTrades({ account, params }: Signed): Answered {
 }
 
 /** The moves of a window, the newest first; null when the window is wider than Binance allows. */
-function within({ account, params, now }: Signed, kind: Move['kind'] | undefined) {
+function within({ account, params, now }: SignedRequest, kind: Move['kind'] | undefined) {
   const to = number(params.get('endTime')) ?? now;
   const from = number(params.get('startTime')) ?? to - 90 * DAY;
   if (to - from > 90 * DAY) return null;
@@ -64,7 +64,7 @@ function within({ account, params, now }: Signed, kind: Move['kind'] | undefined
 const DEPOSITS: Readonly<Record<Stage, number>> = { waits: 0, credited: 6, done: 1, refused: 7 };
 const WITHDRAWALS: Readonly<Record<Stage, number>> = { waits: 4, credited: 6, done: 6, refused: 5 };
 
-function capital(request: Signed, kind: 'deposit' | 'withdrawal'): Answered {
+function capital(request: SignedRequest, kind: 'deposit' | 'withdrawal'): ServiceAnswer {
   const rows = within(request, kind)?.map((move) => {
     const { code, qty, fee, ts } = move;
     const stage = request.account.stage(move, request.now);
@@ -82,7 +82,7 @@ function capital(request: Signed, kind: 'deposit' | 'withdrawal'): Answered {
 }
 
 /** Without a row, the list itself is left out. */
-function transfers(request: Signed): Answered {
+function transfers(request: SignedRequest): ServiceAnswer {
   const { params } = request;
   const type = params.get('type');
   const size = number(params.get('size')) ?? 10;
@@ -99,7 +99,7 @@ function transfers(request: Signed): Answered {
   return json({ total: all.length, ...(rows.length > 0 && { rows }) });
 }
 
-function earn({ account, now }: Signed, locked: boolean): Answered {
+function earn({ account, now }: SignedRequest, locked: boolean): ServiceAnswer {
   const rows = account.positions
     .filter(({ term }) => Boolean(term) === locked)
     .map(({ id, code, qty, term }) =>
@@ -116,25 +116,25 @@ function earn({ account, now }: Signed, locked: boolean): Answered {
   return json({ rows, total: rows.length });
 }
 
-function ofOrder(result: number | Refused, { params, now }: Signed): Answered {
+function ofOrder(result: number | Refused, { params, now }: SignedRequest): ServiceAnswer {
   return typeof result === 'number'
     ? json({ symbol: params.get('symbol'), orderId: result, transactTime: now })
     : refused(...REFUSED[result]);
 }
 
-function order(request: Signed): Answered {
+function order(request: SignedRequest): ServiceAnswer {
   const { account, params, now } = request;
   const [qty, sum, limit] = ['quantity', 'quoteOrderQty', 'price'].map((name) => number(params.get(name)));
   const side = params.get('side') === 'SELL' ? 'sell' : 'buy';
   return ofOrder(account.place({ pair: pair('binance', params.get('symbol')), side, qty, sum, limit }, now), request);
 }
 
-function redeem({ account, params, now }: Signed): Answered {
+function redeem({ account, params, now }: SignedRequest): ServiceAnswer {
   const position = account.positions.find(({ id }) => id === (params.get('productId') ?? params.get('positionId')));
   return account.redeem(position) ? refused('Redeem is not allowed.', -6007) : json({ redeemId: now, success: true });
 }
 
-const CALLS = new Map<string, Desk>([
+const CALLS = new Map<string, PrivateApi>([
   [
     'GET /api/v3/account',
     ({ account }) =>
@@ -186,7 +186,7 @@ const CALLS = new Map<string, Desk>([
   ['POST /sapi/v1/simple-earn/locked/redeem', redeem],
 ]);
 
-export const binanceDesk: Desk = (request) => {
+export const binancePrivateApi: PrivateApi = (request) => {
   const { signer, call } = request;
   if (signer === 'wrong secret') return refused('Signature for this request is not valid.', -1022);
   if (signer === 'stranger' || (signer === 'read' && !call.startsWith('GET '))) return NOT_PERMITTED;

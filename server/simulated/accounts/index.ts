@@ -1,10 +1,10 @@
 /** One account on OKX and one on Binance. What people order there lasts until the server stops. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
-import { sent } from '../../requests/kit/body';
-import { binanceDesk } from './binance';
+import { withBodySchema } from '../../requests/kit/body';
+import { binancePrivateApi } from './binance';
 import { SIGNERS } from './demo-keys';
-import { okxDesk } from './okx';
+import { okxPrivateApi } from './okx';
 import { livingAccount } from './owner';
 
 export const ACCOUNTS_PATH = '/simulated/accounts';
@@ -27,12 +27,12 @@ export function simulatedAccounts(clock: () => number = Date.now): AskAccount {
   return ({ ex, params, ...rest }) => {
     const now = clock();
     const request = { ...rest, account: accounts[ex](now), params: new URLSearchParams(params), now };
-    const { status, body } = (ex === 'okx' ? okxDesk : binanceDesk)(request);
+    const { status, body } = (ex === 'okx' ? okxPrivateApi : binancePrivateApi)(request);
     return { status, text: String(body) };
   };
 }
 
 export function accountsPath(): FastifyPluginAsyncTypebox {
   const ask = simulatedAccounts();
-  return async (api) => void api.post(ACCOUNTS_PATH, sent(Request.properties), async ({ body }) => ask(body));
+  return async (api) => void api.post(ACCOUNTS_PATH, withBodySchema(Request.properties), async ({ body }) => ask(body));
 }

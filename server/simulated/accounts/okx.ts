@@ -1,10 +1,10 @@
 /** OKX's private interface: everything is text, lists begin with the newest row, and most refusals come with status 200. */
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
-import { type Answered, json, number } from '../form';
+import { type ServiceAnswer, json, number } from '../service';
 import { type Dated, type Deal, feeCoin, type Move, type Refused, type Stage } from './account';
 import type { Signer } from './demo-keys';
-import { type Desk, type Signed, txId, units } from './desk';
+import { type PrivateApi, type SignedRequest, txId, units } from './private-api';
 
 type Said = readonly [code: string, msg: string];
 
@@ -32,11 +32,15 @@ const REFUSED: Readonly<Record<Refused, Said>> = {
 };
 
 const text = (value: number): string => units(value).replace(/\.?0+$/, '');
-const answer = (data: readonly unknown[]): Answered => json({ code: '0', msg: '', data });
-const refusal = ([code, msg]: Said, status = 200): Answered => json({ code, msg, data: [] }, status);
+const answer = (data: readonly unknown[]): ServiceAnswer => json({ code: '0', msg: '', data });
+const refusal = ([code, msg]: Said, status = 200): ServiceAnswer => json({ code, msg, data: [] }, status);
 
 /** "after" pages towards the past, "before" and "begin" bound it from below. */
-function page<Row extends { ts: number }>(rows: readonly Row[], { params, now }: Signed, days = Infinity): Row[] {
+function page<Row extends { ts: number }>(
+  rows: readonly Row[],
+  { params, now }: SignedRequest,
+  days = Infinity,
+): Row[] {
   const [after = Infinity, before = 0, begin = 0, limit = PAGE] = ['after', 'before', 'begin', 'limit'].map((name) =>
     number(params.get(name)),
   );
@@ -75,13 +79,13 @@ function conversion({ pair: on, side, qty, px, ts }: Dated<Deal>) {
 
 const STATES: Readonly<Record<Stage, string>> = { waits: '0', credited: '1', done: '2', refused: '-1' };
 
-function move(of: Dated<Move>, { account, now }: Signed) {
+function move(of: Dated<Move>, { account, now }: SignedRequest) {
   const { kind, code, qty, fee, ts } = of;
   const own = kind === 'deposit' ? { depId: String(ts) } : { wdId: String(ts), fee: text(fee), feeCcy: code };
   return { ccy: code, amt: text(qty), txId: txId(ts), state: STATES[account.stage(of, now)], ts: String(ts), ...own };
 }
 
-function balances({ account, now }: Signed, funding: boolean) {
+function balances({ account, now }: SignedRequest, funding: boolean) {
   const held = [...account.spot].flatMap(([ccy, qty]): [string, number][] => {
     const apart = ccy === FUNDING ? 1 : (account.apart.get(ccy) ?? 0);
     const there = qty * (funding ? apart : 1 - apart);
@@ -101,7 +105,7 @@ function balances({ account, now }: Signed, funding: boolean) {
   });
 }
 
-function read(request: Signed, path: string): readonly unknown[] | undefined {
+function read(request: SignedRequest, path: string): readonly unknown[] | undefined {
   const { account, signer, now } = request;
   const deals = (kind: Deal['kind'], days?: number) =>
     page(
@@ -169,13 +173,13 @@ function read(request: Signed, path: string): readonly unknown[] | undefined {
 }
 
 /** The reason of a refused order stands in its own row, under a general failure. */
-function ofOrder(result: number | Refused): Answered {
+function ofOrder(result: number | Refused): ServiceAnswer {
   if (typeof result === 'number') return answer([{ ordId: String(result), clOrdId: '', sCode: '0', sMsg: '' }]);
   const [sCode, sMsg] = REFUSED[result];
   return json({ code: '1', msg: 'All operations failed', data: [{ ordId: '', clOrdId: '', sCode, sMsg }] });
 }
 
-function act({ account, params, now }: Signed, path: string): Answered | undefined {
+function act({ account, params, now }: SignedRequest, path: string): ServiceAnswer | undefined {
   const ordId = params.get('ordId');
   const size = number(params.get('sz'));
   if (path === 'trade/cancel-order') return ofOrder(account.cancel(Number(ordId)));
@@ -192,7 +196,7 @@ function act({ account, params, now }: Signed, path: string): Answered | undefin
   return answer([ordId ? { ordId } : { ccy: position?.code, amt: params.get('amt'), side: 'redempt' }]);
 }
 
-export const okxDesk: Desk = (request) => {
+export const okxPrivateApi: PrivateApi = (request) => {
   const { signer, host = SITE, call } = request;
   const unsigned = host === SITE ? UNSIGNED[signer] : NO_SUCH_KEY;
   if (unsigned) return refusal(unsigned, 401);

@@ -1,6 +1,6 @@
 /** The person whose account it is: the same habits on every start, so every server has the same history. */
 import { HOUR } from '../../../src/foundation/time/durations';
-import { chance } from '../random';
+import { createRandom } from '../random';
 import { Account, type Move } from './account';
 import type { Exchange } from './demo-keys';
 
@@ -51,7 +51,7 @@ export function livingAccount(ex: Exchange): (now: number) => Account {
   let turn = 0;
   return (now) => {
     for (; ; turn++) {
-      const next = chance(`${ex}/account/${turn}`);
+      const next = createRandom(`${ex}/account/${turn}`);
       const ts = OPENED + Math.floor((turn + 0.1 + 0.8 * next()) * TURN[ex]);
       if (ts > now) break;
       account.arrive(ts);

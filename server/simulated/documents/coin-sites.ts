@@ -1,9 +1,9 @@
 /** The sites that count the whole market: its capitalisation, its mood, and the totals of the Bitcoin funds. */
 import { DAY, HOUR, SECOND, WEEK } from '../../../src/foundation/time/durations';
-import { FUTURES, pathOf } from '../coins';
-import { json, number, type Service } from '../form';
-import { Path } from '../path';
-import { chance } from '../random';
+import { FUTURES, pricePathOf } from '../coins';
+import { json, number, type Service } from '../service';
+import { PricePath } from '../price-path';
+import { createRandom } from '../random';
 import { fundDays } from './funds';
 
 const FIRST_COUNT = Date.UTC(2013, 3, 29);
@@ -19,7 +19,7 @@ const ZONES = [
 ] as const;
 
 /** All other coins against Bitcoin. */
-const others = new Path('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
+const others = new PricePath('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
 
 /** The midnights from one on, oldest first. */
 function midnights(from: number, now: number): number[] {
@@ -29,7 +29,9 @@ function midnights(from: number, now: number): number[] {
 
 /** Within a day the price is asked to the second; at a midnight the day's bar knows it for less. */
 function worth(t: number): { bitcoin: number; all: number } {
-  const [price = 0, rest = 0] = [pathOf('BTC'), others].map((path) => (t % DAY ? path.at(t) : path.bar(t, t + DAY).o));
+  const [price = 0, rest = 0] = [pricePathOf('BTC'), others].map((path) =>
+    t % DAY ? path.at(t) : path.bar(t, t + DAY).o,
+  );
   return { bitcoin: price * BITCOINS, all: price * BITCOINS * (1 + rest) };
 }
 
@@ -67,7 +69,7 @@ export const coinGecko: Service = ({ path, now }) => {
     data: {
       active_cryptocurrencies: 18_000 + (Math.floor(now / DAY) % 900),
       total_market_cap: { usd: all },
-      total_volume: { usd: pathOf('BTC').bar(now - DAY, now).v * (bitcoin / BITCOINS) * 45 },
+      total_volume: { usd: pricePathOf('BTC').bar(now - DAY, now).v * (bitcoin / BITCOINS) * 45 },
       market_cap_percentage: { btc: (bitcoin / all) * 100, eth: ETHER_SHARE * 100 },
       market_cap_change_percentage_24h_usd: (all / worth(now - DAY).all - 1) * 100,
       updated_at: Math.floor(now / SECOND),
@@ -95,7 +97,7 @@ export const coinMarketCap: Service = ({ path, query, now }) => {
 /** People are as greedy as the last month was good. */
 function mood(t: number): number {
   const month = Math.log(worth(t).bitcoin / worth(t - 30 * DAY).bitcoin);
-  return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (chance(`mood/${t}`)() - 0.5));
+  return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createRandom(`mood/${t}`)() - 0.5));
 }
 
 export const moodIndex: Service = ({ path, query, now }) => {

@@ -1,8 +1,8 @@
 /** The flows of the spot Bitcoin funds, and the web page with their table. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
-import { pathOf } from '../coins';
-import type { Service } from '../form';
-import { chance, normal } from '../random';
+import { pricePathOf } from '../coins';
+import type { Service } from '../service';
+import { createRandom, normal } from '../random';
 import { HOURS, sessions } from '../sessions';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
@@ -41,8 +41,8 @@ export function fundDays(now: number): FundDay[] {
   const ended = sessions(HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {
     const t = start - (start % DAY);
-    const { o, c } = pathOf('BTC').bar(t, t + DAY);
-    const luck = chance(`funds/${t}`);
+    const { o, c } = pricePathOf('BTC').bar(t, t + DAY);
+    const luck = createRandom(`funds/${t}`);
     const flows = FUNDS.map(([fund, size, lean]) => {
       const flow = size < 10 && luck() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + normal(luck) * 0.6);
       const silent = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + SLOWEST_MS);

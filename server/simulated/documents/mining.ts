@@ -1,7 +1,7 @@
 /** A chain of blocks that come at an even pace, and a difficulty that has grown for years. */
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
-import { json, type Service } from '../form';
-import { chance, normal } from '../random';
+import { json, type Service } from '../service';
+import { createRandom, normal } from '../random';
 
 const BLOCKS = 2016;
 const BLOCK_MS = 596_000;
@@ -20,11 +20,11 @@ function heightAt(t: number): number {
 /** With a head start: no adjustment may more than quadruple it, and the first ones would. */
 function difficultyOf(period: number): number {
   const age = ((period + 30) * BLOCKS) / (KNOWN.height + 30 * BLOCKS);
-  return 8.6e13 * age ** 4.5 * (1 + 0.02 * normal(chance(`difficulty/${period}`)));
+  return 8.6e13 * age ** 4.5 * (1 + 0.02 * normal(createRandom(`difficulty/${period}`)));
 }
 
 function hashrateAt(t: number): number {
-  const luck = 1 + 0.05 * normal(chance(`hashrate/${Math.floor(t / DAY)}`));
+  const luck = 1 + 0.05 * normal(createRandom(`hashrate/${Math.floor(t / DAY)}`));
   return (difficultyOf(Math.floor(heightAt(t) / BLOCKS)) * 2 ** 32 * luck) / 600;
 }
 

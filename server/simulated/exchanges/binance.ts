@@ -2,8 +2,8 @@ import { DAY } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
 import {
   amount,
-  type Answered,
-  type Asked,
+  type ServiceAnswer,
+  type ServiceRequest,
   candles,
   day24,
   json,
@@ -11,7 +11,7 @@ import {
   price,
   type Service,
   type TimedBar,
-} from '../form';
+} from '../service';
 import { latestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
@@ -26,7 +26,7 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1w': '1W',
 };
 
-export function refused(msg: string, code: number): Answered {
+export function refused(msg: string, code: number): ServiceAnswer {
   return json({ code, msg }, 400);
 }
 
@@ -34,7 +34,7 @@ export function klineRow({ t, end, o, h, l, c, v }: TimedBar) {
   return [t, price(o), price(h), price(l), price(c), amount(v), end - 1, amount((v * (o + c)) / 2)];
 }
 
-export function aggregatedTrades(found: Pair, { query, now }: Asked) {
+export function aggregatedTrades(found: Pair, { query, now }: ServiceRequest) {
   return latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).map(({ id, t, p, q, buy }) => ({
     a: id,
     p: price(p),

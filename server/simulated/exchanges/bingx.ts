@@ -1,6 +1,6 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
-import { amount, asianDays, candles, day24, json, number, price, type Service } from '../form';
+import { amount, asianDays, candles, day24, json, number, price, type Service } from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1m': '1m',

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../form';
+import { amount, candles, day24, json, number, price, type Service } from '../service';
 import { latestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {

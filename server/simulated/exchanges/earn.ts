@@ -1,16 +1,16 @@
 /** The staking and savings products on MEXC's site. */
 import { pairs } from '../coins';
-import { json, type Service } from '../form';
-import { chance } from '../random';
+import { json, type Service } from '../service';
+import { createRandom } from '../random';
 
 const TERMS = [0, 14, 30, 90];
 const OFFERED = 24;
 
 function productsOf(currency: string, now: number) {
-  const luck = chance(`earn/${currency}`);
+  const luck = createRandom(`earn/${currency}`);
   const flexible = 0.5 + luck() * 5;
   // Rates are set anew each month.
-  const change = 0.9 + chance(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
+  const change = 0.9 + createRandom(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
   return TERMS.filter((days) => days === 0 || luck() > 0.45).map((days, i) => {
     const baseApr = Math.round(flexible * change * (1 + days / 60) * 100) / 100;
     return {

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from '../coins';
-import { asianDays, candles, day24, json, number, price, type Service } from '../form';
+import { asianDays, candles, day24, json, number, price, type Service } from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m',

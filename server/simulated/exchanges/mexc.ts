@@ -1,7 +1,7 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { aggregatedTrades, klineRow, refused } from './binance';
 import { pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../form';
+import { amount, candles, day24, json, number, price, type Service } from '../service';
 import { latestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {

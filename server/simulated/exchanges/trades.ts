@@ -1,5 +1,5 @@
 import type { Pair } from '../coins';
-import { chance } from '../random';
+import { createRandom } from '../random';
 
 export interface Trade {
   id: number;
@@ -15,7 +15,7 @@ const LONGEST_LOOK = 1800;
 /** The trades of one second make up its bar: they begin at its open, end at its close and share its volume. */
 function ofSecond(pair: Pair, start: number): Trade[] {
   const { o, c, v } = pair.bar(start, start + 1000);
-  const luck = chance(`${pair.sym}/trades/${start}`);
+  const luck = createRandom(`${pair.sym}/trades/${start}`);
   const count = 1 + Math.floor(luck() * 4);
   const weights = Array.from({ length: count }, () => 0.05 + luck() ** 3);
   const weight = weights.reduce((sum, part) => sum + part, 0);

@@ -1,16 +1,16 @@
 /** Large trades as if somebody had written them down: they follow the moves of the price. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import type { BigTrade, TradeRecord } from '../../big-trades';
-import { pace } from '../../database/pace';
+import { createYielder } from '../../database/yielder';
 import { type Future, FUTURES } from '../coins';
-import { chance, normal } from '../random';
+import { createRandom, normal } from '../random';
 import { priceAt, unrest } from './moves';
 
 const KEEP_DAYS = 90;
 const SMALLEST = 50_000;
 
 function tradesOf({ base, path, turnover }: Future, start: number): BigTrade[] {
-  const luck = chance(`${base}/large/${start}`);
+  const luck = createRandom(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
   const count = Math.floor(Math.min(120, depth * 30 * (0.4 + luck()) * Math.max(0.5, unrest(path, start))));
   return Array.from({ length: count }, () => Math.floor(luck() * HOUR))
@@ -32,7 +32,7 @@ export const simulatedTrades: TradeRecord = {
   async *trades(coin, from, to) {
     const future = FUTURES.find(({ base }) => base === coin);
     if (!future) return;
-    const pause = pace();
+    const pause = createYielder();
     for (let start = Math.max(Math.floor(from / HOUR) * HOUR, since()); start <= to; start += HOUR) {
       await pause();
       yield tradesOf(future, start).filter(([t]) => t >= from && t <= to);

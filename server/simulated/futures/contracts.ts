@@ -1,5 +1,5 @@
 /** The futures that three exchanges list: their streams can't be heard or understood without these lists. */
-import { json, type Service } from '../form';
+import { json, type Service } from '../service';
 import { COINS } from './liquidations';
 
 const SIZES = new Map([

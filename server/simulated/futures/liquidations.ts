@@ -4,11 +4,11 @@
  */
 import { setImmediate } from 'node:timers/promises';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
-import type { Told } from '../../liquidations/liquidation';
+import type { ReportedLiquidation } from '../../liquidations/liquidation';
 import { startOf } from '../../liquidations/record/periods';
 import { KEEP_DAYS } from '../../liquidations/record/record';
-import { FUTURES, pathOf } from '../coins';
-import { type Chance, chance, normal } from '../random';
+import { FUTURES, pricePathOf } from '../coins';
+import { type Chance, createRandom, normal } from '../random';
 import { priceAt, unrest } from './moves';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
@@ -37,13 +37,13 @@ function coinBy(luck: Chance) {
   return COINS.find(({ turnover }) => (left -= turnover) < 0);
 }
 
-function drawn(start: number, { slot, perHour, spread, bar }: Grain): Told[] {
-  const luck = chance(`liquidations/${slot}/${start}`);
-  const wild = Math.min(3, 0.3 + unrest(pathOf('BTC'), startOf(start, HOUR)));
+function drawn(start: number, { slot, perHour, spread, bar }: Grain): ReportedLiquidation[] {
+  const luck = createRandom(`liquidations/${slot}/${start}`);
+  const wild = Math.min(3, 0.3 + unrest(pricePathOf('BTC'), startOf(start, HOUR)));
   const count = Math.round(((perHour * slot) / HOUR) * wild * (0.5 + luck()));
   return Array.from({ length: count }, () => start + Math.floor(luck() * slot))
     .toSorted((a, b) => a - b)
-    .flatMap((at): Told[] => {
+    .flatMap((at): ReportedLiquidation[] => {
       const coin = coinBy(luck);
       const ex = EXCHANGES[Math.floor(luck() * EXCHANGES.length)];
       if (!coin || !ex) return [];
@@ -56,15 +56,15 @@ function drawn(start: number, { slot, perHour, spread, bar }: Grain): Told[] {
 }
 
 /** After one moment and up to another, oldest first. */
-export function happened(after: number, to: number, grain = LIVE): Told[] {
-  const found: Told[] = [];
+export function happened(after: number, to: number, grain = LIVE): ReportedLiquidation[] {
+  const found: ReportedLiquidation[] = [];
   for (let start = startOf(after, grain.slot); start <= to; start += grain.slot) found.push(...drawn(start, grain));
   return found.filter(({ at }) => at > after && at <= to);
 }
 
-export async function* missed(since = 0): AsyncGenerator<Told[]> {
+export async function* missed(since = 0): AsyncGenerator<ReportedLiquidation[]> {
   const now = Date.now();
-  let batch: Told[] = [];
+  let batch: ReportedLiquidation[] = [];
   for (let from = Math.max(since, startOf(now - KEEP_DAYS * DAY, HOUR)); from < now;) {
     const to = Math.min(now, startOf(from, HOUR) + HOUR);
     batch.push(...happened(from, to, now - to < HOUR ? LIVE : now - to < 2 * DAY ? LATELY : LONG_AGO));

@@ -1,7 +1,7 @@
 /** The six streams of liquidations, each in its exchange's own words. They tell only what was subscribed to. */
 import { gzipSync } from 'node:zlib';
 import { SECOND } from '../../../src/foundation/time/durations';
-import type { Told } from '../../liquidations/liquidation';
+import type { ReportedLiquidation } from '../../liquidations/liquidation';
 import type { Connect } from '../../outside/socket';
 import { sizeOf } from './contracts';
 import { happened } from './liquidations';
@@ -9,14 +9,14 @@ import { happened } from './liquidations';
 interface Voice {
   ex: string;
   /** What a message has to contain to subscribe to this liquidation. */
-  topic?(told: Told): string;
+  topic?(told: ReportedLiquidation): string;
   pong?: unknown;
-  tell(told: Told): unknown;
+  tell(told: ReportedLiquidation): unknown;
   pack?(text: string): Buffer;
 }
 
-const coins = ({ usd, price }: Told) => usd / price;
-const contracts = (told: Told) => coins(told) / sizeOf(told.sym);
+const coins = ({ usd, price }: ReportedLiquidation) => usd / price;
+const contracts = (told: ReportedLiquidation) => coins(told) / sizeOf(told.sym);
 
 const VOICES: Readonly<Record<string, Voice | undefined>> = {
   'fstream.binance.com': {
@@ -99,7 +99,8 @@ export const simulatedStreams: Connect = (address, _headers, ears) => {
   const voice = VOICES[new URL(address).hostname];
   if (!voice) throw new Error(`The simulated market has no stream at ${address}`);
   const { ex, topic, pong, tell, pack = (text) => Buffer.from(text) } = voice;
-  const say = (message: unknown) => ears.heard(pack(typeof message === 'string' ? message : JSON.stringify(message)));
+  const say = (message: unknown) =>
+    ears.received(pack(typeof message === 'string' ? message : JSON.stringify(message)));
   let asked = '';
   let toldTo = Date.now();
   queueMicrotask(ears.opened);
@@ -116,7 +117,7 @@ export const simulatedStreams: Connect = (address, _headers, ears) => {
       if (text.includes('ping')) queueMicrotask(() => say(pong));
       else asked += text;
     },
-    ping: () => queueMicrotask(() => ears.heard()),
+    ping: () => queueMicrotask(() => ears.received()),
     close: () => clearInterval(timer),
   };
 };

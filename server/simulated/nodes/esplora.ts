@@ -1,7 +1,7 @@
 /** Bitcoin and Litecoin: an address's sums, and its transactions in pages of 25 with their change. */
 import { createHash } from 'node:crypto';
 import { valid } from '../../../src/linked/link/chains';
-import { json, type Service } from '../form';
+import { json, type Service } from '../service';
 import { transfers } from './holdings';
 
 const PAGE = 25;

@@ -1,7 +1,7 @@
 /** Every address has a past, made of the address itself. What it holds is the sum of it, and the clock adds to it. */
 import { DAY } from '../../../src/foundation/time/durations';
-import { pathOf } from '../coins';
-import { chance } from '../random';
+import { pricePathOf } from '../coins';
+import { createRandom } from '../random';
 
 const FIRST = Date.UTC(2025, 0, 1);
 const TURN = 9 * DAY;
@@ -14,10 +14,10 @@ export interface Transfer {
 
 /** The oldest first. `owner` is the address, with whatever tells this holding from its others. */
 export function transfers(owner: string, code: string, now: number): Transfer[] {
-  const px = code === 'USDT' ? 1 : pathOf(code).at(FIRST);
+  const px = code === 'USDT' ? 1 : pricePathOf(code).at(FIRST);
   const all: Transfer[] = [];
   for (let turn = 0, held = 0; ; turn++) {
-    const next = chance(`${owner}/${code}/${turn}`);
+    const next = createRandom(`${owner}/${code}/${turn}`);
     const ts = FIRST + Math.floor((turn + next()) * TURN);
     if (ts > now) return all;
     const size = Number(((20 + next() * 200) / px).toPrecision(3));
@@ -35,5 +35,5 @@ export function balance(owner: string, code: string, decimals: number, now: numb
 
 /** An address has only some of a network's tokens. */
 export function holds(owner: string, code: string): boolean {
-  return chance(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
+  return createRandom(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
 }

@@ -1,7 +1,7 @@
 /** The public nodes of the wallets' networks, each under its name. */
 import type { FastifyPluginAsync } from 'fastify';
 import { EVM } from '../../../src/linked/wallet/evm-tokens';
-import type { Answered, Service } from '../form';
+import type { ServiceAnswer, Service } from '../service';
 import { esplora } from './esplora';
 import { ton, tonReserve, tron } from './rest';
 import { evm, solana } from './rpc';
@@ -14,7 +14,7 @@ const NODES = new Map<string, Service>([
 ]);
 
 /** `address` begins with the node's name. */
-export function askNode(address: string, body: unknown, now: number): Answered {
+export function askNode(address: string, body: unknown, now: number): ServiceAnswer {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
   const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });

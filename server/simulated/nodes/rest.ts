@@ -1,6 +1,6 @@
 /** Tron and TON, whose services answer plain addresses. Each wallet there also holds a token that only poses as a dollar. */
 import { valid } from '../../../src/linked/link/chains';
-import { json, type Service } from '../form';
+import { json, type Service } from '../service';
 import { balance } from './holdings';
 
 export const tron: Service = ({ path, now }) => {

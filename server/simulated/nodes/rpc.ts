@@ -3,7 +3,7 @@ import { recordOr } from '../../../src/foundation/untrusted';
 import { valid } from '../../../src/linked/link/chains';
 import { parsed, type Row, textOf } from '../../../src/linked/link/fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-tokens';
-import { json, type Service } from '../form';
+import { json, type Service } from '../service';
 import { balance, holds } from './holdings';
 
 /** Undefined when the parameters are wrong. */

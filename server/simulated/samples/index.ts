@@ -1,8 +1,8 @@
 /** Fills an empty community and library, so that they can be seen alive. */
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
-import type { Office } from '../../accounts/office';
-import { openSquare, type Square } from '../../community/square';
-import { atOnce } from '../../database/store';
+import type { AccountServices } from '../../accounts/services';
+import { openCommunityData, type CommunityData } from '../../community/data';
+import { inTransaction } from '../../database/store';
 import { Articles } from '../../library/articles';
 import { randomText } from '../../secrets';
 import { ARTICLES, type Name, PEOPLE, POSTS } from './texts';
@@ -12,7 +12,7 @@ const OUTLET = { name: 'Sample News', url: 'https://example.com/' };
 const mailOf = (nick: string): string => `${nick.toLowerCase()}@samples.invalid`;
 
 /** No password fits these accounts, and no letter reaches them. */
-function addPeople({ accounts }: Office, { profiles }: Square): Record<Name, string> {
+function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): Record<Name, string> {
   const ids = Object.entries(PEOPLE).map(([nick, profile]) => {
     const password = { authKey: randomText(), salt: randomText(16), iter: 600_000, keyPw: randomText(60) };
     const { id } = accounts.create(mailOf(nick), password, randomText());
@@ -22,7 +22,7 @@ function addPeople({ accounts }: Office, { profiles }: Square): Record<Name, str
   return Object.fromEntries(ids);
 }
 
-function addPosts({ records, reactions }: Square, ids: Record<Name, string>): void {
+function addPosts({ records, reactions }: CommunityData, ids: Record<Name, string>): void {
   for (const { by, hoursAgo, important, reactions: given = [], replies = [], ...content } of POSTS) {
     const source = content.feed === 'news' ? OUTLET : undefined;
     const post = records.add({ ...content, source, account: ids[by], at: Date.now() - hoursAgo * HOUR, print: '' });
@@ -37,11 +37,11 @@ function addPosts({ records, reactions }: Square, ids: Record<Name, string>): vo
 }
 
 /** Once: samples that an admin has deleted stay away. */
-export function addSamples(office: Office): void {
+export function addSamples(office: AccountServices): void {
   if (office.sql('SELECT 1 FROM profiles').get()) return;
-  const square = openSquare(office);
+  const square = openCommunityData(office);
   const articles = new Articles(office);
-  atOnce(office, () => {
+  inTransaction(office, () => {
     const ids = addPeople(office, square);
     addPosts(square, ids);
     for (const article of ARTICLES)

@@ -1,7 +1,7 @@
 /** The addresses of the app's own server, and which of them rest after a failure. */
 import { engine } from '../../diary/engine';
 import { uid } from '../../foundation/helpers';
-import { resting } from '../../foundation/time/age';
+import { isCoolingDown } from '../../foundation/time/age';
 import { backOff } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/untrusted';
 
@@ -62,7 +62,7 @@ export function bases(): string[] {
 /** 0 for an address that doesn't rest. */
 function restEnds(address: string): number {
   const until = health.get(address)?.until ?? 0;
-  return resting(until, LONGEST_REST_MS) ? until : 0;
+  return isCoolingDown(until, LONGEST_REST_MS) ? until : 0;
 }
 
 export function liveBases(): string[] {

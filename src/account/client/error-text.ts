@@ -2,10 +2,10 @@
 import { T, withReason } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { recordOr } from '../../foundation/untrusted';
-import type { OwnFailure, ToldRefusal } from '../../foundation/network/failure-codes';
+import type { OwnFailure, ExplainedRefusal } from '../../foundation/network/failure-codes';
 import type { ServerError } from '../failure';
 
-const TEXTS: Readonly<Record<ToldRefusal | OwnFailure, string>> = {
+const TEXTS: Readonly<Record<ExplainedRefusal | OwnFailure, string>> = {
   login_format: 'Имя: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква',
   login_mixed: 'В имени буквы одного алфавита: только латиница или только кириллица',
   login_reserved: 'Такое имя занято служебными именами — выберите другое',
@@ -76,7 +76,7 @@ const TEXTS: Readonly<Record<ToldRefusal | OwnFailure, string>> = {
 const PHRASES: ReadonlyMap<unknown, string> = new Map(Object.entries(TEXTS));
 
 /** The field of the answer that says more. */
-const DETAILS: ReadonlyMap<unknown, string> = new Map<ToldRefusal, string>([
+const DETAILS: ReadonlyMap<unknown, string> = new Map<ExplainedRefusal, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],
 ]);

@@ -1,8 +1,8 @@
 /** What the app's server says that it can do. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { forgetRests } from '../../foundation/network/route';
-import { recall, remember } from '../../foundation/storage/local';
+import { resetCooldowns } from '../../foundation/network/route';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { codeOf } from '../failure';
 import { request } from './requests';
@@ -69,8 +69,8 @@ async function ask(): Promise<ServerFeatures> {
     known = featuresOf(await request('GET', '/health', null, { timeout: 10_000 }));
     knownAt = Date.now();
     // Its connection to the world is back, which no event of the browser tells where the server is on the same machine.
-    if (before?.avg === false && known.avg) forgetRests();
-    remember(AVERAGES, known.avg ? '1' : '0');
+    if (before?.avg === false && known.avg) resetCooldowns();
+    setLocalItem(AVERAGES, known.avg ? '1' : '0');
     return known;
   } catch (error) {
     // Somebody has signed in or out meanwhile, which changes nothing of what the server can do.
@@ -82,7 +82,7 @@ async function ask(): Promise<ServerFeatures> {
 }
 
 function fresh(at: number): boolean {
-  return !longAgo(at, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
+  return !isOlderThan(at, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
 }
 
 export function features(): Promise<ServerFeatures> {
@@ -97,7 +97,7 @@ export function featuresNow(): ServerFeatures | null {
 
 export function hasAvg(): boolean {
   if (!fresh(askedAt)) void features();
-  return known ? Boolean(known.avg) : recall(AVERAGES) === '1';
+  return known ? Boolean(known.avg) : getLocalItem(AVERAGES) === '1';
 }
 
 /** Which providers' sign-ins the server offers; null until it has said. */

@@ -1,6 +1,6 @@
 /** Whether the app's server answers. */
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { enabled } from './addresses';
 
 let answers: boolean | null = null;
@@ -19,5 +19,5 @@ export function setConnected(now: boolean): void {
 }
 
 export function answeredWithin(ms: number): boolean {
-  return answers === true && !longAgo(answeredAt, ms);
+  return answers === true && !isOlderThan(answeredAt, ms);
 }

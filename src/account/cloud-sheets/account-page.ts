@@ -11,13 +11,13 @@ import { changePasswordSheet, mailSheet } from '../sheets/changes';
 import { deleteAccountSheet } from '../sheets/deletion';
 import { cloudChoice } from './choice';
 import { cloudRecoveries, cloudRestore } from './kept-copies';
-import { leave } from './leaving';
+import { askToSignOut } from './sign-out';
 import { type Me, syncWords } from './sync-words';
 import { $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const action = (name: string): Markup => html`data-acc="${name}"`;
 
@@ -104,13 +104,13 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
   ['mail', mailSheet],
   ['profile', () => QZ.profile?.mine()],
   ['delete', deleteAccountSheet],
-  ['logout', (done) => leave(false, done)],
-  ['everywhere', (done) => leave(true, done)],
+  ['logout', (done) => askToSignOut(false, done)],
+  ['everywhere', (done) => askToSignOut(true, done)],
 ]);
 
 /** Whether the press was one of the page's own. `done` follows a sign-out or a deletion. */
 function click(event: MouseEvent, done: () => void): boolean {
-  const act = ACTIONS.get(pressedIn(event, '[data-acc]')?.dataset['acc']);
+  const act = ACTIONS.get(closestTarget(event, '[data-acc]')?.dataset['acc']);
   act?.(done);
   return act !== undefined;
 }

@@ -1,14 +1,14 @@
 /** The account's copy and this device's data differ, and only the person can say which is to stay. */
 import { settingRow, settingSign } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { diaryNow } from '../cloud/backup-object';
 import { sync } from '../cloud/channel';
 import { cloudErrorText } from '../cloud/error-text';
 import { ports } from '../cloud/ports';
 import { type Copy, counts, isEmpty } from '../merge/copy';
-import { factsOf } from '../sync/errors';
+import { errorDetails } from '../sync/errors';
 import { metaOf } from '../sync/state';
 import { download } from '../sync/transfer';
 import { entriesText, errorLine, stamp, waitLine } from './words';
@@ -45,7 +45,7 @@ async function look(): Promise<[Markup, Shown | null]> {
     const made = T('копия от {t}', { t: stamp(at) });
     return [sides(html`<p class="sub">${lead}</p>`, `${made} · ${holdings(obj)}`), { rev, usable: true, copy: obj }];
   } catch (error) {
-    const { code, body } = factsOf(error);
+    const { code, body } = errorDetails(error);
     const { rev, at } = metaOf(body);
     const made = T('копия от {t}', { t: stamp(at) });
     if (code === 'decrypt') return [sides(errorLine(error), made), { rev, usable: false, made }];
@@ -110,7 +110,7 @@ export function cloudChoice(): Sheet {
     offer((shown = null));
     const [body, found] = await look();
     if (isOver()) return;
-    put(sheet.body, body);
+    setInnerHtml(sheet.body, body);
     offer((shown = found));
     if (!found) retry = setTimeout(() => void load(), ports.delays().retry);
   }
@@ -127,7 +127,7 @@ export function cloudChoice(): Sheet {
     } catch (error) {
       if (sheet.closed) return;
       toast(cloudErrorText(error), 'err');
-      if (['conflict', 'local_changed', 'not_found'].includes(factsOf(error).code ?? '')) await load();
+      if (['conflict', 'local_changed', 'not_found'].includes(errorDetails(error).code ?? '')) await load();
       else offer(shown);
     }
   }

@@ -1,10 +1,10 @@
 /** The two ways back: the copies that this device kept before a replacement, and the revisions that the account keeps. */
 import { settingLink, settingSign } from '../../app/kit/setting-rows';
 import { utf8Encode } from '../../foundation/bytes';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { emptyState } from '../../foundation/ui/empty';
 import { type BackupMeta, backupVersions } from '../client/backup-paths';
@@ -17,14 +17,14 @@ import { loading } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** A sheet whose rows come later; `press` is given the `data-copy` of a row. */
 function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
   const sheet = openSheet({ title, body: waitLine(T('Загружаю список копий…')) });
-  void body.catch(errorLine).then((markup) => sheet.closed || put(sheet.body, markup));
+  void body.catch(errorLine).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
   sheet.body.addEventListener('click', (event) => {
-    const copy = pressedIn(event, '[data-copy]')?.dataset['copy'];
+    const copy = closestTarget(event, '[data-copy]')?.dataset['copy'];
     if (copy !== undefined) void press(copy, sheet);
   });
   return sheet;
@@ -44,7 +44,7 @@ async function saveRecovery(id: string): Promise<void> {
     const { ok } = await store.saveFile(name, 'application/json', utf8Encode(JSON.stringify(copy)));
     if (ok) toast(T('Резервная копия сохранена'), 'ok');
   } catch (error) {
-    toast(reasonOf(error), 'err');
+    toast(errorMessage(error), 'err');
   }
 }
 

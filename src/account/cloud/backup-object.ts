@@ -2,14 +2,14 @@
 import { state } from '../../app/state';
 import { openDoc } from '../../diary/opening/open';
 import { pf } from '../../app/pf';
-import { filed } from '../../diary/registry/filed-sum';
+import { withoutDerivedData } from '../../diary/registry/filed-sum';
 import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, Copy } from '../merge/copy';
 
 /** The documents themselves, as their files hold them. */
 export function diaryNow(): Copy {
   const portfolios = pf.others();
-  return { db: filed(openDoc()), ...(portfolios.length > 0 && { portfolios }) };
+  return { db: withoutDerivedData(openDoc()), ...(portfolios.length > 0 && { portfolios }) };
 }
 
 /** A detached copy: later changes of the diary don't reach it. The server's address and the device's id stay here. */

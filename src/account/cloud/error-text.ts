@@ -1,4 +1,4 @@
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import type { WordedFailure } from '../../foundation/network/failure-codes';
 import { errorText } from '../client/error-text';
 import { codeOf } from '../failure';
@@ -8,5 +8,5 @@ const OF_THE_DEVICE = new Set<unknown>(['not_written', 'not_applied'] satisfies 
 
 /** A failure of the cloud copy in the person's words. */
 export function cloudErrorText(error: unknown): string {
-  return OF_THE_DEVICE.has(codeOf(error)) ? reasonOf(error) : errorText(error);
+  return OF_THE_DEVICE.has(codeOf(error)) ? errorMessage(error) : errorText(error);
 }

@@ -2,13 +2,13 @@
 import { get } from '../../diary/opening/open';
 import { pf } from '../../app/pf';
 import { putPortfolioAside } from '../../diary/registry/files';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { pullBackup, pushBackup } from '../client/backup-paths';
 import { account, saveAccount, signedIn, user } from '../client/record';
-import { failure, senseless } from '../failure';
+import { failure, invalidResponse } from '../failure';
 import { open, seal } from '../keys/seal';
 import { sharedByAll } from '../merge/merge';
 import { me } from '../session/recent';
@@ -38,7 +38,7 @@ const server: ServerPort = {
   async latest() {
     const told = await me();
     // Else the account's copy would seem to be gone.
-    if (!told?.user) throw senseless();
+    if (!told?.user) throw invalidResponse();
     return told.backup;
   },
   push: pushBackup,
@@ -60,7 +60,7 @@ const diary: DiaryPort = {
       if (!aside || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
       await QZ.forms.applyBackup(sharedByAll(copy), { cloud: true, ...how });
     } catch (error) {
-      throw failure('not_applied', reasonOf(error));
+      throw failure('not_applied', errorMessage(error));
     }
   },
 };

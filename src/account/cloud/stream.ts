@@ -1,5 +1,5 @@
 /** The server's event stream: it tells of each new revision of the account's copy, and carries none of its data. */
-import { scattered } from '../../foundation/time/waiting';
+import { withJitter } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { baseFailed, baseOk, tryBases } from '../client/addresses';
 import { setConnected } from '../client/reach';
@@ -81,7 +81,7 @@ export function watchBackups(onBackup: (meta: Meta) => void): () => void {
     watchSilence();
     await listen(address, request.signal).catch(() => stopped || baseFailed(address));
     request.abort();
-    after(scattered(delay), () => void connect());
+    after(withJitter(delay), () => void connect());
     delay = Math.min(LONGEST_DELAY, delay * 2);
   }
 

@@ -1,7 +1,7 @@
 /** When the lock closes: at every start, and on a return after the chosen time away. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { comeBack, leave } from './departure';
+import { endAbsence, startAbsence } from './absence';
 import { justAsked } from './finger';
 import { after, on } from './record';
 import { lockNow } from './screen';
@@ -9,10 +9,10 @@ import { lockNow } from './screen';
 const LOOK_AGAIN_MS = 1000;
 
 /** Also by a fingerprint prompt. Whether the person has left from it, only the return tells. */
-export const paused = leave;
+export const paused = startAbsence;
 
 export function resumed(): void {
-  const away = comeBack();
+  const away = endAbsence();
   if (away !== null && !justAsked(away) && away >= after() * 1000) lockNow();
 }
 

@@ -1,7 +1,7 @@
 /** The fingerprint prompt of the Android app. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { comeBack } from './departure';
+import { endAbsence } from './absence';
 import { amend, bio, on } from './record';
 
 /** "none": no finger is enrolled; "nohw": no sensor; "old": the system is; "off": this host has no prompt. */
@@ -34,7 +34,7 @@ export async function askFinger(line = T('Приложите палец к ск�
   asking = false;
   endedAt = performance.now();
   // Whoever gave a finger is here, however late the return is told.
-  if (status === 1) comeBack();
+  if (status === 1) endAbsence();
   return status === 1;
 }
 

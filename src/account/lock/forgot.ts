@@ -5,7 +5,7 @@
 import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
@@ -54,7 +54,7 @@ function letterField(mail: string): Markup {
 
 function askFor(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
   const place = $(`[data-${name}]`, body);
-  if (place && !place.firstChild) put(place, field);
+  if (place && !place.firstChild) setInnerHtml(place, field);
   $(`[data-${name}] input`, body)?.focus();
 }
 

@@ -1,11 +1,11 @@
 /** Dots, a line for messages and twelve keys: the lock screen and the PIN's sheets share them. */
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import './lock.css';
 import { $, haptic, setText, $$, el } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { motionReduced } from '../../foundation/ui/motion/reduced';
 
 export interface KeypadOptions {
@@ -39,11 +39,11 @@ export class Keypad {
     const keys = [[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey), finger, digitKey(0), signKey('Backspace', 'back')];
     this.pad = el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
       <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
-    put(host, html``);
+    setInnerHtml(host, html``);
     host.append(this.pad);
     this.nameSigns();
     this.pad.addEventListener('click', (event) => {
-      const key = pressedIn(event, '[data-pin]')?.dataset['pin'];
+      const key = closestTarget(event, '[data-pin]')?.dataset['pin'];
       if (key) this.press(key);
     });
   }
@@ -80,7 +80,7 @@ export class Keypad {
     try {
       if (this.pad.isConnected) await this.options.onPin(this.pin);
     } catch (error) {
-      this.refuse(reasonOf(error));
+      this.refuse(errorMessage(error));
     }
     this.busy = false;
   }

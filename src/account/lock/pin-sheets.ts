@@ -1,6 +1,6 @@
 /** Setting, changing and removing the PIN. Wrong tries here start no wait: the app is open already. */
 import { T } from '../../foundation/i18n';
-import { html, type Part, put } from '../../foundation/text/markup';
+import { html, type Part, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { askFinger, fingerOpens } from './finger';
 import { Keypad, type KeypadOptions } from './keypad';
@@ -31,7 +31,7 @@ class PinSheet {
 
   private step(status: string, options: KeypadOptions, beside?: Part): void {
     const { body } = this.sheet;
-    put(
+    setInnerHtml(
       body,
       html`<p class="pin-status" role="status">${status}</p><div class="pin-beside">${beside}</div><div></div>`,
     );

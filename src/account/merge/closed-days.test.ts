@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { tellDays } from '../../diary/days/heard-days';
-import { quotedIn } from '../../diary/document/quote-money';
-import type { DayRecord, HeardRate } from '../../diary/types';
+import { applyQuotesToDays } from '../../diary/days/apply-exchanger-quotes';
+import { assetsQuotedIn } from '../../diary/document/quote-money';
+import type { DayRecord, ExchangerQuote } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { mergeDocuments } from './document';
-import { withDoubts } from './earlier-writer';
+import { withDaysToRecheck } from './days-to-recheck';
 import { copyOf, doc as diary } from './fixture';
-import { withLastWord } from './last-word';
+import { withLastReportedRates } from './last-reported-rates';
 import { merge } from './merge';
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
@@ -62,7 +62,7 @@ test('of a copy that an earlier version wrote, days that it tells otherwise than
   const mixed = { ...ours, fx: 78 };
   const here = () => copyOf(holding(ours));
   const told = (days: DayRecord[], writer = {}) =>
-    withDoubts({ ...copyOf(holding(...days), diary('other', { days: [next] })), ...writer }, here);
+    withDaysToRecheck({ ...copyOf(holding(...days), diary('other', { days: [next] })), ...writer }, here);
   const rulesOf = ({ db, portfolios = [] }: ReturnType<typeof told>) =>
     [db, ...portfolios.map((one) => one.db)].map(({ days }) => days.map(({ rules }) => rules));
   expect(rulesOf(told([ours, next]))).toEqual([[3, undefined], [undefined]]);
@@ -75,14 +75,14 @@ const heardOn = (day: string, heard = {}) =>
 
 test('the exchangers’ last word in such a copy stays with its day, once that is over and nobody has told of it', () => {
   const told = (copy: object, here = heardOn('2026-03-05')) =>
-    withLastWord({ ...copyOf(heardOn('2026-03-02')), ...copy }, () => copyOf(here)).db.settings.heard;
+    withLastReportedRates({ ...copyOf(heardOn('2026-03-02')), ...copy }, () => copyOf(here)).db.settings.heard;
   expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80, at: 5 } } });
   expect(told({ closes: 'graded' })).toEqual({});
   expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
   expect(told({ db: heardOn(dayNow()) })).toEqual({});
 });
 
-test.each<[string, HeardRate, HeardRate, number]>([
+test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
   ['of the one that has come to midnight', { rate: 102, market: 100, over: true }, { rate: 100, market: 98 }, 102],
   ['of the account’s, where both have come there', { rate: 102, over: true }, { rate: 101.8, over: true }, 101.8],
   ['of the one that may still come there', { rate: 100 }, { rate: 101, market: 98 }, 101],
@@ -94,7 +94,7 @@ test.each<[string, HeardRate, HeardRate, number]>([
   const merged = merge(null, device, account).db;
   // Once it has come there, as the next closing sees it.
   for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
-  tellDays(merged, quotedIn(merged));
+  applyQuotesToDays(merged, assetsQuotedIn(merged));
   expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);
   expect(merge(null, copyOf(merged), account).db.settings.heard).toEqual(merged.settings.heard);
 });

@@ -1,6 +1,6 @@
 /** A day that two devices have closed, each with what it knew: the better figures of both make one record. */
 import { bestOf, knownPrice } from '../../diary/days/known';
-import { quotedIn } from '../../diary/document/quote-money';
+import { assetsQuotedIn } from '../../diary/document/quote-money';
 import type { Asset, DayRecord } from '../../diary/types';
 import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
@@ -26,7 +26,9 @@ function withoutOld(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRec
 /** The documents tell in which money shares are quoted. A report goes before any close, and the account before this device. */
 export function bestDay(local: Loose, remote: Loose): Rule {
   const assets = [...listOr(local['assets']), ...listOr(remote['assets'])].filter(isRecord);
-  const shares = quotedIn({ assets: [...new Map(assets.map((one) => [one['id'], one as unknown as Asset])).values()] });
+  const shares = assetsQuotedIn({
+    assets: [...new Map(assets.map((one) => [one['id'], one as unknown as Asset])).values()],
+  });
   return (base, ours, theirs) => {
     if (isImported(theirs) || isImported(ours)) return isImported(ours) ? ours : theirs;
     const [agreed, here, there] = [base, ours, theirs].map(dayFrom) as [DayRecord, DayRecord, DayRecord];

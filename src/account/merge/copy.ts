@@ -1,5 +1,5 @@
 /** The whole diary as one record. A backup file, the account's copy and a recovery copy all hold this. */
-import { FIRST } from '../../diary/registry/registry';
+import { FIRST_PORTFOLIO } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
 import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 
@@ -43,7 +43,7 @@ export interface Entry {
 /** An entry without a document of its own is the document itself. */
 function entryOf(given: Loose): Entry {
   const db = recordOr(given['db'] ?? given);
-  return { id: String(given['id'] ?? db['pfId'] ?? FIRST), name: given['name'], db };
+  return { id: String(given['id'] ?? db['pfId'] ?? FIRST_PORTFOLIO), name: given['name'], db };
 }
 
 /** Every portfolio of a copy, the open one first. */

@@ -1,5 +1,5 @@
 /** Puts together what this device and the account changed since the copy that both last agreed on. */
-import { FIRST } from '../../diary/registry/registry';
+import { FIRST_PORTFOLIO } from '../../diary/registry/registry';
 import { ownSettings, partOfApp } from '../../diary/registry/owners';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
@@ -33,7 +33,7 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
   // Each side may have deleted what the other kept; a diary without any portfolio can't be opened.
   const [open = mine[0], ...others] = mergeLists(entriesOf(base), mine, entriesOf(remote), PORTFOLIOS);
   const db = withShared(open?.db ?? {}, mergeDocuments(sharedPart(base), sharedPart(local), sharedPart(remote)));
-  if (open && open.id !== (db['pfId'] ?? FIRST)) db['pfId'] = open.id;
+  if (open && open.id !== (db['pfId'] ?? FIRST_PORTFOLIO)) db['pfId'] = open.id;
   return {
     ...without(local, ['portfolios']),
     exportedAt: new Date().toISOString(),

@@ -3,7 +3,7 @@
  * it neither outdoes the other side's edits nor brings back what that side deleted.
  */
 import { category, renameCategory, takeOver } from '../../diary/document/categories';
-import { bare } from '../../diary/opening/form';
+import { bare } from '../../diary/opening/document-shape';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import { listOr, recordOr } from '../../foundation/untrusted';

@@ -1,8 +1,8 @@
 /** The merge of two devices' settings. */
-import { joinHeard } from '../../diary/rates/heard';
+import { mergeExchangerQuotes } from '../../diary/rates/exchanger-history';
 import { RATES_OF_NOW } from '../../diary/registry/owners';
 import type { Settings } from '../../diary/settings';
-import type { Heard } from '../../diary/types';
+import type { ExchangerQuotesByDay } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
@@ -47,7 +47,11 @@ const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
   ['server', mine],
   ...RATES_OF_NOW.map((key) => [key, mine] as const),
   // What two devices heard on one day: the account's word holds for both.
-  ['heard', (_, local, remote) => joinHeard(recordOr(remote) as Heard, recordOr(local) as Heard)],
+  [
+    'heard',
+    (_, local, remote) =>
+      mergeExchangerQuotes(recordOr(remote) as ExchangerQuotesByDay, recordOr(local) as ExchangerQuotesByDay),
+  ],
   ['paper', orDeleted(demoAccount)],
   ['chartDraw', orDeleted(drawings)],
   ['watchlist', orDeleted(favourites)],

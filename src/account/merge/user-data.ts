@@ -125,6 +125,6 @@ export function isAsLeft(before: Entry, now: Entry): boolean {
 }
 
 /** Changes only with an entry made by hand: an exchange account's or a wallet's portfolio fills itself. */
-export function handprint(copy: Copy): string {
+export function userDataFingerprint(copy: Copy): string {
   return digest(byId(copy).map((entry) => (entry.db['api'] ? entry.id : userData(entry))));
 }

@@ -6,7 +6,7 @@ import { copyOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { haptic } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** What a person compares before sending. */
 const ENDS = 6;
@@ -67,7 +67,7 @@ export function donateSheet(): void {
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', (event) => {
-    const id = pressedIn(event, '[data-donate]')?.dataset['donate'];
+    const id = closestTarget(event, '[data-donate]')?.dataset['donate'];
     const donation = DONATE.find((one) => one.id === id);
     if (donation) void copyAddress(donation);
   });

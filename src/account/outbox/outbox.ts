@@ -1,5 +1,5 @@
 /** Messages to the support wait on the device until the server has taken them. No account is needed. */
-import { reasonOf, uid } from '../../foundation/helpers';
+import { errorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -89,7 +89,7 @@ async function post(message: Message): Promise<void> {
 function noteFailure(message: Message, error: ServerError): void {
   const refused = error.status === 413 || error.status === 429 || error.code?.includes('image');
   const kept = refused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
-  const failed: Message = { ...kept, tries: message.tries + 1, status: 'error', error: reasonOf(error) };
+  const failed: Message = { ...kept, tries: message.tries + 1, status: 'error', error: errorMessage(error) };
   const list = everybodys().map((one) => (one.id === message.id ? failed : one));
   if (store.saveAux(FILE, list) && kept !== message) void store.clearBig(picturesOf(message.id));
 }

@@ -1,5 +1,5 @@
 /** The pictures that go with a message or a post. */
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -25,7 +25,7 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
       if (pictures.length < MOST_PICTURES) pictures.push(picture);
     }
   } catch (error) {
-    toast(reasonOf(error), 'err');
+    toast(errorMessage(error), 'err');
   } finally {
     loading(false);
   }

@@ -1,20 +1,20 @@
 /** Writing to the support: a question, a fault or an idea, with up to four pictures. */
 import { rerender } from '../../app/pages/go';
 import { state } from '../../app/state';
-import { reasonOf, uid } from '../../foundation/helpers';
+import { errorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
-import { put } from '../../foundation/text/markup';
+import { setInnerHtml } from '../../foundation/text/markup';
 import { recordOr, textOr } from '../../foundation/untrusted';
 import { keepFocus } from '../../foundation/ui/focus';
-import { Unsent } from '../../foundation/unsent';
+import { Drafts } from '../../foundation/drafts';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
 import { user } from '../client/record';
-import { tellFailure } from '../client/tell-failure';
-import { leaveToWriter } from '../sheets/for-writer';
+import { showRequestError } from '../client/show-request-error';
+import { closeOnUserChange } from '../sheets/close-on-user-change';
 import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
 import { delivered, drop, type Message, queue } from './outbox';
@@ -32,7 +32,7 @@ const LONGEST_TITLE = 80;
 /** The support's bot, once the server has named it. */
 let bot: string | undefined;
 
-const unsent = new Unsent<Draft>('support', (stored) => {
+const unsent = new Drafts<Draft>('support', (stored) => {
   const { id, topic, text, contact, withFacts } = recordOr(stored);
   if (typeof id !== 'string') return null;
   const words = { topic: textOr(topic), text: textOr(text), contact: textOr(contact) };
@@ -49,7 +49,7 @@ async function askForBot(): Promise<boolean> {
 }
 
 async function pickPictures({ pictures }: Draft): Promise<void> {
-  const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(reasonOf(error), 'err'));
+  const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(errorMessage(error), 'err'));
   await addPictures(pictures, files ?? [], LARGEST_KB);
 }
 
@@ -62,10 +62,10 @@ function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Mes
 
 async function send(draft: Draft, place: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
   if (draft.text.trim().length < 3) return toast(T('Напишите сообщение'), 'err');
-  const message = await whileBusy(button, hand(draft)).catch(tellFailure);
+  const message = await whileBusy(button, hand(draft)).catch(showRequestError);
   if (!message) return;
   sheet.close();
-  unsent.leave(place, null);
+  unsent.save(place, null);
   keepPictures(draft.id, []);
   const sent = await delivered(message);
   toast(sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'), 'ok', 3600);
@@ -74,7 +74,7 @@ async function send(draft: Draft, place: string, sheet: Sheet, button: HTMLButto
 
 export function supportForm(topic = 'question'): void {
   const place = `${user()?.id} ${topic === 'idea'}`;
-  const begun = unsent.in(place);
+  const begun = unsent.get(place);
   const draft = begun ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
   /** There may be pictures from before. */
   let awaited = begun !== null;
@@ -95,8 +95,8 @@ export function supportForm(topic = 'question'): void {
       if (!isBegun()) keepPictures(draft.id, []);
     },
   });
-  leaveToWriter(sheet);
-  const keep = unsent.follow(
+  closeOnUserChange(sheet);
+  const keep = unsent.autosave(
     sheet.body,
     () => place,
     () => (isBegun() ? { ...draft, pictures: [] } : null),
@@ -105,7 +105,7 @@ export function supportForm(topic = 'question'): void {
   function redraw(): void {
     if (sheet.closed) return;
     const refocus = keepFocus('.support');
-    put(sheet.body, supportMarkup(draft, bot));
+    setInnerHtml(sheet.body, supportMarkup(draft, bot));
     refocus();
   }
 

@@ -1,5 +1,5 @@
 /** The support form as it looks. */
-import { inSense, T } from '../../foundation/i18n';
+import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { enabled } from '../client/addresses';
@@ -64,7 +64,7 @@ export function supportMarkup({ topic, text, contact, withFacts, pictures }: Dra
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
   return html`<div class="form support">${bot && topic !== 'idea' && botOffer(bot)}
-    <div class="field">${label(T(inSense('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
+    <div class="field">${label(T(disambiguate('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
     <label class="field">${label(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${label(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
     <div class="field">${label(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { Told } from './cards';
+import { ServerData } from './cards';
 
 test('a card asks anew whenever its page is opened, and never twice at once', async () => {
   const answers = ['first', 'second'].map((data) => Promise.resolve({ data }));
   const ask = vi.fn<() => Promise<{ data: string }>>(() => answers.shift() ?? Promise.reject(new Error('silent')));
-  const told = new Told(ask, []);
+  const told = new ServerData(ask, []);
   told.need();
   told.again();
   await vi.waitFor(() => expect(told.data?.data).toBe('first'));

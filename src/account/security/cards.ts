@@ -9,7 +9,7 @@ import { errorText } from '../client/error-text';
 import type { ServerError } from '../failure';
 import { waiting, warning } from '../sheets/pieces';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface Card {
   key: string;
@@ -17,7 +17,7 @@ export interface Card {
   rows(): Part;
 }
 
-export class Told<Data> {
+export class ServerData<Data> {
   data: Data | null = null;
   error = '';
   /** The question whose answer counts. */

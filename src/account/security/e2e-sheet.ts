@@ -3,13 +3,13 @@ import { setE2E } from '../session/protection';
 import { Form } from '../sheets/form';
 import { lead, passwordField, warning } from '../sheets/pieces';
 import { emptyPasswordProblem } from '../sheets/rules';
-import { sec } from './protection';
+import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
 async function turn(on: boolean, form: Form): Promise<void> {
   const e2e = Boolean((await setE2E(on, form.value('pw'))).e2e);
   form.sheet.close();
-  sec.change({ e2e });
+  securityData.change({ e2e });
   toast(
     e2e ? T('Сквозное шифрование включено: копию открывает только ваш пароль') : T('Сквозное шифрование выключено'),
     'ok',

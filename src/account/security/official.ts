@@ -3,7 +3,7 @@ import { settingBlock, settingCard, settingRow, settingSign } from '../../app/ki
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { copyOrShow } from '../../foundation/ui/clipboard';
 import { enabled } from '../client/addresses';
@@ -35,7 +35,7 @@ async function askMail(known: string): Promise<void> {
 
 function projectMail(): string {
   const known = mailIn(store.loadAux(FILE));
-  if (enabled() && longAgo(askedAt, 6 * HOUR)) void askMail(known);
+  if (enabled() && isOlderThan(askedAt, 6 * HOUR)) void askMail(known);
   return known;
 }
 

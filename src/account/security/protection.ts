@@ -6,7 +6,7 @@ import { enabled } from '../client/addresses';
 import { signedIn } from '../client/record';
 import { security } from '../session/changes';
 import { remark } from '../sheets/pieces';
-import { button, buttonRow, type Card, titled, Told } from './cards';
+import { button, buttonRow, type Card, titled, ServerData } from './cards';
 import { toggle } from '../../foundation/ui/choices';
 
 function totpRows(): Part {
@@ -17,8 +17,8 @@ function totpRows(): Part {
       settingRow({ title, note: T('Войдите в аккаунт, чтобы защитить его кодом из приложения-аутентификатора.') }),
       buttonRow(button(html`data-secacc`, 'user', T('Войти в аккаунт'))),
     ];
-  const totp = sec.data?.totp;
-  if (!totp) return sec.absent();
+  const totp = securityData.data?.totp;
+  if (!totp) return securityData.absent();
   const note = totp.on
     ? T('Для входа в аккаунт нужен код из приложения-аутентификатора. Резервных кодов осталось: {n}.', {
         n: totp.recoveryLeft ?? 0,
@@ -33,8 +33,8 @@ function totpRows(): Part {
 }
 
 function e2eRows(): Part {
-  if (!sec.data) return !sec.error && sec.absent();
-  const on = sec.data.e2e;
+  if (!securityData.data) return !securityData.error && securityData.absent();
+  const on = securityData.data.e2e;
   if (typeof on !== 'boolean')
     return settingBlock(remark(T('Сквозное шифрование копии появится, когда обновится сервер приложения.')));
   const title = T('Сквозное шифрование копии');
@@ -55,4 +55,4 @@ function e2eRows(): Part {
 
 export const totpCard: Card = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
 export const e2eCard: Card = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
-export const sec = new Told(security, [totpCard, e2eCard]);
+export const securityData = new ServerData(security, [totpCard, e2eCard]);

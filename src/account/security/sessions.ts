@@ -3,13 +3,13 @@ import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-row
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { tellFailure } from '../client/tell-failure';
+import { showRequestError } from '../client/show-request-error';
 import { codeOf } from '../failure';
 import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
 import { newSignIns, signInSeen } from '../session/recent';
 import { remark } from '../sheets/pieces';
 import { oauthName } from '../sheets/provider-list';
-import { button, type Card, dotted, titled, Told } from './cards';
+import { button, type Card, dotted, titled, ServerData } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { seg } from '../../foundation/ui/choices';
@@ -41,8 +41,8 @@ function sessionRow({ id, current, platform, version, via, ip, created, lastUsed
 }
 
 function rows(): Part {
-  if (!ses.data) return ses.absent();
-  const { sessions: list = [], ttl, ttls = [...LIFETIMES.keys()] } = ses.data;
+  if (!sessionsData.data) return sessionsData.absent();
+  const { sessions: list = [], ttl, ttls = [...LIFETIMES.keys()] } = sessionsData.data;
   const others = list.some(({ current }) => !current)
     ? button(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
     : remark(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
@@ -63,13 +63,17 @@ function rows(): Part {
 }
 
 export const sessionsCard: Card = { key: 'sessions', title: 'Активные сеансы', rows };
-export const ses = new Told(sessions, [sessionsCard], 'Список сеансов появится, когда обновится сервер приложения');
+export const sessionsData = new ServerData(
+  sessions,
+  [sessionsCard],
+  'Список сеансов появится, когда обновится сервер приложения',
+);
 
 /** Who comes here to look at a new sign-in must find it in the list. */
 export function needSessions(): void {
-  const listed = ses.data?.sessions;
-  if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void ses.load();
-  else ses.need();
+  const listed = sessionsData.data?.sessions;
+  if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void sessionsData.load();
+  else sessionsData.need();
 }
 
 export async function endOne(id: string): Promise<void> {
@@ -81,10 +85,10 @@ export async function endOne(id: string): Promise<void> {
     await endSession(id);
     toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
-    if (codeOf(error) !== 'no_session') return tellFailure(error);
+    if (codeOf(error) !== 'no_session') return showRequestError(error);
     signInSeen(id);
   }
-  if (ses.data) await ses.load();
+  if (sessionsData.data) await sessionsData.load();
 }
 
 export async function endOthers(): Promise<void> {
@@ -94,21 +98,21 @@ export async function endOthers(): Promise<void> {
   if (!(await askToConfirm(T('Завершить все другие сеансы?'), text, T('Завершить'), true))) return;
   await endOtherSessions().then(({ ended = 0 }) => {
     toast(T('Завершено сеансов: {n}', { n: ended }), 'ok');
-    return ses.load();
-  }, tellFailure);
+    return sessionsData.load();
+  }, showRequestError);
 }
 
 /** Shown at once, and taken back when the server refuses. */
 export async function setTtl(days: number): Promise<void> {
-  const before = ses.data?.ttl;
-  ses.change({ ttl: days });
+  const before = sessionsData.data?.ttl;
+  sessionsData.change({ ttl: days });
   try {
     const { ended = 0 } = await setSessionTtl(days);
     const chosen = T('Неактивные сеансы завершатся через: {t}', { t: ttlText(days) });
     toast(dotted(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
-    if (ended > 0) await ses.load();
+    if (ended > 0) await sessionsData.load();
   } catch (error) {
-    tellFailure(error);
-    ses.change({ ttl: before });
+    showRequestError(error);
+    sessionsData.change({ ttl: before });
   }
 }

@@ -4,20 +4,20 @@ import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { html, type Part } from '../../foundation/text/markup';
 import { pause } from '../../foundation/time/waiting';
-import { tellFailure } from '../client/tell-failure';
+import { showRequestError } from '../client/show-request-error';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { Form } from '../sheets/form';
 import { lead, passwordField, remark, steps, waiting } from '../sheets/pieces';
 import { emptyPasswordProblem } from '../sheets/rules';
-import { button, buttonRow, type Card, dotted, titled, Told } from './cards';
+import { button, buttonRow, type Card, dotted, titled, ServerData } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 const POLL_MS = 2500;
 
 function rows(): Part {
-  if (!tgs.data) return tgs.absent();
-  const { available, linked, bot: b, username, name } = tgs.data;
+  if (!telegramData.data) return telegramData.absent();
+  const { available, linked, bot: b, username, name } = telegramData.data;
   if (!available) return settingBlock(remark(T('Бот поддержки в Telegram сейчас недоступен.')));
   const sign = settingSign('send', linked);
   if (!linked) {
@@ -44,7 +44,11 @@ function rows(): Part {
 }
 
 export const tgCard: Card = { key: 'tg', title: 'Telegram', rows };
-export const tgs = new Told(telegram, [tgCard], 'Привязка Telegram появится, когда обновится сервер приложения');
+export const telegramData = new ServerData(
+  telegram,
+  [tgCard],
+  'Привязка Telegram появится, когда обновится сервер приложения',
+);
 
 export function openHandle(handle: string | undefined): void {
   if (handle) openLink(`https://${TELEGRAM_HOST}/${handle}`);
@@ -57,8 +61,8 @@ export async function tgUnlink(): Promise<void> {
   if (!(await askToConfirm(T('Отвязать Telegram?'), text, T('Отвязать'), true))) return;
   await telegramUnlink().then(() => {
     toast(T('Telegram отвязан'));
-    return tgs.load();
-  }, tellFailure);
+    return telegramData.load();
+  }, showRequestError);
 }
 
 async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
@@ -66,8 +70,8 @@ async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
   do {
     await pause(POLL_MS);
     if (sheet.closed || performance.now() > end) return;
-    await tgs.load(true);
-  } while (!tgs.data?.linked);
+    await telegramData.load(true);
+  } while (!telegramData.data?.linked);
   sheet.close();
   toast(T('Telegram привязан: коды входа придут и туда'), 'ok', 3500);
 }

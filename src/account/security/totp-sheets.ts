@@ -10,7 +10,7 @@ import { Form } from '../sheets/form';
 import { digitsField, lead, passwordField, steps, totpField } from '../sheets/pieces';
 import { emptyPasswordProblem } from '../sheets/rules';
 import { button } from './cards';
-import { sec } from './protection';
+import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { finePointer } from '../../foundation/ui/elements';
@@ -78,7 +78,7 @@ export function totpOn(): Form {
   async function enable(form: Form): Promise<void> {
     const { totp, recovery = [] } = await totpEnable(form.value('code'));
     codes = recovery;
-    sec.change({ totp });
+    securityData.change({ totp });
     // They are told only once, also to a person who closed the sheet meanwhile.
     if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
   }
@@ -116,7 +116,7 @@ export function totpOn(): Form {
 async function disable(form: Form): Promise<void> {
   const { totp } = await totpDisable(form.value('totp').trim());
   form.sheet.close();
-  sec.change({ totp });
+  securityData.change({ totp });
   toast(T('Аутентификатор отключён'));
 }
 

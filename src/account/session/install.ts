@@ -5,7 +5,7 @@ import { isRecord, recordOr } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
 import { account, type AccountRecord, setSession, type User } from '../client/record';
 import { request } from '../client/requests';
-import { senseless } from '../failure';
+import { invalidResponse } from '../failure';
 
 const DEVICES = 'qz-device';
 
@@ -54,7 +54,7 @@ export async function abandon(token: string): Promise<void> {
 export function sessionOf(answer: unknown): Session {
   if (isRecord(answer) && answer['token'] && typeof answer['token'] === 'string' && isRecord(answer['user']))
     return answer as unknown as Session;
-  throw senseless();
+  throw invalidResponse();
 }
 
 /**

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
 import { config } from '../client/addresses';
@@ -39,7 +39,7 @@ function expired(): Error {
 
 export function oauthFlow(): Flow | null {
   const found = flow ?? store.loadAux<Flow>(FILE);
-  return isRecord(found) && found.id && !longAgo(found.at, FLOW_MS) ? found : null;
+  return isRecord(found) && found.id && !isOlderThan(found.at, FLOW_MS) ? found : null;
 }
 
 function proofOf(code: string): object {

@@ -1,7 +1,7 @@
 /** The account's state at the server, and its sign-ins elsewhere that the person hasn't answered for yet. */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
@@ -63,7 +63,7 @@ export function newSignIns(): SignIn[] {
 }
 
 export async function checkSignIns(force = false): Promise<SignIn[]> {
-  if (signedIn() && !checking && (force || longAgo(checkedAt, 5 * MINUTE))) {
+  if (signedIn() && !checking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
     checking = true;
     checkedAt = Date.now();
     await me().catch(() => null);

@@ -21,7 +21,7 @@ const HEADS = {
 };
 const LONG_MS = 4000;
 
-export function afterAccount(): void {
+export function redrawAfterAccountChange(): void {
   if (app.view === 'set-account') app.go('settings', { dir: -1 });
   else if (app.view === 'settings' || app.view === 'voice') app.rerender();
 }
@@ -36,7 +36,7 @@ function greet({ user, restored }: Session, kind: keyof typeof HEADS, name: stri
 }
 
 /** Settles the cloud copy and tells what happened. `name` is said of an account without a nick and an address. */
-export async function signedIn(
+export async function finishSignIn(
   session: Session,
   kind: keyof typeof HEADS,
   name: string,
@@ -52,7 +52,7 @@ export async function signedIn(
     toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
   }
   sheet.close();
-  afterAccount();
+  redrawAfterAccountChange();
   if (copy === 'ask') QZ.forms?.cloudChoice?.();
   sequel.done?.(session);
 }

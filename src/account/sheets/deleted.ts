@@ -10,7 +10,7 @@ export function lastDay(deleteAt = ''): string {
   return deleteAt && fmtDate(isoAt(Date.parse(deleteAt)));
 }
 
-export function wantsItBack({ deleteAt }: Step): Promise<boolean> {
+export function askToRestoreAccount({ deleteAt }: Step): Promise<boolean> {
   const text = T(
     'Этот аккаунт удалён и исчезнет навсегда {d}. Восстановить его со всеми данными, постами и профилем?',
     { d: lastDay(deleteAt) },

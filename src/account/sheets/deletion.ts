@@ -3,7 +3,7 @@ import type { Part } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { featuresNow } from '../client/features';
 import { deleteAccount } from '../session/changes';
-import { afterAccount } from './after';
+import { redrawAfterAccountChange } from './after';
 import { lastDay } from './deleted';
 import { Form } from './form';
 import { heading, lead, passwordField, steps } from './pieces';
@@ -32,7 +32,7 @@ async function remove(form: Form, done?: () => void): Promise<void> {
   const d = lastDay(deleteAt);
   if (d) toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
   else toast(T('Аккаунт удалён'), 'ok');
-  afterAccount();
+  redrawAfterAccountChange();
 }
 
 export function deleteAccountSheet(done?: () => void): Sheet {

@@ -5,9 +5,9 @@ import { errorText } from '../client/error-text';
 import { errorLine } from './pieces';
 import { resendTimer } from './resend';
 import { $$, $, setText } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export interface FormOptions {
   title: string;
@@ -165,7 +165,7 @@ export class Form {
   }
 
   private clicked(event: MouseEvent): void {
-    const pressed = pressedIn(event, '[data-au], [data-mode]');
+    const pressed = closestTarget(event, '[data-au], [data-mode]');
     if (!pressed || this.busy) return;
     const action = pressed.dataset['au'] ?? 'mode';
     if (action !== 'show') return void this.options.clicks?.[action]?.(this, pressed);

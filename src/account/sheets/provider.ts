@@ -9,8 +9,8 @@ import { codeOf, failure, type ServerError } from '../failure';
 import { server } from '../server';
 import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/providers';
 import { isSession } from '../session/sign-in';
-import { type Sequel, signedIn } from './after';
-import { wantsItBack } from './deleted';
+import { type Sequel, finishSignIn } from './after';
+import { askToRestoreAccount } from './deleted';
 import { Form } from './form';
 import {
   actions,
@@ -104,10 +104,10 @@ async function finish(visit: Visit, form: Form): Promise<void> {
   const restoring = visit.restore ? { mail: visit.mail, password: form.value('pw') } : null;
   try {
     const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
-    if (isSession(outcome)) await signedIn(outcome, 'login', visit.p, visit, form.sheet);
+    if (isSession(outcome)) await finishSignIn(outcome, 'login', visit.p, visit, form.sheet);
     else if (form.sheet.closed) await oauthCancel();
     else if (outcome.deleting) {
-      if (!(await wantsItBack(outcome))) return;
+      if (!(await askToRestoreAccount(outcome))) return;
       visit.restore = true;
       await finish(visit, form);
     } else if (outcome.pending) form.refuses(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
@@ -131,9 +131,9 @@ function problem({ step, mail }: Visit, form: Form): string {
 async function send(visit: Visit, form: Form): Promise<void> {
   const { step, mail } = visit;
   if (step === 'unlock' && !visit.restore)
-    return signedIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
+    return finishSignIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
   if (step !== 'new') return finish(visit, form);
-  return signedIn(await oauthRegister(form.value('page'), form.value('pw')), 'register', mail, visit, form.sheet);
+  return finishSignIn(await oauthRegister(form.value('page'), form.value('pw')), 'register', mail, visit, form.sheet);
 }
 
 async function begin(provider: string, visit: Visit, form: Form): Promise<void> {

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import type { Part } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isSession, resetPassword } from '../session/sign-in';
-import { type Sequel, signedIn } from './after';
+import { type Sequel, finishSignIn } from './after';
 import { Form } from './form';
 import { askLetter } from './letter';
 import { codeField, lead, mailField, newPasswordFields, remark, totpField, warning } from './pieces';
@@ -54,7 +54,7 @@ function label({ sent, dropCopy }: Reset, { busy }: Form): string {
 async function change(reset: Reset, form: Form): Promise<void> {
   const totp = reset.needTotp ? form.value('totp').trim() : '';
   const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, reset);
-  if (isSession(outcome)) return signedIn(outcome, 'reset', '', reset, form.sheet);
+  if (isSession(outcome)) return finishSignIn(outcome, 'reset', '', reset, form.sheet);
   if (outcome.totpRequired) {
     reset.needTotp = true;
     form.next('totp');

@@ -10,8 +10,8 @@ import { features, oauthProviders, type Providers } from '../client/features';
 import { account, user } from '../client/record';
 import { codeOf } from '../failure';
 import { isSession, login, register, type Step } from '../session/sign-in';
-import { type Sequel, signedIn } from './after';
-import { wantsItBack } from './deleted';
+import { type Sequel, finishSignIn } from './after';
+import { askToRestoreAccount } from './deleted';
 import { Form } from './form';
 import { askLetter } from './letter';
 import {
@@ -118,9 +118,9 @@ function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAft
 
 async function signIn(entry: Entry, form: Form, code = '', totp = ''): Promise<void> {
   const outcome = await login(mailOf(form), form.value('pw'), code, totp, entry.restore);
-  if (isSession(outcome)) return signedIn(outcome, 'login', mailOf(form), entry, form.sheet);
+  if (isSession(outcome)) return finishSignIn(outcome, 'login', mailOf(form), entry, form.sheet);
   if (!outcome.deleting) return takeStep(entry, form, outcome, entry.step === 'code' && !code);
-  if (!(await wantsItBack(outcome))) return;
+  if (!(await askToRestoreAccount(outcome))) return;
   entry.restore = true;
   return signIn(entry, form, code, totp);
 }
@@ -130,7 +130,7 @@ async function signUp(entry: Entry, form: Form): Promise<void> {
     if (codeOf(error) === 'mail_taken') entry.step = 'form';
     throw error;
   });
-  await signedIn(session, 'register', mailOf(form), entry, form.sheet);
+  await finishSignIn(session, 'register', mailOf(form), entry, form.sheet);
 }
 
 /** The first request, and the one for another letter. */

@@ -2,9 +2,9 @@
 import { digest } from '../merge/canonical';
 import { counts, type Copy } from '../merge/copy';
 import { besideDiary } from '../merge/merge';
-import { handprint } from '../merge/user-data';
+import { userDataFingerprint } from '../merge/user-data';
 import { CloudError } from './errors';
-import { joinedMarks, marksOf } from './lineage';
+import { joinedMarks, marksOf } from './version-vector';
 import type { Job, Session } from './session';
 import { type Meta, metaOf, type SyncState } from './state';
 
@@ -18,12 +18,12 @@ export interface Revision extends Meta {
 }
 
 /** Before an agreement: what the file lacked after a restart would count as deleted, and leave the account too. */
-export async function onDisk(job: Job): Promise<void> {
+export async function ensureDiarySaved(job: Job): Promise<void> {
   if (!(await job.wait(job.session.ports.diary.written()))) throw new CloudError('not_written');
 }
 
 /** The diary's file must hold all of the revision, or what the person made of it since. */
-export async function agree(
+export async function recordAgreement(
   job: Job,
   { rev, at, size, obj, hash, data }: Revision,
   but: SyncState = {},
@@ -39,7 +39,7 @@ export async function agree(
     at,
     size,
     hash,
-    hand: handprint(obj),
+    hand: userDataFingerprint(obj),
     beside: digest(besideDiary(obj)),
     dirty,
     savedAt: session.ports.clock.now(),

@@ -1,12 +1,12 @@
 /** What the person decides: the account's copy takes this device's place, or the other way round. */
 import { same } from '../merge/canonical';
 import { type Copy, entriesOf } from '../merge/copy';
-import { withLastWord } from '../merge/last-word';
+import { withLastReportedRates } from '../merge/last-reported-rates';
 import { joinedBy } from '../merge/merge';
 import { userData } from '../merge/user-data';
-import { agree, markConflict, type Revision } from './agreement';
-import { CloudError, factsOf } from './errors';
-import { marksOf } from './lineage';
+import { recordAgreement, markConflict, type Revision } from './agreement';
+import { CloudError, errorDetails } from './errors';
+import { marksOf } from './version-vector';
 import { keepRecovery } from './recovery';
 import { replaceAsChosen } from './replace';
 import type { Job } from './session';
@@ -40,14 +40,14 @@ export async function restore(job: Job, { rev, expected, joins }: RestoreOptions
     throw new CloudError('conflict', metaOf(remote));
   }
   const former = session.ports.diary.copy();
-  const copy = withLastWord(remote.obj, () => former);
+  const copy = withLastReportedRates(remote.obj, () => former);
   await replaceAsChosen(job, remote, before, joins ? joinedBy(copy, former) : copy);
 
   // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
   const partly = stayedOut(remote.obj, former, session.ports.diary.copy());
   const conflict = { rev: Math.max(agreed.rev, remote.rev), at: agreed.at ?? remote.at, size: 0 };
   const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
-  await agree(job, remote, rev !== undefined || partly ? undecided : {});
+  await recordAgreement(job, remote, rev !== undefined || partly ? undecided : {});
   return remote;
 }
 
@@ -56,7 +56,7 @@ async function copyToReplace(job: Job, rev: number): Promise<Revision | null> {
   try {
     return rev === 0 ? null : await job.wait(download(job.session.ports, rev));
   } catch (error) {
-    if (factsOf(error).code === 'decrypt') return null;
+    if (errorDetails(error).code === 'decrypt') return null;
     throw error;
   }
 }

@@ -1,5 +1,5 @@
 /** What a pass does, from the state, the account's revision, the fingerprints and the marks alone. */
-import { holdsAll } from './lineage';
+import { holdsAll } from './version-vector';
 import type { Meta, SyncState } from './state';
 
 export interface Diary {
@@ -60,7 +60,7 @@ export function firstStep(
  * this one is as it was. 'publish' and 'join' follow a server that was put back to an older day: its copy is one that this
  * device has gone on from, or others have gone on from it without what was agreed here.
  */
-export function withCopy(
+export function decideWithCopy(
   state: SyncState,
   remote: AccountCopy,
   diary: Diary,

@@ -22,6 +22,6 @@ export class CloudError extends Error {
   }
 }
 
-export function factsOf(error: unknown): Partial<ServerError> {
+export function errorDetails(error: unknown): Partial<ServerError> {
   return recordOr(error);
 }

@@ -3,7 +3,7 @@ import type { FailureCode } from '../../foundation/network/failure-codes';
 import { backOff } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { markConflict } from './agreement';
-import { factsOf } from './errors';
+import { errorDetails } from './errors';
 import { type Job, LONGEST_REST } from './session';
 
 const MOST_MERGES = 3;
@@ -22,14 +22,14 @@ export function mayMerge({ session }: Job): boolean {
 }
 
 /** When a server that has just taken several uploads takes the next one, ms; null of any other failure. */
-export function nextTurn(error: unknown): number | null {
-  const { code, retryAfter, body } = factsOf(error);
+export function uploadRetryDelay(error: unknown): number | null {
+  const { code, retryAfter, body } = errorDetails(error);
   if (code !== 'too_soon') return null;
   return Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOr(body)['retryAfter']) || 0));
 }
 
 /** Of any other failure nobody knows whether the same try would end otherwise, and each moves the whole diary. */
-function mayTryAtOnce({ hasSent }: Job, { code, status }: ReturnType<typeof factsOf>): boolean {
+function mayTryAtOnce({ hasSent }: Job, { code, status }: ReturnType<typeof errorDetails>): boolean {
   if (!code && (status ?? NO_ANSWER) >= NO_ANSWER) return true;
   const isMereQuestion = status !== undefined && !hasSent;
   return PASSING.has(code) || isMereQuestion;
@@ -38,7 +38,7 @@ function mayTryAtOnce({ hasSent }: Job, { code, status }: ReturnType<typeof fact
 function tryLater(job: Job, error: unknown): void {
   const { session } = job;
   const { server, clock, delays } = session.ports;
-  const facts = factsOf(error);
+  const facts = errorDetails(error);
   session.update({ error: server.errorText(error), errorCode: facts.code ?? null });
   if (!mayTryAtOnce(job, facts)) {
     const failures = session.rest.failures + 1;
@@ -50,8 +50,8 @@ function tryLater(job: Job, error: unknown): void {
 export function afterFailure(job: Job, error: unknown): void {
   if (!job.alive()) return;
   const { session } = job;
-  const { code, status, body } = factsOf(error);
-  const turn = nextTurn(error);
+  const { code, status, body } = errorDetails(error);
+  const turn = uploadRetryDelay(error);
   if (code === 'conflict') {
     if (mayMerge(job)) session.schedule(MERGE_IN);
     else markConflict(session, body);

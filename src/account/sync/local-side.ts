@@ -4,7 +4,7 @@
  */
 import { type BackupObject, type Copy, entriesOf, type Portfolio } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
-import { handprint } from '../merge/user-data';
+import { userDataFingerprint } from '../merge/user-data';
 import type { DiaryPort } from './ports';
 
 /** The diary at one moment: `hash` follows every change, `hand` only the person's entries. */
@@ -14,7 +14,7 @@ export interface Prints {
 }
 
 export function printsOf(copy: Copy): Prints {
-  return { hash: fingerprint(copy), hand: handprint(copy) };
+  return { hash: fingerprint(copy), hand: userDataFingerprint(copy) };
 }
 
 export class LocalSide {
@@ -74,6 +74,6 @@ export class LocalSide {
   /** Who has written since then. */
   writerSince(before: Prints): 'nobody' | 'app' | 'person' {
     if (this.freshHash() === before.hash) return 'nobody';
-    return handprint(this.view()) === before.hand ? 'app' : 'person';
+    return userDataFingerprint(this.view()) === before.hand ? 'app' : 'person';
   }
 }

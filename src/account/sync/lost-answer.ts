@@ -2,8 +2,8 @@
  * An upload whose answer never came may have been taken. Then it is what the other devices went on from: merged over
  * the copy before it, their later edits would be undone and what was deleted since would come back.
  */
-import { agree } from './agreement';
-import { joinedMarks, marksOf } from './lineage';
+import { recordAgreement } from './agreement';
+import { joinedMarks, marksOf } from './version-vector';
 import type { Job } from './session';
 import { download } from './transfer';
 
@@ -20,14 +20,14 @@ export async function findLostAnswer(job: Job, rev: number): Promise<void> {
   const taken = sent.find(({ mark }) => named?.includes(mark));
   if (!latest || !taken) return session.update({ sent: [] });
   const { hash, mark } = taken;
-  if (latest.hash === hash) return agree(job, latest);
+  if (latest.hash === hash) return recordAgreement(job, latest);
   const kept = await job.wait(session.base.sent(hash));
   if (kept) {
     // The same may have been sent twice, and the copy that is kept bears the mark of the one that was refused.
     const others = (marksOf(kept.obj) ?? []).filter((one) => !sent.some((upload) => upload.mark === one));
     const obj = { ...kept.obj, uploads: joinedMarks(others, [mark]) };
     // Its number was above the one that it followed, and the account has moved on from it since.
-    return agree(job, { rev: over + 1, at: null, size: 0, hash, ...kept, obj });
+    return recordAgreement(job, { rev: over + 1, at: null, size: 0, hash, ...kept, obj });
   }
   session.update({ hash, sent: [], marks: joinedMarks(marks, [mark]) });
 }

@@ -1,15 +1,15 @@
 /** One round of the copy: what waits here goes up, what is new there comes down, and what changed on both is merged. */
 import { type Copy, hasDiary, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
-import { withDoubts } from '../merge/earlier-writer';
-import { withLastWord } from '../merge/last-word';
+import { withDaysToRecheck } from '../merge/days-to-recheck';
+import { withLastReportedRates } from '../merge/last-reported-rates';
 import { joinedBy, merge } from '../merge/merge';
-import { handprint } from '../merge/user-data';
-import { agree, markConflict, onDisk, type Revision } from './agreement';
-import { type Diary, firstStep, withCopy } from './decide';
-import { marksOf } from './lineage';
+import { userDataFingerprint } from '../merge/user-data';
+import { recordAgreement, markConflict, ensureDiarySaved, type Revision } from './agreement';
+import { type Diary, firstStep, decideWithCopy } from './decide';
+import { marksOf } from './version-vector';
 import { findLostAnswer } from './lost-answer';
-import { replacedBy } from './recovery';
+import { revisionFromRecovery } from './recovery';
 import { finishReplacing, type Found, replaceQuietly } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
@@ -24,7 +24,7 @@ function diaryOf({ session, state }: Job, hash: string): Diary {
   const { local } = session;
   return {
     hash,
-    asLeft: () => Boolean(state.hand) && handprint(local.view()) === state.hand,
+    asLeft: () => Boolean(state.hand) && userDataFingerprint(local.view()) === state.hand,
     empty: () => isEmpty(local.view()),
     bare: () => !hasDiary(local.view()),
   };
@@ -47,7 +47,7 @@ async function rest(job: Job): Promise<void> {
 async function become(job: Job, copy: Copy, remote: Revision, before: Found): Promise<Outcome> {
   const { session } = job;
   const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
-  if (hash === before.hash) await onDisk(job);
+  if (hash === before.hash) await ensureDiarySaved(job);
   else {
     const outcome = await replaceQuietly(job, copy, remote, before);
     if (outcome === 'again') return outcome;
@@ -57,7 +57,7 @@ async function become(job: Job, copy: Copy, remote: Revision, before: Found): Pr
       return;
     }
   }
-  await agree(job, remote);
+  await recordAgreement(job, remote);
   if (hash !== remote.hash) await uploadStep(job, { byItself: true });
 }
 
@@ -73,7 +73,7 @@ async function agreedCopy({ session, state: { rev, hash } }: Job): Promise<Copy 
   if (agreed || !rev || !hash || !(await base.isBehind())) return agreed;
   const sent = await base.sent(hash);
   if (sent) return sent.obj;
-  const revision = (await replacedBy(ports, rev)) ?? (await keptRevision(ports, rev));
+  const revision = (await revisionFromRecovery(ports, rev)) ?? (await keptRevision(ports, rev));
   return revision?.hash === hash ? revision.obj : null;
 }
 
@@ -82,7 +82,7 @@ async function follow(job: Job): Promise<Outcome> {
   const prints = session.local.prints();
   const isClean = prints.hash === job.state.hash;
   const [remote, agreed] = await job.wait(Promise.all([download(session.ports), isClean ? null : agreedCopy(job)]));
-  const own = !isClean && (!agreed || handprint(agreed) !== prints.hand);
+  const own = !isClean && (!agreed || userDataFingerprint(agreed) !== prints.hand);
   const before = { ...prints, own };
   if (session.local.freshHash() === remote.hash)
     return become(job, remote.obj, remote, { ...session.local.prints(), own });
@@ -91,15 +91,15 @@ async function follow(job: Job): Promise<Outcome> {
   const account = {
     ...remote,
     marks: marksOf(remote.obj),
-    alike: () => handprint(remote.obj) === before.hand,
+    alike: () => userDataFingerprint(remote.obj) === before.hand,
     bare: () => !hasDiary(remote.obj),
   };
-  const step = withCopy(job.state, account, diaryOf(job, before.hash));
+  const step = decideWithCopy(job.state, account, diaryOf(job, before.hash));
   if (step === 'agree') return become(job, remote.obj, remote, before);
   if (step === 'publish') return publish(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
   const here = (): Copy => session.local.view();
-  const told = withLastWord(withDoubts(remote.obj, here), here);
+  const told = withLastReportedRates(withDaysToRecheck(remote.obj, here), here);
   if (step === 'take') return become(job, told, remote, before);
   const local = session.local.copy();
   if (step === 'adopt') return become(job, joinedBy(local, told), remote, before);

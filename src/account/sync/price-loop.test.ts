@@ -14,7 +14,7 @@ import { addDays, isoDate } from '../../foundation/time/days';
 import { linked, snap } from '../../linked/fixture';
 import { applySnapshot } from '../../linked/history/apply';
 import { Account as DemoAccount } from '../../trading/account/account';
-import { joined } from '../../trading/account/joined';
+import { joined } from '../../trading/account/merge-records';
 import { blank } from '../../trading/account/record';
 import { repaired } from '../../trading/account/repair';
 import { fingerprint } from '../merge/fingerprint';

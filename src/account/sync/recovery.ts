@@ -50,7 +50,7 @@ export async function keepRecovery(job: Job, local: Copy, remote: Revision | nul
 }
 
 /** The account's revision that a replacement was made of. Null when it isn't kept any more. */
-export async function replacedBy(ports: Ports, rev: number): Promise<Revision | null> {
+export async function revisionFromRecovery(ports: Ports, rev: number): Promise<Revision | null> {
   const item = (await stored(ports)).find((one) => one.source === 'remote' && one.rev === rev);
   const obj = item && ((await ports.server.open(item.data).catch(() => null)) as Copy | null);
   return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;

@@ -1,9 +1,9 @@
 /** The account's copy, or a merged one, takes the place of this device's diary. */
 import type { Copy } from '../merge/copy';
-import { agree, markConflict, onDisk, type Revision } from './agreement';
+import { recordAgreement, markConflict, ensureDiarySaved, type Revision } from './agreement';
 import { CloudError } from './errors';
 import { type Prints, printsOf } from './local-side';
-import { keepRecovery, replacedBy } from './recovery';
+import { keepRecovery, revisionFromRecovery } from './recovery';
 import type { Job } from './session';
 import type { Placing } from './state';
 import { keptRevision } from './transfer';
@@ -59,11 +59,11 @@ export async function finishReplacing(job: Job): Promise<void> {
     if (!isOf(now, copy, over)) return session.update({ placing: null });
     session.update({ placing: { ...placing, copy: null } });
   }
-  await onDisk(job);
+  await ensureDiarySaved(job);
   // By now the account may be many revisions further.
   const revision =
-    (await job.wait(replacedBy(session.ports, rev))) ?? (await job.wait(keptRevision(session.ports, rev)));
-  if (revision) await agree(job, revision);
+    (await job.wait(revisionFromRecovery(session.ports, rev))) ?? (await job.wait(keptRevision(session.ports, rev)));
+  if (revision) await recordAgreement(job, revision);
   else session.update({ placing: null });
 }
 

@@ -3,7 +3,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { BaseCopy } from './base-copy';
 import { CloudError } from './errors';
 import { LocalSide } from './local-side';
-import { OwnWork } from './own-work';
+import { ComputedUploadLimit } from './computed-upload-limit';
 import type { Cancel, Ports } from './ports';
 import type { SyncState } from './state';
 
@@ -39,7 +39,7 @@ export class Job {
 export class Session {
   readonly local: LocalSide;
   readonly base: BaseCopy;
-  readonly ownWork = new OwnWork();
+  readonly uploadLimit = new ComputedUploadLimit();
   /** Waiting or running. */
   jobs = 0;
   /** While a copy is put in place, its writes are no changes. */

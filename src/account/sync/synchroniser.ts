@@ -3,8 +3,8 @@ import { SECOND } from '../../foundation/time/durations';
 import { hasDiary } from '../merge/copy';
 import { keepLocal, restore } from './choices';
 import type { Revision } from './agreement';
-import { CloudError, factsOf } from './errors';
-import { afterFailure, mayMerge, nextTurn } from './failure';
+import { CloudError, errorDetails } from './errors';
+import { afterFailure, mayMerge, uploadRetryDelay } from './failure';
 import { FirstLook } from './first-look';
 import { syncPass } from './pass';
 import type { Cancel, Ports } from './ports';
@@ -166,7 +166,7 @@ export class Synchroniser {
       const isBehind = sent?.length || placing || unrelated || (newer && !conflict);
       if (!plain || !isBehind) return await uploadStep(job, options);
     } catch (error) {
-      const refused = factsOf(error).code === 'conflict' && !(error instanceof CloudError);
+      const refused = errorDetails(error).code === 'conflict' && !(error instanceof CloudError);
       if (!plain || !refused || !mayMerge(job)) throw error;
     }
     await this.pass(job);
@@ -204,7 +204,7 @@ export class Synchroniser {
     try {
       return await this.attempt((job) => this.sendOrMerge(job, {}));
     } catch (error) {
-      const turn = nextTurn(error);
+      const turn = uploadRetryDelay(error);
       if (turn === null || clock.now() + turn > until) return undefined;
       await new Promise<void>((begin) => clock.after(turn, begin));
       return this.sendPatiently(until);

@@ -1,7 +1,7 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
-import { carry } from '../../diary/registry/owners';
+import { copyAppData } from '../../diary/registry/owners';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
 import { categoryDeletion } from '../../forms/holdings/delete-category';
@@ -91,7 +91,7 @@ const STEPS: Record<string, (device: Device, witness: Witness, pick: number, acc
   switch: (device) =>
     device.edit((closing) => {
       device.docs = device.docs.toReversed();
-      carry(closing, device.docs[0] ?? closing);
+      copyAppData(closing, device.docs[0] ?? closing);
     }),
   closeDay: (device, _, pick) =>
     device.edit(({ days }) => days.length === 0 && days.push({ d: '2026-03-02', src: 'auto', fx: pick })),

@@ -1,13 +1,13 @@
 /** The sealed copy on its way to the account and back. */
 import { uid } from '../../foundation/helpers';
 import { isRecord, recordOr } from '../../foundation/untrusted';
-import { senseless } from '../failure';
+import { invalidResponse } from '../failure';
 import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
-import { handprint, userData } from '../merge/user-data';
-import { agree, markConflict, onDisk, type Revision } from './agreement';
-import { CloudError, factsOf } from './errors';
-import { joinedMarks, nextMark } from './lineage';
+import { userDataFingerprint, userData } from '../merge/user-data';
+import { recordAgreement, markConflict, ensureDiarySaved, type Revision } from './agreement';
+import { CloudError, errorDetails } from './errors';
+import { joinedMarks, nextMark } from './version-vector';
 import type { Ports } from './ports';
 import type { Job } from './session';
 import { type Meta, metaOf } from './state';
@@ -40,10 +40,10 @@ function isCopy(value: unknown): value is Copy {
 export async function download({ account, server }: Ports, rev?: number): Promise<Revision> {
   const identity = account.identity();
   const answer = await server.pull(rev);
-  if (!metaOf(answer).rev) throw senseless();
+  if (!metaOf(answer).rev) throw invalidResponse();
   const meta = { ...metaOf(answer), size: answer.size ?? answer.data.length };
   const obj = await server.open(answer.data).catch((error: unknown) => {
-    if (factsOf(error).code !== 'decrypt') throw error;
+    if (errorDetails(error).code !== 'decrypt') throw error;
   });
   if (account.identity() !== identity) throw new CloudError('cancelled');
   if (!isCopy(obj)) throw new CloudError('decrypt', meta);
@@ -58,7 +58,7 @@ export async function keptRevision(ports: Ports, rev: number): Promise<Revision 
   try {
     return await download(ports, rev);
   } catch (error) {
-    if (NOT_KEPT.has(factsOf(error).code)) return null;
+    if (NOT_KEPT.has(errorDetails(error).code)) return null;
     throw error;
   }
 }
@@ -87,21 +87,21 @@ async function send(
   const { tag = uid(), marks = [], sent = [] } = job.state;
   const mark = nextMark(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
   const obj = { ...copy, uploads: joinedMarks(joinedMarks(marks, replaces), [mark]) };
-  const [data] = await job.wait(Promise.all([server.seal(obj), onDisk(job)]));
+  const [data] = await job.wait(Promise.all([server.seal(obj), ensureDiarySaved(job)]));
   const unanswered = sent.map((one) => one.hash);
   await job.wait(session.base.keepSent({ hash, data }, unanswered));
   session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
   job.hasSent = true;
   const { rev, at } = metaOf(await job.wait(server.push(data, over)));
   // Taken for an agreement, it would have the account's older copy replace what was to go up.
-  if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw senseless();
-  await agree(job, { rev, at, size: data.length, obj, hash, data });
+  if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw invalidResponse();
+  await recordAgreement(job, { rev, at, size: data.length, obj, hash, data });
   return { rev, at };
 }
 
 /** Whether the diary differs from the agreed copy in nothing but what the app computes. Without that copy nobody can tell. */
 async function isOnlyComputed(job: Job, copy: Copy): Promise<boolean> {
-  if (handprint(copy) !== job.state.hand) return false;
+  if (userDataFingerprint(copy) !== job.state.hand) return false;
   const agreed = await job.wait(job.session.base.agreed());
   return agreed !== null && fingerprint(copy, userData) === fingerprint(agreed, userData);
 }
@@ -128,7 +128,7 @@ export async function uploadStep(job: Job, options: UploadOptions = {}): Promise
   else if (state.skipped) markConflict(session, state);
   else {
     const isOwnWork = options.byItself && (await isOnlyComputed(job, copy));
-    const wait = isOwnWork ? session.ownWork.waits(session.ports.clock.now()) : 0;
+    const wait = isOwnWork ? session.uploadLimit.waits(session.ports.clock.now()) : 0;
     if (wait === 0) return send(job, copy, hash, options);
     session.schedule(wait);
   }

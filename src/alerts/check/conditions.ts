@@ -128,6 +128,6 @@ const CONDITIONS: ReadonlyMap<string, Condition | null> = new Map(
   } satisfies Record<RuleType, Condition | null>),
 );
 
-export function holds(rule: Rule, facts: Facts): Notice | null {
+export function evaluateRule(rule: Rule, facts: Facts): Notice | null {
   return CONDITIONS.get(rule.type)?.(rule, facts) ?? null;
 }

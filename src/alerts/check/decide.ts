@@ -5,7 +5,7 @@ import type { Day, Ms } from '../../diary/types';
 import { addDays, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { windowOf } from '../rules/subjects';
-import { holds } from './conditions';
+import { evaluateRule } from './conditions';
 import { crossing } from './crossing';
 import { minuteOf } from './samples';
 import type { Facts, Firing, Memory } from './types';
@@ -45,7 +45,7 @@ export function decide(rules: readonly Rule[], last: Memory, facts: Facts): { fi
   };
   const check = (rule: Rule): void => {
     const resting = rests(rule, facts.now, today);
-    const notice = rule.type === 'draw' ? crossed(rule) : !resting && holds(rule, facts);
+    const notice = rule.type === 'draw' ? crossed(rule) : !resting && evaluateRule(rule, facts);
     if (notice && !resting) firings.push({ rule, ...notice });
   };
 

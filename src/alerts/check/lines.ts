@@ -11,14 +11,14 @@ import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
 import { splitKey } from '../rules/subjects';
 import { isFresh } from './prices';
-import { keptThisMinute } from './this-minute';
+import { memoizePerMinute } from './memoize-per-minute';
 import type { Lines } from './types';
 
 /** A line is drawn over at least so many candles: that tells which ones the person was looking at. */
 const LEAST_CANDLES = 10;
 
-const instrumentKept = keptThisMinute<Instrument>();
-const linesKept = keptThisMinute<number[] | null>();
+const instrumentKept = memoizePerMinute<Instrument>();
+const linesKept = memoizePerMinute<number[] | null>();
 
 /**
  * A chart of a share leaves out nights and weekends, so a slanting line there rises by the candle and not by the hour.

@@ -7,7 +7,7 @@ import { list } from '../rules/list';
 import { active } from '../rules/my-moves';
 import { idInOpen, windowOf } from '../rules/subjects';
 import { addSample, flushWhenDue, forgetSamples, minuteOf, readSamples, samplesRead, seriesOf } from './samples';
-import { keptThisMinute } from './this-minute';
+import { memoizePerMinute } from './memoize-per-minute';
 import type { Move } from './types';
 import { type Watched, watched } from './watched';
 
@@ -18,8 +18,8 @@ interface Range {
   count: number;
 }
 
-const rangeKept = keptThisMinute<Range>();
-const instrumentKept = keptThisMinute<string>();
+const rangeKept = memoizePerMinute<Range>();
+const instrumentKept = memoizePerMinute<string>();
 
 export function sample(live: LiveView | null): void {
   if (list().length === 0) return forgetSamples();

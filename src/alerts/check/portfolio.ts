@@ -1,10 +1,10 @@
 /** Whether the portfolio's value can be taken at its word, and when it is the value of something else than before. */
-import { areDaysOpen } from '../../app/days/catching-up';
-import { keyOf } from '../../app/days/over-midnight';
+import { hasUnclosedDays } from '../../app/days/catching-up';
+import { shareCandlesKey } from '../../app/days/fetch-midnight-prices';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
@@ -26,7 +26,7 @@ function lacking(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market') return [];
-    const isAsked = !engine.isTv(asset) || candles.knowsSplits(keyOf(asset));
+    const isAsked = !engine.isTv(asset) || candles.knowsSplits(shareCandlesKey(asset));
     return [...(currentPrice(asset) ? [] : [id]), ...(isAsked ? [] : [`splits of ${id}`])];
   });
   lackingSince = new Map(missing.map((one) => [one, lackingSince.get(one) ?? Date.now()]));
@@ -35,7 +35,7 @@ function lacking(live: LiveView): string[] {
 
 /** No held asset is still waiting for its price, or for whether it was split. */
 export function isSettled(live: LiveView): boolean {
-  const isPriced = lacking(live).every((one) => longAgo(lackingSince.get(one), PATIENCE));
+  const isPriced = lacking(live).every((one) => isOlderThan(lackingSince.get(one), PATIENCE));
   return isPriced && !Object.entries(live.a).some(([id, held]) => mayCountOldUnits(engine.asset(id), held));
 }
 
@@ -44,11 +44,11 @@ export function isSettled(live: LiveView): boolean {
  * the change since the last one.
  */
 export function awaitsClose({ d }: LiveView): boolean {
-  const isOpen = areDaysOpen(d);
+  const isOpen = hasUnclosedDays(d);
   const of = isOpen ? `${openPortfolio()}:${d}` : '';
   if (unclosed.of !== of) unclosed = { of, since: Date.now() };
   // Made a moment before midnight, a view tells of yesterday, and would be told as today's.
-  return state.catchingUp || d !== dayNow() || (isOpen && !longAgo(unclosed.since, CLOSING_PATIENCE));
+  return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosed.since, CLOSING_PATIENCE));
 }
 
 function ledgerSignature(): string {
@@ -66,7 +66,7 @@ function ledgerSignature(): string {
 /** When the shares that are held were split last, as far as anybody has told yet. */
 function lastSplits(live: LiveView): (number | undefined)[] {
   const held = Object.keys(live.a).flatMap((id) => engine.asset(id) ?? []);
-  return held.filter(engine.isTv).map((share) => candles.splits(keyOf(share)).at(-1)?.[0]);
+  return held.filter(engine.isTv).map((share) => candles.splits(shareCandlesKey(share)).at(-1)?.[0]);
 }
 
 /** Differs when the value has moved without the market: a deposit, a correction, an asset's first live price, a split that is known now. */

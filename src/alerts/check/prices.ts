@@ -1,23 +1,23 @@
 /** Which prices tell of now. The screens show one for hours after it has stopped coming; an alert must not go by it. */
 import { assetPrice } from '../../app/live/map-prices';
-import { isInOwnUnits, unitsOn } from '../../app/days/split-units';
+import { isUnadjustedPrice, splitFactorSinceDay } from '../../app/days/split-units';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset, LiveAsset, Ms, PriceEntry } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
-import { isInOtherUnits } from '../../market/archive/units';
+import { isInOtherUnits } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { Doubts, OVERNIGHT } from '../../market/share-units';
+import { SplitGuard, OVERNIGHT } from '../../market/split-guard';
 import { assetOf, shareOf } from '../rules/subjects';
 
 const FRESH = 5 * MINUTE;
 
 export function isFresh(at: Ms | undefined): boolean {
-  return !longAgo(at, FRESH);
+  return !isOlderThan(at, FRESH);
 }
 
 /** Also of an asset that the open diary lacks. */
@@ -32,7 +32,7 @@ export function currentPrice(asset: Asset | null): number | null {
 }
 
 /** A share may also have lost half of its worth overnight: an alert that comes the next day is none. */
-const doubts = new Doubts(HOUR);
+const doubts = new SplitGuard(HOUR);
 
 function isDoubted(share: string): boolean {
   const inst = candles.instrument(TRADINGVIEW, share);
@@ -42,7 +42,7 @@ function isDoubted(share: string): boolean {
 
 /** Of a share whose price has jumped the archive tells within minutes whether it was split. */
 export function mayBeSplit(rule: Rule): boolean {
-  const share = longAgo(rule.setAt, OVERNIGHT) ? shareOf(rule) : null;
+  const share = isOlderThan(rule.setAt, OVERNIGHT) ? shareOf(rule) : null;
   return share !== null && isDoubted(share);
 }
 
@@ -54,10 +54,10 @@ export function mayCountOldUnits(asset: Asset | null, { p, prevP }: LiveAsset): 
 
 export function inNewUnits(rule: Rule, close: number): number {
   const [share, last] = [shareOf(rule), engine.lastClosed()];
-  const units = share && last ? unitsOn(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
+  const units = share && last ? splitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
   const now = currentPrice(assetOf(rule));
   // Whoever has put in the purchase anew since has that day's close in new units already.
-  return now && isInOwnUnits(close, now, units) ? close / units : close;
+  return now && isUnadjustedPrice(close, now, units) ? close / units : close;
 }
 
 /** How far the market has come today, for an asset that the portfolio doesn't hold. */

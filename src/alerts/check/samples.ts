@@ -1,7 +1,7 @@
 /** Minute by minute, what the sharp-move rules watch: the last 25 hours, kept among the big records. */
 import type { Ms } from '../../diary/types';
 import { store } from '../../foundation/store';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
 
@@ -83,7 +83,7 @@ export function flush(): void {
   if (!samples || !store.leads()) return;
   writtenAt = Date.now();
   for (const [key, series] of Object.entries(samples.s)) {
-    if (!longAgo(series?.at(-1)?.[0], KEPT)) continue;
+    if (!isOlderThan(series?.at(-1)?.[0], KEPT)) continue;
     delete samples.s[key];
     delete samples.of[key];
   }
@@ -91,5 +91,5 @@ export function flush(): void {
 }
 
 export function flushWhenDue(): void {
-  if (longAgo(writtenAt, WRITE_EVERY)) flush();
+  if (isOlderThan(writtenAt, WRITE_EVERY)) flush();
 }

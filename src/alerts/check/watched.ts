@@ -2,10 +2,10 @@
 import { quoteTicker } from '../../app/quotes/quote-display';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
-import { type LastWord, lastWord } from '../../diary/document/currencies';
+import { type LatestRate, latestRate } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset, LiveView } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -63,9 +63,9 @@ function ofIndex(rule: Rule): Watched | null {
   return { key: `q:${index.sym}`, source, value: quote.p, market: { src: 'tv', sym: index.sym } };
 }
 
-const rubleTold = (): LastWord | null => {
+const rubleTold = (): LatestRate | null => {
   const settings = engine.get()?.settings;
-  return settings ? lastWord(settings, 'RUB') : null;
+  return settings ? latestRate(settings, 'RUB') : null;
 };
 
 /** Before its source has answered, the ruble is counted at a rate that stands in. */
@@ -80,7 +80,7 @@ export function ruble(): Watched | null {
 /** After a start or a break the stored rate is an old one, and the step to the new one took all that time. */
 function rubleOverdue(): boolean {
   const { by, at } = rubleTold() ?? {};
-  return longAgo(at, by === 'cbr' ? OFFICIAL_OVERDUE : EXCHANGERS_OVERDUE);
+  return isOlderThan(at, by === 'cbr' ? OFFICIAL_OVERDUE : EXCHANGERS_OVERDUE);
 }
 
 /** Null while it is missing, old or incomplete. */

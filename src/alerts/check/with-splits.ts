@@ -4,16 +4,16 @@
  */
 import { state } from '../../app/state';
 import { liveView } from '../../diary/days/live';
-import { followJournal, rebuildBook } from '../../diary/days/rebuild';
-import { asCounted } from '../../diary/days/worth';
+import { rebuildChangedDays, rebuildBook } from '../../diary/days/rebuild';
+import { adjustPriceForSplits } from '../../diary/days/worth';
 import type { Book } from '../../diary/document/book';
 import { NEVER } from '../../diary/document/doc-index';
 import { engine } from '../../diary/engine';
-import { entering } from '../../diary/ledger/allocation';
+import { externalMove } from '../../diary/ledger/allocation';
 import { marketNow } from '../../diary/rates/market-now';
 import type { LiveView, Op, PriceTable } from '../../diary/types';
 import { type MissedSplit, missedSplits, splitCorrection } from '../../forms/split';
-import { isLocked } from '../../forms/by-hand';
+import { isLocked } from '../../forms/manual-entry';
 
 /** The diary with the splits in it, as it was at a revision. */
 interface Corrected {
@@ -29,7 +29,7 @@ function correctionOf(missed: MissedSplit): Op {
   const { asset, before, after, d } = missed;
   const op = { id: `split-${asset.id}-${d}`, t: 0, ...splitCorrection(missed) };
   // Other portfolios of a sum may have it already.
-  return isLocked() ? { ...op, did: { flow: 0, moves: [entering(asset.cat, asset.id, after - before)] } } : op;
+  return isLocked() ? { ...op, did: { flow: 0, moves: [externalMove(asset.cat, asset.id, after - before)] } } : op;
 }
 
 function bookWith(missed: readonly MissedSplit[]): Book | null {
@@ -44,7 +44,7 @@ function bookWith(missed: readonly MissedSplit[]): Book | null {
   // An entry of today changes no more of it than of the diary: ten years aren't reckoned anew.
   const book =
     former && engine.changedSince(former.rev) !== ''
-      ? followJournal({ ...former.book, doc: whole }, marketNow())
+      ? rebuildChangedDays({ ...former.book, doc: whole }, marketNow())
       : rebuildBook(whole, marketNow());
   known = { of, corrections, rev, book };
   return book;
@@ -60,7 +60,7 @@ function corrected(live: LiveView): LiveView {
   const prices: PriceTable = { ...state.prices };
   for (const asset of new Set(missed.map((one) => one.asset))) {
     const price = prices[asset.id];
-    if (price?.p) prices[asset.id] = { ...price, p: asCounted(book, asset.id, price.p, live.d, NEVER) };
+    if (price?.p) prices[asset.id] = { ...price, p: adjustPriceForSplits(book, asset.id, price.p, live.d, NEVER) };
   }
   return liveView(book, prices, live.d, marketNow());
 }

@@ -5,9 +5,9 @@ import { recordOf } from '../../charts/model/settings';
 import type { Rule } from '../../diary/document/alert-records';
 import { isRecord } from '../../foundation/untrusted';
 import { ex } from '../../market/ex';
-import { list, switchedOn, takeOut } from '../rules/list';
+import { list, switchedOn, removeRules } from '../rules/list';
 import { splitKey } from '../rules/subjects';
-import { handOn, saveRule } from './edits';
+import { saveAndSyncRules, saveRule } from './edits';
 import type { Sketch } from '../../charts/drawings/tools/drawing';
 import { lineAt } from '../../charts/drawings/tools/tools';
 import type { Ms } from '../../diary/types';
@@ -49,8 +49,8 @@ export function addDrawAlert(key: string, id: string, meta: { title?: string; na
 }
 
 export function removeDrawAlerts(key: string, ids: readonly string[]): void {
-  const gone = takeOut((rule) => rule.type === 'draw' && rule.key === key && ids.includes(rule.draw ?? ''));
-  if (gone.length > 0) void handOn();
+  const gone = removeRules((rule) => rule.type === 'draw' && rule.key === key && ids.includes(rule.draw ?? ''));
+  if (gone.length > 0) void saveAndSyncRules();
 }
 
 function holds(key: string, { draw }: Rule): boolean {
@@ -62,7 +62,7 @@ export function pruneDraw(): boolean {
   const lost = list().filter((rule) => rule.type === 'draw' && !holds(rule.key ?? '', rule));
   for (const rule of lost) {
     const key = Object.keys(recordOf('chartDraw')).find((other) => holds(other, rule));
-    if (key === undefined) takeOut((one) => one === rule);
+    if (key === undefined) removeRules((one) => one === rule);
     else rule.key = key;
   }
   return lost.length > 0;

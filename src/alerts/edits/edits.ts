@@ -7,10 +7,10 @@ import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { memory } from '../check/memory';
 import { askIfNotAllowed } from '../firing/permission';
-import { forgetUnwatched } from '../host-job/marks';
+import { forgetUnwatched } from '../host-job/last-seen';
 import { sync } from '../host-job/sync';
-import { list, ofPortfolio, ruleOf, takeOut } from '../rules/list';
-import { assetOf, isAbout, keptOf, openPortfolio, shareOf } from '../rules/subjects';
+import { list, ofPortfolio, ruleOf, removeRules } from '../rules/list';
+import { assetOf, isAbout, ruleAssetFields, openPortfolio, shareOf } from '../rules/subjects';
 import type { Asset, Ms } from '../../diary/types';
 
 export interface Saving {
@@ -23,7 +23,7 @@ export interface Saving {
 }
 
 /** Writes the rules at once and tells the host's job and the boards. Answers whether they are on disk. */
-export function handOn(done?: string | null): Promise<boolean> {
+export function saveAndSyncRules(done?: string | null): Promise<boolean> {
   const written = saveChange(done ?? undefined);
   forgetUnwatched();
   sync();
@@ -72,13 +72,13 @@ export function saveRule(id: string | null | undefined, fields: RuleFields, how:
   const rule = stored ?? { id: id || uid(), ...fields, enabled: true };
   if (!stored) list().push(rule);
   // What it kept of its last asset says nothing of a new one.
-  if (rule.asset !== fields.asset) write(rule, keptOf(null));
+  if (rule.asset !== fields.asset) write(rule, ruleAssetFields(null));
   write(rule, fields);
-  if (rule.asset) write(rule, keptOf(assetOf(rule)));
+  if (rule.asset) write(rule, ruleAssetFields(assetOf(rule)));
   write(rule, { pf: portfolioOf(rule), ...priceSet(rule) });
   if (toldNow) rule.enabled = rule.repeat !== 'once';
   else if (stored && !how.keepSwitch) switchOn(rule);
-  void handOn(how.done === undefined ? T('Оповещение сохранено') : how.done);
+  void saveAndSyncRules(how.done === undefined ? T('Оповещение сохранено') : how.done);
   if (rule.enabled) void askIfNotAllowed();
   return rule;
 }
@@ -88,13 +88,13 @@ export function switchRule(id: string, on: boolean): void {
   if (!rule) return;
   if (on) switchOn(rule);
   else rule.enabled = false;
-  void handOn();
+  void saveAndSyncRules();
 }
 
 /** The person has put another instrument under an asset: its rules go along. The caller saves. */
 export function followAsset(before: Asset, now: Asset): void {
   for (const rule of list().filter((one) => one.asset === now.id && isAbout(one, before))) {
-    write(rule, keptOf(now));
+    write(rule, ruleAssetFields(now));
     write(rule, priceSet(rule));
   }
 }
@@ -102,12 +102,12 @@ export function followAsset(before: Asset, now: Asset): void {
 export function removeOfPortfolio(id: string): void {
   const gone = ofPortfolio(id);
   if (gone.length === 0) return;
-  takeOut((rule) => gone.includes(rule));
-  void handOn();
+  removeRules((rule) => gone.includes(rule));
+  void saveAndSyncRules();
 }
 
 /** `done` is a toast for when that is on disk. */
 export function remove(id: string, done?: string): void {
-  takeOut((rule) => rule.id === id);
-  void handOn(done);
+  removeRules((rule) => rule.id === id);
+  void saveAndSyncRules(done);
 }

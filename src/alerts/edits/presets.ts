@@ -4,7 +4,7 @@ import { clamp, uid } from '../../foundation/helpers';
 import { list } from '../rules/list';
 import { myMoves } from '../rules/my-moves';
 import { windowOf } from '../rules/subjects';
-import { handOn, saveRule } from './edits';
+import { saveAndSyncRules, saveRule } from './edits';
 
 const percent = (value: number): number => clamp(Number(value) || 0, 0, 100);
 
@@ -29,7 +29,7 @@ export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null,
   rule.enabled = Boolean(on);
   if (h1 != null) rule.h1 = percent(h1);
   if (h24 != null) rule.h24 = percent(h24);
-  void handOn(done);
+  void saveAndSyncRules(done);
   return rule;
 }
 

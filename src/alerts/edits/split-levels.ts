@@ -1,5 +1,5 @@
 /** A share was split ten to one: whoever waits for 650 $ waits for 65 $ now, and a line drawn at 650 lies at 65. */
-import { isInOwnUnits } from '../../app/days/split-units';
+import { isUnadjustedPrice } from '../../app/days/split-units';
 import { isSound, setDrawings, stored } from '../../charts/drawings/store/store';
 import { type Drawing, ends, inUnits, pointsInUnits, pointsOf } from '../../charts/drawings/tools/drawing';
 import { recordOf } from '../../charts/model/settings';
@@ -7,7 +7,7 @@ import type { Rule } from '../../diary/document/alert-records';
 import type { Ms } from '../../diary/types';
 import { madeAt } from '../../foundation/helpers';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { momentOfSplit, unitsSince } from '../../market/archive/units';
+import { momentOfSplit, splitFactorSince } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { currentPrice } from '../check/prices';
 import { list } from '../rules/list';
@@ -20,12 +20,12 @@ interface Level {
 
 /** Its price of now is that of so many units; null when there was no split since it was set, or it can't be told. */
 function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => number | null): number | null {
-  const units = unitsSince(candles.splits(key), setAt ?? madeAt(id));
+  const units = splitFactorSince(candles.splits(key), setAt ?? madeAt(id));
   if (units === 1) return null;
   if (setAt !== undefined) return units;
   // An earlier version didn't note when a level was moved: today's price tells whether that was before the split.
   const now = price();
-  return now && (isInOwnUnits(level, now, units) ? units : 1);
+  return now && (isUnadjustedPrice(level, now, units) ? units : 1);
 }
 
 /** Never before the split, or a device whose clock is behind would follow it again and again. */

@@ -3,7 +3,7 @@ import { save, saveChange } from '../../app/save';
 import type { Notice } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
-import { parsed } from '../../foundation/storage/parsed';
+import { parseJson } from '../../foundation/storage/parse-json';
 import { isRecord } from '../../foundation/untrusted';
 import { noteFired } from '../firing/fire';
 import { addEntry, isVol, log } from '../firing/history';
@@ -57,7 +57,7 @@ export function pullNative(): void {
   }
   // A report that can't be read may be half written: it stays for the next look.
   const text = hostFile(FIRED);
-  const report = parsed<unknown>(text);
+  const report = parseJson<unknown>(text);
   if (report === null || text === taken) return;
   drop();
   taken = text;

@@ -30,7 +30,7 @@ export function ofPortfolio(id: string): Rule[] {
 }
 
 /** In place: every portfolio that was open holds the same list. Answers what went. */
-export function takeOut(goes: (rule: Rule) => boolean): Rule[] {
+export function removeRules(goes: (rule: Rule) => boolean): Rule[] {
   const all = list();
   const gone = all.filter(goes);
   for (const rule of gone) all.splice(all.indexOf(rule), 1);

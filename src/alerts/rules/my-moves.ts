@@ -2,7 +2,7 @@
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { hashOf } from './hash';
 import { list, rules } from './list';
@@ -73,5 +73,5 @@ export function markFired({ id, parent }: Rule, t: Ms): void {
   if (!parent || !setting) return;
   const current = new Set(expand().map((rule) => rule.id));
   const moments = Object.entries({ ...setting.fired, [id]: t });
-  setting.fired = Object.fromEntries(moments.filter(([one, at]) => current.has(one) || !longAgo(at, DAY)));
+  setting.fired = Object.fromEntries(moments.filter(([one, at]) => current.has(one) || !isOlderThan(at, DAY)));
 }

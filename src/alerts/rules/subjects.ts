@@ -21,7 +21,7 @@ export function assetIdOf({ type, target, asset }: Rule): string | null {
 }
 
 /** What a rule keeps of its asset. */
-export function keptOf(asset: Asset | null): Pick<Rule, 'ticker' | 'sym' | 'source' | 'tv' | 'cur'> {
+export function ruleAssetFields(asset: Asset | null): Pick<Rule, 'ticker' | 'sym' | 'source' | 'tv' | 'cur'> {
   return { ticker: asset?.ticker, sym: asset?.sym, source: asset?.source, tv: asset?.tv, cur: asset?.cur };
 }
 

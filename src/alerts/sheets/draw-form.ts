@@ -9,7 +9,7 @@ import { describe } from '../rules/texts';
 import { repeatField } from './rule-fields';
 import { deleteButton } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
 export function drawForm(id: string, done?: () => void): Sheet | null {

@@ -1,5 +1,5 @@
 /** The pass over all rules at the end of every tick of the prices. */
-import { mayActByItself } from '../../app/by-itself';
+import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
 import { state } from '../../app/state';
 import type { Notice, Rule } from '../../diary/document/alert-records';
@@ -25,7 +25,7 @@ export function evaluate(live: LiveView | null): void {
   watchDraw();
   // Another tab checks, and tells of the crossings that happen meanwhile.
   if (!store.leads()) return memory.sides.clear();
-  if (state.online !== true || !mayActByItself()) return;
+  if (state.online !== true || !isAutomaticWorkAllowed()) return;
 
   const moved = [pruneDraw(), followSplits()].includes(true);
   const facts = factsOf(live);

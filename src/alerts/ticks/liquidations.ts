@@ -1,14 +1,14 @@
 /** Looks through the server's feed of liquidations for those that a rule asks for. */
-import { untilItMay } from '../../app/by-itself';
+import { whenAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { liq } from '../../market/liq';
 import type { Feed } from '../../market/liquidations/types';
 import { fire } from '../firing/fire';
-import { liqMark } from '../host-job/marks';
+import { lastSeenLiquidation } from '../host-job/last-seen';
 import { switchedOn } from '../rules/list';
 import { timerOf } from './timer';
 
@@ -18,7 +18,7 @@ const MOST_PAGES = 5;
 
 let queue: Promise<unknown> = Promise.resolve();
 
-const seen = (): number => Math.max(0, Number(liqMark.read()) || 0);
+const seen = (): number => Math.max(0, Number(lastSeenLiquidation.read()) || 0);
 
 /** Oldest first. A market that falls fills several answers in half a minute. */
 async function since(mark: number, min: number): Promise<Feed> {
@@ -31,13 +31,13 @@ async function since(mark: number, min: number): Promise<Feed> {
 }
 
 async function look(): Promise<number> {
-  await untilItMay();
+  await whenAutomaticWorkAllowed();
   if (!store.leads()) return 0;
   const rules = switchedOn('liq');
-  if (rules.length === 0) liqMark.forget();
+  if (rules.length === 0) lastSeenLiquidation.forget();
   if (rules.length === 0 || !QZ.server?.enabled()) return 0;
   // What comes while a rule rests waits at the server for the next look, which tells all of it at once.
-  if (rules.some(({ lastFired }) => !longAgo(lastFired, REST))) return 0;
+  if (rules.some(({ lastFired }) => !isOlderThan(lastFired, REST))) return 0;
 
   const mark = seen();
   const least = Math.min(...rules.map(({ min }) => Number(min) || 0));
@@ -47,7 +47,7 @@ async function look(): Promise<number> {
   const { items = [], last, more, gap, now = Date.now() } = answer;
   // The first look only remembers; so does one after a long break, or at a server whose count has begun anew.
   if (!mark || gap || last < mark) {
-    liqMark.write(last || 0);
+    lastSeenLiquidation.write(last || 0);
     return 0;
   }
 
@@ -62,7 +62,7 @@ async function look(): Promise<number> {
     fired++;
   }
   // What even several answers don't hold isn't caught up with.
-  liqMark.write((!more && items.at(-1)?.id) || last || mark);
+  lastSeenLiquidation.write((!more && items.at(-1)?.id) || last || mark);
   if (fired > 0) save();
   return fired;
 }

@@ -1,5 +1,5 @@
 /** Looks whether the network has adjusted its difficulty, and whether another day's flows of the funds are known. */
-import { untilItMay } from '../../app/by-itself';
+import { whenAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
 import type { Notice, Rule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
@@ -10,7 +10,7 @@ import { isRecord } from '../../foundation/untrusted';
 import { fM } from '../../market/documents/texts';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
-import { marketMark, type MarketMarks } from '../host-job/marks';
+import { lastSeenMarketNews, type MarketMarks } from '../host-job/last-seen';
 import { switchedOn } from '../rules/list';
 import { timerOf } from './timer';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -66,17 +66,17 @@ export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): Notice {
 }
 
 async function look(): Promise<number> {
-  await untilItMay();
+  await whenAutomaticWorkAllowed();
   if (!store.leads()) return 0;
   const wanted = switchedOn('mkDiff', 'mkEtf').length > 0;
-  if (!wanted) marketMark.forget();
+  if (!wanted) lastSeenMarketNews.forget();
   if (!wanted || !QZ.server?.enabled()) return 0;
 
   const { items } = await markets.fetchList();
   if (!store.leads()) return 0;
-  const [now, seen] = [mkMarks(items), marketMark.read()];
+  const [now, seen] = [mkMarks(items), lastSeenMarketNews.read()];
   if (!isRecord(seen)) {
-    marketMark.write(now);
+    lastSeenMarketNews.write(now);
     return 0;
   }
 
@@ -92,7 +92,7 @@ async function look(): Promise<number> {
     fire(rule, title, body);
     rule.lastFired = Date.now();
   }
-  marketMark.write({ diff: now.diff || seen.diff, etf: newDay ? now.etf : seen.etf });
+  lastSeenMarketNews.write({ diff: now.diff || seen.diff, etf: newDay ? now.etf : seen.etf });
   if (firings.length > 0) save();
   return firings.length;
 }

@@ -1,6 +1,6 @@
 /** What a share cost before its archive begins. Whoever has held it for longer needs one such day: that of the last purchase. */
 import type { Asset, Day, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { TRADINGVIEW } from '../../market/archive/instruments';
@@ -41,7 +41,7 @@ export async function closeBeforeArchive({ tv }: Asset, day: Day): Promise<Answe
   if (!tv) return null;
   const name = `${tv} ${day}`;
   const known = answers.get(name);
-  if (known && (!longAgo(known.at, ASK_AGAIN) || (await known.answer) !== undefined)) return known.answer;
+  if (known && (!isOlderThan(known.at, ASK_AGAIN) || (await known.answer) !== undefined)) return known.answer;
   const answer = ask(tv, day);
   answers.set(name, { at: Date.now(), answer });
   return answer;

@@ -1,9 +1,9 @@
 /** What today's change still waits for: that the days before are closed, and that rates and prices of midnight and of now have come. */
-import { onExchange } from '../../diary/days/exchange-holdings';
-import { heldMoney, quotedIn } from '../../diary/document/quote-money';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { heldFiatCode, assetsQuotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
 import { isMidnightToFollow, isRateAwaited } from '../rates/awaited-rates';
@@ -16,7 +16,7 @@ import { areClosesAwaited } from './unread-closes';
 import { isMidnightUnwritten } from './yesterday';
 
 /** Days before this one aren't closed yet: the income since the last close is no day's. */
-export function areDaysOpen(today: Day): boolean {
+export function hasUnclosedDays(today: Day): boolean {
   const last = engine.lastClosed();
   return last ? last.d < addDays(today, -1) : engine.missingDays().length > 0;
 }
@@ -26,26 +26,26 @@ const isClosingRefused = (since: Ms): boolean => state.online === false && hasCl
 
 /** What one try has left of several days may come with the next: all of them are one wait. */
 function areDaysAwaited({ pfId }: Diary): boolean {
-  return isWorthWaiting(`days of ${pfId}`, areDaysOpen(dayNow()), { refused: isClosingRefused });
+  return isWorthWaiting(`days of ${pfId}`, hasUnclosedDays(dayNow()), { refused: isClosingRefused });
 }
 
 /** Of money that figures are shown in, or that something held is quoted in. */
 function isAnyRate(awaits: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const matters = (code: string): boolean =>
-    code === displayCur() || quotedIn(doc)(code).some((id) => engine.idsNow().has(id));
+    code === displayCur() || assetsQuotedIn(doc)(code).some((id) => engine.idsNow().has(id));
   // Each is asked about, since each has its own wait.
   const awaited = engine.fiatCodes().filter((code) => awaits(doc, code));
   return awaited.some(matters);
 }
 
 function marketOf(asset: Asset): string | null | undefined {
-  if (engine.isTv(asset)) return heldMoney(asset) ? null : asset.tv;
-  return onExchange(asset) ? engine.mk(asset) : null;
+  if (engine.isTv(asset)) return heldFiatCode(asset) ? null : asset.tv;
+  return isExchangePriced(asset) ? engine.mk(asset) : null;
 }
 
 /** After a start or a sleep what is held stands at the price of its last close or look, until its market was asked. */
 function isUnasked(id: string, market: string): boolean {
-  return longAgo(state.prices[id]?.ts, SLEPT) && longAgo(state.asked.get(market), SLEPT);
+  return isOlderThan(state.prices[id]?.ts, SLEPT) && isOlderThan(state.asked.get(market), SLEPT);
 }
 
 function arePricesAwaited(): boolean {
@@ -69,7 +69,7 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
 function isFirstDayUntold(): boolean {
   const untold = unknownFirstOpens();
   return (
-    untold.some((asset) => onExchange(asset) && isQuoted(asset.id)) ||
+    untold.some((asset) => isExchangePriced(asset) && isQuoted(asset.id)) ||
     (untold.length > 0 && ![...engine.idsNow()].some(isQuoted))
   );
 }

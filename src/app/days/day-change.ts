@@ -3,7 +3,7 @@
  * very close: the same coin stands in quotes, over charts and among the assets, and has changed by one figure today.
  */
 import { knownPrice } from '../../diary/days/known';
-import { kept } from '../../diary/document/per-revision';
+import { memoized } from '../../diary/document/memoized';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { DayRecord, Ms } from '../../diary/types';
@@ -38,7 +38,7 @@ function closesOf(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> 
 function closedAt(key: MarketKey): number | null {
   const last = engine.get()?.days.at(-1);
   if (last?.d !== addDays(dayNow(), -1)) return null;
-  return kept(openBook(), 'closes-by-market', () => closesOf(last)).get(key) ?? null;
+  return memoized(openBook(), 'closes-by-market', () => closesOf(last)).get(key) ?? null;
 }
 
 /** The price that today's change counts from; null until it is known. */

@@ -1,7 +1,7 @@
 /** With which prices a finished day is closed, and whether it can be. */
-import { onExchange } from '../../diary/days/exchange-holdings';
-import { type Known, nearer } from '../../diary/days/known';
-import { heldMoney } from '../../diary/document/quote-money';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { type KnownPrice, betterPrice } from '../../diary/days/known';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
@@ -9,9 +9,9 @@ import { series } from '../../market/series';
 /** What is known of one day's prices. */
 export interface DayPrices {
   /** An exchange's, from the device's hours. */
-  close(asset: Asset): Known | null;
+  close(asset: Asset): KnownPrice | null;
   /** What is known of a share's midnight, else the last live price of the day. */
-  seen(asset: Asset): Known | null;
+  seen(asset: Asset): KnownPrice | null;
   /** The exchanges say that nobody trades it. */
   untraded(asset: Asset): boolean;
   /** Whether the days closed already tell what a share is worth, or its close can be found. */
@@ -19,7 +19,7 @@ export interface DayPrices {
 }
 
 /** As the device's hours tell it. */
-export function hourClose(key: string | null, day: Day): Known | null {
+export function hourClose(key: string | null, day: Day): KnownPrice | null {
   const p = key ? series.dayClose(key, day) : null;
   return key && p ? { p, final: series.hasDay(key, day), at: series.dayToldTo(key, day) } : null;
 }
@@ -33,13 +33,13 @@ export function closesOf(
   assets: readonly Asset[],
   held: Readonly<Amounts> | null,
   prices: DayPrices,
-): Map<string, Known> | null {
-  const closes = new Map<string, Known>();
+): Map<string, KnownPrice> | null {
+  const closes = new Map<string, KnownPrice>();
   let priced = false;
   for (const asset of assets) {
-    const exchange = onExchange(asset);
+    const exchange = isExchangePriced(asset);
     const seen = asset.kind === 'cash' ? null : prices.seen(asset);
-    const close = exchange ? nearer(prices.close(asset), seen) : seen;
+    const close = exchange ? betterPrice(prices.close(asset), seen) : seen;
     // Nobody will look for a better price of what wasn't held.
     if (!close || !(close.final || !held || held[asset.id])) continue;
     closes.set(asset.id, close);
@@ -48,7 +48,7 @@ export function closesOf(
   if (priced) return closes;
   if (!held) return null;
   const owned = assets.filter(({ id }) => held[id]);
-  if (owned.some((asset) => onExchange(asset) && !prices.untraded(asset))) return null;
-  const shares = owned.filter((asset) => engine.isTv(asset) && !heldMoney(asset));
+  if (owned.some((asset) => isExchangePriced(asset) && !prices.untraded(asset))) return null;
+  const shares = owned.filter((asset) => engine.isTv(asset) && !heldFiatCode(asset));
   return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.known(share)) ? closes : null;
 }

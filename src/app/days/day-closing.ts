@@ -1,21 +1,21 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
-import { type Known, nearer } from '../../diary/days/known';
+import { type KnownPrice, betterPrice } from '../../diary/days/known';
 import { atRatesOfDay, seenPrice } from '../../diary/days/seen';
 import { BITCOIN } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
-import { heldMoney, quotedIn, type Rates } from '../../diary/document/quote-money';
+import { heldFiatCode, assetsQuotedIn, type Rates } from '../../diary/document/quote-money';
 import { openBook } from '../../diary/opening/open';
 import type { Amounts, Day, Diary, LiveRecord, Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
-import { keepHeard } from '../rates/heard-word';
+import { archiveAndSaveQuotes } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { state } from '../state';
 import { closesOf, hourClose } from './day-closes';
 import { ratesOfDays } from './day-rates';
-import { showCorrected } from './day-repair';
+import { saveCorrectedDays } from './day-repair';
 import { midnightPrice } from './midnight-prices';
-import { learnMidnights } from './over-midnight';
+import { fetchMidnightPrices } from './fetch-midnight-prices';
 import { closeInDollars } from './share-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
@@ -27,12 +27,12 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
 
 /** Where an exchange trades at midnight, its price of that moment has to be asked for. */
 async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
-  const shares = doc.assets.filter((asset) => engine.isTv(asset) && !heldMoney(asset));
+  const shares = doc.assets.filter((asset) => engine.isTv(asset) && !heldFiatCode(asset));
   const held = days.flatMap((day) => {
     const units = shares.length > 0 ? engine.qtyForDay(day) : null;
     return shares.flatMap((share) => (units?.[share.id] ? [{ share, day }] : []));
   });
-  await learnMidnights(held);
+  await fetchMidnightPrices(held);
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
@@ -40,9 +40,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   await Promise.all([series.ensureHourly().catch(() => {}), learnShares(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
-  const closes = (day: Day, rates: Rates): Map<string, Known> | null => {
-    const prices = atRatesOfDay(seen.get(day) ?? {}, quotedIn(doc), rates);
-    const merelySeen = (id: string): Known | null => {
+  const closes = (day: Day, rates: Rates): Map<string, KnownPrice> | null => {
+    const prices = atRatesOfDay(seen.get(day) ?? {}, assetsQuotedIn(doc), rates);
+    const merelySeen = (id: string): KnownPrice | null => {
       const p = prices[id];
       if (p) return seenPrice(openBook(), { heardAt }, day, id, p);
       // While nobody tells that day's rate, in the dollars of the last look: once it has come, the look is offered again.
@@ -51,7 +51,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     };
     return closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
-      seen: (asset) => nearer(closeInDollars(asset, day, rates), merelySeen(asset.id)),
+      seen: (asset) => betterPrice(closeInDollars(asset, day, rates), merelySeen(asset.id)),
       untraded: (asset) => series.isUntraded(engine.mk(asset), day),
       known: (share) => Boolean(engine.lastPrice(share.id) || midnightPrice(share, day)),
     });
@@ -68,7 +68,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     if (!known) continue;
     const look = seen.get(day)?.[BITCOIN];
     const lastLook = look ? seenPrice(openBook(), { heardAt }, day, BITCOIN, look) : null;
-    const btcPx = nearer(hourClose(series.btcKey(), day), lastLook);
+    const btcPx = betterPrice(hourClose(series.btcKey(), day), lastLook);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.
@@ -84,9 +84,9 @@ export const hasClosedInVain = (since: Ms): boolean => triedInVainAt >= since;
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
-  keepHeard();
+  archiveAndSaveQuotes();
   // Days that another device has closed meanwhile.
-  if (engine.offerSeen()) showCorrected();
+  if (engine.offerSeen()) saveCorrectedDays();
   if (engine.missingDays().length === 0) return;
   const closed: Day[] = [];
   state.closing = true;

@@ -1,19 +1,19 @@
 /** Finds the price that each market's day counts from: in the device's candles, else at the source. */
-import { onExchange } from '../../diary/days/exchange-holdings';
-import { heldMoney } from '../../diary/document/quote-money';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { Instrument, MarketKey } from '../../market/types';
 import { baseAt, dayOpen, keepDayOpen, lastMidnight } from './day-change';
-import { isUntold, learnMidnights } from './over-midnight';
+import { isUntold, fetchMidnightPrices } from './fetch-midnight-prices';
 
 /** How soon a source is asked again for the same market: one that had no candle there, and one that didn't answer. */
 const ASK_AGAIN = 10 * MINUTE;
@@ -83,7 +83,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
     if (dayOpen(key) !== null) continue;
     const base = archived(instrumentOf(key), midnight);
     if (base) keepDayOpen(key, midnight, base);
-    else if (longAgo(askedAt.get(key), unanswered.has(key) ? TRY_AGAIN : ASK_AGAIN)) unknown.push(key);
+    else if (isOlderThan(askedAt.get(key), unanswered.has(key) ? TRY_AGAIN : ASK_AGAIN)) unknown.push(key);
   }
   const answers = await pool(unknown, AT_ONCE, (key) => ask(key, midnight));
   const found = answers.filter((answer) => answer === true).length;
@@ -92,8 +92,8 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
 }
 
 function isOpenUnknown(asset: Asset): boolean {
-  if (engine.isTv(asset)) return !heldMoney(asset) && isUntold(asset, lastMidnight());
-  const key = onExchange(asset) ? engine.mk(asset) : null;
+  if (engine.isTv(asset)) return !heldFiatCode(asset) && isUntold(asset, lastMidnight());
+  const key = isExchangePriced(asset) ? engine.mk(asset) : null;
   return key !== null && dayOpen(key) === null;
 }
 
@@ -107,18 +107,18 @@ export function unknownFirstOpens(): Asset[] {
 export async function learnFirstOpens(): Promise<void> {
   const unknown = unknownFirstOpens();
   if (unknown.length === 0) return;
-  const [shares, coins] = [unknown.filter(engine.isTv), unknown.filter(onExchange)];
+  const [shares, coins] = [unknown.filter(engine.isTv), unknown.filter(isExchangePriced)];
   const day = addDays(dayNow(), -1);
   await Promise.all([
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
-    learnMidnights(shares.map((share) => ({ share, day }))),
+    fetchMidnightPrices(shares.map((share) => ({ share, day }))),
   ]);
   if (unknownFirstOpens().length < unknown.length) QZ.emit('quotes:heard');
 }
 
 /** A new market, or a new day: the base is looked for at once, not with the next turn of the slow loop. */
 export function renewDayOpens(keys: readonly MarketKey[]): void {
-  const due = keys.filter((key) => dayOpen(key) === null && longAgo(lookedAt.get(key), LOOK_AGAIN));
+  const due = keys.filter((key) => dayOpen(key) === null && isOlderThan(lookedAt.get(key), LOOK_AGAIN));
   for (const key of due) lookedAt.set(key, Date.now());
-  if (due.length > 0) quietly(pullDayOpens(due));
+  if (due.length > 0) ignoreFailure(pullDayOpens(due));
 }

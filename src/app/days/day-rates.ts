@@ -3,12 +3,12 @@ import type { KnownRate } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
-import { atMost, withTimeLimit } from '../../foundation/time/waiting';
-import { bringToMidnight } from '../rates/heard-word';
+import { waitAtMost, withTimeLimit } from '../../foundation/time/waiting';
+import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
 import { pastRates } from '../rates/past-rates';
 
 /** The ruble's have fields of their own. */
-export interface DayRates {
+export interface ClosingRates {
   fx: number | null;
   fxBuy: number | null;
   fxs: Amounts | null;
@@ -24,8 +24,8 @@ function orNull(rates: Amounts): Amounts | null {
 const PATIENCE = 20 * SECOND;
 
 /** Asked for all days at once. A rate that can't be had yet stays open: that of now belongs to none of them. */
-export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => DayRates> {
-  await atMost(PATIENCE, bringToMidnight());
+export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => ClosingRates> {
+  await waitAtMost(PATIENCE, adjustQuotesToMidnight());
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
   const heard = engine.heardSoFar();

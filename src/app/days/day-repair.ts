@@ -1,11 +1,11 @@
 /** Closed days get better: when hours, candles or rates have come, the closes that they lack are looked for. */
-import { onExchange } from '../../diary/days/exchange-holdings';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import type { MissingClose } from '../../diary/days/closing';
 import type { KnownClose } from '../../diary/days/known';
 import { BITCOIN } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
@@ -24,19 +24,19 @@ for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event
 let looked: { at: Ms; rev: number; news: number } | null = null;
 
 function isNothingNew(): boolean {
-  return looked?.rev === engine.rev() && looked.news === news && !longAgo(looked.at, LOOK_AGAIN);
+  return looked?.rev === engine.rev() && looked.news === news && !isOlderThan(looked.at, LOOK_AGAIN);
 }
 
 let filling = false;
 
-export function showCorrected(): void {
+export function saveCorrectedDays(): void {
   save();
   QZ.emit('days:corrected');
 }
 
 /** An operation may have been dated back, so the hours of its coin are asked for. */
 async function coinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  const coins = missing.filter(({ id }) => onExchange(engine.asset(id)));
+  const coins = missing.filter(({ id }) => isExchangePriced(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
   return () =>
     coins.flatMap(({ d, id }) => {
@@ -79,7 +79,7 @@ export async function fillDayPrices(): Promise<number> {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;
       const better = engine.improveCloses(closes());
-      if (better > 0) showCorrected();
+      if (better > 0) saveCorrectedDays();
       improved += better;
     }
     looked = { at: Date.now(), rev: engine.rev(), news: before };

@@ -4,7 +4,7 @@
  */
 import type { Asset, Ms } from '../../diary/types';
 import { native } from '../../foundation/native';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { lengthOf } from '../../market/bars/timeframes';
 import { yahoo, type YahooRows } from '../../market/shares/yahoo';
@@ -25,20 +25,20 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
 const untold = new Set<string | undefined>();
 
 /** Null for whatever has candles of its own. */
-export function futureOf({ tv = '' }: Asset): string | null {
+export function futuresSymbolOf({ tv = '' }: Asset): string | null {
   return (native.has('tvHistory') && !untold.has(tv) ? null : FUTURES[tv]) ?? null;
 }
 
 /** Whether its future tells what its own candles would have. */
-export function turnToFuture(asset: Asset): boolean {
+export function switchToFutures(asset: Asset): boolean {
   untold.add(asset.tv);
-  return futureOf(asset) !== null;
+  return futuresSymbolOf(asset) !== null;
 }
 
 /** The future tells only the way, so there has to be a price of now. */
 export function priceNow({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
-  return p && !longAgo(ts, HOUR) ? p : null;
+  return p && !isOlderThan(ts, HOUR) ? p : null;
 }
 
 /** What the future cost when the metal's price was heard: whoever has just woken up still has that of before. */
@@ -47,8 +47,8 @@ function priceThen(rows: YahooRows, tf: Timeframe, heard: Ms): number {
   return straight(opened, closed, (heard - t) / (Math.min(t + lengthOf(tf), Date.now()) - t));
 }
 
-export async function rowsAlong(metal: Asset, tf: Timeframe, from: Ms): Promise<YahooRows> {
-  const rows = await yahoo.history(futureOf(metal) ?? '', tf, from);
+export async function candlesFromFutures(metal: Asset, tf: Timeframe, from: Ms): Promise<YahooRows> {
+  const rows = await yahoo.history(futuresSymbolOf(metal) ?? '', tf, from);
   const times = (priceNow(metal) ?? NaN) / priceThen(rows, tf, state.tvq[metal.tv ?? '']?.ts ?? 0);
   if (!(times > 0)) return [];
   const along: YahooRows = rows.map(([t, o, h, l, c]) => [t, o * times, h * times, l * times, c * times, null]);

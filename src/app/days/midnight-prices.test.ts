@@ -59,8 +59,8 @@ it.each([
   vi.setSystemTime(at(time));
   const { app } = await startApp(holding([deposit]));
   const { midnightPrice } = await import('./midnight-prices');
-  const { lastTrade } = await import('../../market/shares/last-trade');
-  const tradedAt = lastTrade('MOEX:SBER', [220]);
+  const { lastTradeTime } = await import('../../market/shares/last-trade');
+  const tradedAt = lastTradeTime('MOEX:SBER', [220]);
   app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TvQuote;
   const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
   expect(Math.round(midnightPrice(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
@@ -88,10 +88,10 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   const { app } = await startApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ share: gold, day }));
-  await learnMidnights(wanted);
+  await fetchMidnightPrices(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
   /** Each candle opens and closes at one price, twice that of the metal. */
   const told: Record<string, [string, number]> = {
@@ -105,7 +105,7 @@ it('a metal has come the way of its future, from days on which nobody looked', a
     }),
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
-  for (const _ of ['asked', 'known']) await learnMidnights(wanted);
+  for (const _ of ['asked', 'known']) await fetchMidnightPrices(wanted);
   expect(wanted.map(({ day }) => Math.round(midnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1200, 1500]);
   expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
@@ -116,7 +116,7 @@ it('so it has on a phone whose host tells no candles of it', async () => {
   const { candles } = await import('../../market/candles');
   const { yahoo } = await import('../../market/shares/yahoo');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.spyOn(native, 'has').mockReturnValue(true);
   vi.spyOn(candles, 'direct').mockRejectedValue(new Error('no data'));
@@ -124,7 +124,7 @@ it('so it has on a phone whose host tells no candles of it', async () => {
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
-  await learnMidnights([{ share: gold, day: '2024-03-04' }]);
+  await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
   expect(midnightPrice(gold, '2024-03-04')?.p).toBe(1900);
 });
 
@@ -133,14 +133,14 @@ it('a metal’s price from before a sleep stands beside what its future cost the
   const { app } = await startApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   // It rises by 20 in a quarter of an hour.
   const first = Date.parse('2024-03-05T23:00Z');
   const rising = Array.from({ length: 6 }, (_, n) => [first + n * 900_000, 20 * n, 0, 0, 20 * (n + 1), null] as const);
   vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
   app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TvQuote;
-  await learnMidnights([{ share: gold, day: '2024-03-05' }]);
+  await fetchMidnightPrices([{ share: gold, day: '2024-03-05' }]);
   expect(midnightPrice(gold, '2024-03-05')?.p).toBeCloseTo(2040);
 });
 
@@ -185,8 +185,8 @@ it.each([
   const { QZ } = await import('../../foundation/qz');
   const { yahoo } = await import('../../market/shares/yahoo');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
-  const learn = () => learnMidnights([{ share: SHARE, day: '2024-03-05' }]);
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const learn = () => fetchMidnightPrices([{ share: SHARE, day: '2024-03-05' }]);
   vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('silent'));
   await learn();
   vi.mocked(yahoo.history).mockResolvedValue([[at('2024-03-05T18:15Z'), 214, 0, 0, 215, null]]);
@@ -204,7 +204,7 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
   app.tvq['MOEX:SBER'] = { p: 320, ch: 0.1, open: 300, cur: 'RUB', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
   vi.spyOn(native, 'has').mockReturnValue(true);
@@ -216,7 +216,7 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
     c: 310 + n,
   }));
   vi.spyOn(candles, 'direct').mockResolvedValue(lastTrades.map((row) => ({ ...row, v: null })));
-  await learnMidnights([{ share: sber, day: '2026-10-11' }]);
+  await fetchMidnightPrices([{ share: sber, day: '2026-10-11' }]);
   expect(midnightPrice(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
 });
 
@@ -288,16 +288,16 @@ it('a device that wakes without a line closes yesterday at its last look, and at
 it('what a metal cost at midnight stays open until its price is seen to move: a source may go on telling yesterday’s', async () => {
   const { app } = await startApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { lastTrade } = await import('../../market/shares/last-trade');
+  const { lastTradeTime } = await import('../../market/shares/last-trade');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.mocked(yahoo.history).mockResolvedValue(
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
   const hear = async (p: number) => {
-    app.tvq['TVC:GOLD'] = { p, cur: 'USD', ts: Date.now(), tradedAt: lastTrade('TVC:GOLD', [p]) } as TvQuote;
-    await learnMidnights([{ share: gold, day: '2024-03-04' }]);
+    app.tvq['TVC:GOLD'] = { p, cur: 'USD', ts: Date.now(), tradedAt: lastTradeTime('TVC:GOLD', [p]) } as TvQuote;
+    await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
     await vi.advanceTimersByTimeAsync(30_000);
     return midnightPrice(gold, '2024-03-04');
   };
@@ -317,11 +317,11 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
     vi.mocked(store.loadAux).mockImplementation((name) => kept[name] ?? null);
     vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean((kept[name] = structuredClone(value))));
     const { readSamples, writeSamples } = await import('../live/price-samples');
-    const { lastTrade } = await import('../../market/shares/last-trade');
+    const { lastTradeTime } = await import('../../market/shares/last-trade');
     const { shareChange } = await import('./midnight-prices');
     readSamples();
     const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
-    app.tvq['TSE:6758'] = { ...quote, tradedAt: lastTrade('TSE:6758', [4200, 4210, 4000]) } as TvQuote;
+    app.tvq['TSE:6758'] = { ...quote, tradedAt: lastTradeTime('TSE:6758', [4200, 4210, 4000]) } as TvQuote;
     writeSamples();
     return shareChange(sony);
   };
@@ -335,11 +335,11 @@ it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, w
   const { app } = await startApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { midnightPrice } = await import('./midnight-prices');
-  const { learnMidnights } = await import('./over-midnight');
+  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const silver = coin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
   const trades = [at('2024-03-01T21:45Z'), at('2024-03-04T00:00Z'), at('2024-03-04T05:45Z')];
   vi.mocked(yahoo.history).mockResolvedValue(trades.map((t, n) => [t, 50 + n, 0, 0, 50 + n, null]));
   app.tvq['TVC:SILVER'] = { p: 52, ch: 0.04, open: 51.9, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
-  await learnMidnights([{ share: silver, day: '2024-03-03' }]);
+  await fetchMidnightPrices([{ share: silver, day: '2024-03-03' }]);
   expect(midnightPrice(silver, '2024-03-03')?.p).toBeCloseTo(50);
 });

@@ -2,11 +2,11 @@
  * What a share cost at the person's own midnight: one answer for closed days, today's change, rows and alerts, the same from the first
  * second on. Mostly its exchange was closed then, and the session before tells it.
  */
-import { type Known, nearer } from '../../diary/days/known';
+import { type KnownPrice, betterPrice } from '../../diary/days/known';
 import type { Asset, Day, Ms } from '../../diary/types';
 import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { isInOtherUnits } from '../../market/archive/units';
+import { isInOtherUnits } from '../../market/archive/splits';
 import { firstAt, type StoredRow } from '../../market/bars/rows';
 import { candles } from '../../market/candles';
 import { quotedSince } from '../../market/shares/last-trade';
@@ -14,7 +14,7 @@ import { isOpenAt, sessionBefore } from '../../market/shares/opening-hours';
 import type { TvQuote } from '../../market/types';
 import { state } from '../state';
 import { lastMidnight } from './day-change';
-import { isTooOld, keyOf, toldOf } from './over-midnight';
+import { isTooOld, shareCandlesKey, fetchedMidnightPrice } from './fetch-midnight-prices';
 import { between, CLOSURE, doubtOf, priceWithin, straight, type Told, tradedBefore, tradedBy } from './within-session';
 
 /** Some sources tell a price so late. */
@@ -30,21 +30,22 @@ function momentOf(told: Ms, end: Ms): Ms {
 /** Of an exchange's day, or of the last one before. */
 function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
   const start = Date.parse(date);
-  const days = candles.tail(keyOf(share), '1D');
+  const days = candles.tail(shareCandlesKey(share), '1D');
   const day = days[firstAt(days, start + DAY) - 1];
   return day && day[0] > start - CLOSURE ? day : undefined;
 }
 
 /** By the hour in which midnight lay, or the last one before. One that is out of its day's range counts in the units of before a split. */
 function byHours(share: Asset, end: Ms, ofDay: StoredRow, since: Ms): Told | null {
-  const [t = 0, opened = 0, , , closed = 0] = candles.rows(keyOf(share), '1h', end - CLOSURE, end).at(-1) ?? [];
+  const [t = 0, opened = 0, , , closed = 0] =
+    candles.rows(shareCandlesKey(share), '1h', end - CLOSURE, end).at(-1) ?? [];
   if (t < since || isInOtherUnits(closed, ofDay[3], ofDay[2])) return null;
   return { p: straight(opened, closed, (end - t) / HOUR), at: end - doubtOf(end - t, t + HOUR - end) };
 }
 
 /** By the device's own candles. Until a session has settled, the last price that they know of it stands in. */
-function archived(share: Asset, day: Day, end: Ms): Known | null {
-  const settled = candles.settledTo(keyOf(share), '1D');
+function archived(share: Asset, day: Day, end: Ms): KnownPrice | null {
+  const settled = candles.settledTo(shareCandlesKey(share), '1D');
   const session = sessionBefore(share.tv ?? '', end);
   if (!session) {
     // Nobody knows here when that exchange trades: its date has to do.
@@ -59,7 +60,7 @@ function archived(share: Asset, day: Day, end: Ms): Known | null {
   const known = priceWithin(ofDay, session, end);
   if (session.end <= end) return { ...known, final: isOver, at: momentOf(settled, end) };
   if (!isOver) return null;
-  const hasHours = candles.settledTo(keyOf(share), '1h') >= end + HOUR;
+  const hasHours = candles.settledTo(shareCandlesKey(share), '1h') >= end + HOUR;
   const hour = byHours(share, end, ofDay, Math.min(ofDay[0], session.start));
   // Nobody tells it better than the last hour where its exchange had shut by then, as at a weekend that is a part of Monday.
   const isLast = isTooOld(end) || (hour !== null && !isOpenAt(share.tv ?? '', end));
@@ -91,7 +92,7 @@ function quotedAfter(
 }
 
 /** A quote tells of the midnight that ended its own day, or else of the last one. */
-function quoted({ tv = '' }: Asset, day: Day, end: Ms): Known | null {
+function quoted({ tv = '' }: Asset, day: Day, end: Ms): KnownPrice | null {
   const quote = state.tvq[tv];
   // Each of the thousands of days of a long history is asked about.
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
@@ -105,11 +106,11 @@ function quoted({ tv = '' }: Asset, day: Day, end: Ms): Known | null {
  * In the share's own currency and today's units. `learnMidnights` asks for what only a source can tell. Of what isn't the market's close
  * that counts which was told last.
  */
-export function midnightPrice(share: Asset, day: Day): Known | null {
+export function midnightPrice(share: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
-  const told = toldOf(share, end);
-  const known = told?.final ? told : nearer(told, archived(share, day, end));
-  return known?.final ? known : nearer(known, quoted(share, day, end));
+  const told = fetchedMidnightPrice(share, end);
+  const known = told?.final ? told : betterPrice(told, archived(share, day, end));
+  return known?.final ? known : betterPrice(known, quoted(share, day, end));
 }
 
 /** How far a share has come today, as a fraction; null until that is known. */

@@ -1,5 +1,5 @@
 /** What the last closed day lacks. The live figures ask for it after every entry: going through all days would take longer than the entry. */
-import { kept } from '../../diary/document/per-revision';
+import { memoized } from '../../diary/document/memoized';
 import { openBook } from '../../diary/opening/open';
 import type { DayRecord } from '../../diary/types';
 
@@ -16,5 +16,5 @@ function lackingOn({ d, awaits = [] }: DayRecord): Lacking[] {
 
 export function missingAtLast(): readonly Lacking[] {
   const day = openBook().doc.days.at(-1);
-  return day ? kept(openBook(), 'missing at last', () => lackingOn(day)) : [];
+  return day ? memoized(openBook(), 'missing at last', () => lackingOn(day)) : [];
 }

@@ -1,27 +1,27 @@
 /** The closes of shares in dollars, and in the units in which the diary counted on their day. */
 import type { MissingClose } from '../../diary/days/closing';
-import { type Known, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
-import { asCounted } from '../../diary/days/worth';
-import { lastUpTo } from '../../diary/document/last-up-to';
+import { type KnownPrice, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
+import { adjustPriceForSplits } from '../../diary/days/worth';
+import { lastIndexUpTo } from '../../diary/document/last-up-to';
 import { rateIn, type Rates } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { isInOtherUnits } from '../../market/archive/units';
+import { isInOtherUnits } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
 import { closeBeforeArchive } from './before-archive';
 import { midnightPrice } from './midnight-prices';
-import { keyOf, learnMidnights } from './over-midnight';
+import { shareCandlesKey, fetchMidnightPrices } from './fetch-midnight-prices';
 import { pastRates } from '../rates/past-rates';
-import { isInOwnUnits, pricedBefore, unitsOn, type UnitsSince, unitsSince } from './split-units';
+import { isUnadjustedPrice, pricedBefore, splitFactorSinceDay, type UnitsSince, unitsSince } from './split-units';
 
 const ASK_AGAIN = 10 * MINUTE;
 
@@ -30,20 +30,25 @@ QZ.on('net:online', () => ratesFailedAt.clear());
 
 /** As long as nobody was asked for its splits, a price of the past that is so far from what the diary knows may be one in other units. */
 function isUnread(share: Asset, day: Day, p: number): boolean {
-  if (candles.knowsSplits(keyOf(share)) || day >= addDays(dayNow(), -1)) return false;
+  if (candles.knowsSplits(shareCandlesKey(share)) || day >= addDays(dayNow(), -1)) return false;
   const known = engine.worthOn(share.id, day);
   return known > 0 && isInOtherUnits(p, known);
 }
 
 /** In dollars and today's units, a close becomes one in the units in which the diary counted on its day. */
-function inOwnUnits(share: Asset, day: Day, { p, ...told }: Known, { counted, isTold }: UnitsSince): Known | null {
+function inOwnUnits(
+  share: Asset,
+  day: Day,
+  { p, ...told }: KnownPrice,
+  { counted, isTold }: UnitsSince,
+): KnownPrice | null {
   // A quote may not have followed the split yet.
-  const own = told.final && isTold ? p * counted : asCounted(openBook(), share.id, p * counted, day);
+  const own = told.final && isTold ? p * counted : adjustPriceForSplits(openBook(), share.id, p * counted, day);
   return isUnread(share, day, own) ? null : { ...told, p: own };
 }
 
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
-export function closeInDollars(share: Asset, day: Day, rates: Rates): Known | null {
+export function closeInDollars(share: Asset, day: Day, rates: Rates): KnownPrice | null {
   const units = unitsOfShare(share.id, day);
   // In which units the diary counts takes longer to find out.
   const known = units.left === 1 ? midnightPrice(share, day) : null;
@@ -63,7 +68,7 @@ export function askForCandles(): void {
   if (!share) return;
   // A run that is going was planned without it.
   const free = candles.syncing() ? candles.sync() : Promise.resolve();
-  quietly(free.then(() => candles.sync({ only: share.key })));
+  ignoreFailure(free.then(() => candles.sync({ only: share.key })));
 }
 
 /**
@@ -74,7 +79,7 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) =
   const doc = engine.get();
   // Looked up whenever it is asked for: a day that got another rate meanwhile is a new record.
   const recordOf = (day: Day): DayRecord | null => {
-    const last = doc?.days[lastUpTo(doc.days, day)];
+    const last = doc?.days[lastIndexUpTo(doc.days, day)];
     return last?.d === day ? last : null;
   };
   const ownRate = (day: Day): number | null => {
@@ -83,7 +88,7 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) =
   };
   const isOpen = (day: Day): boolean => recordOf(day) !== null && engine.fiatCodes().includes(code);
   const unknown = [...new Set(days)].filter((day) => !ownRate(day) && !isOpen(day)).toSorted();
-  const mayAsk = unknown.length > 0 && longAgo(ratesFailedAt.get(code), ASK_AGAIN);
+  const mayAsk = unknown.length > 0 && isOlderThan(ratesFailedAt.get(code), ASK_AGAIN);
   const past = mayAsk ? await pastRates(code, unknown) : null;
   if (past && past.size < unknown.length) ratesFailedAt.set(code, Date.now());
   return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
@@ -102,7 +107,7 @@ function closeOn(id: string, d: Day): Close[] {
 
 function unitsOfShare(id: string, day: Day): UnitsSince {
   const share = engine.asset(id);
-  return unitsSince(id, share ? candles.splits(keyOf(share)) : [], day);
+  return unitsSince(id, share ? candles.splits(shareCandlesKey(share)) : [], day);
 }
 
 /** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
@@ -145,7 +150,7 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
       const units = unitsOfShare(id, d);
       const isOld = (): boolean =>
         doubt
-          ? isInOwnUnits(doubt.bought, dollars(doubt.thatDay) * doubt.since.counted, doubt.since.left)
+          ? isUnadjustedPrice(doubt.bought, dollars(doubt.thatDay) * doubt.since.counted, doubt.since.left)
           : units.counted !== 1;
       const p = dollars(close) * (units.left !== 1 && isOld() ? units.left : 1);
       const known = inOwnUnits(share, d, { p, final, at }, units);
@@ -155,7 +160,7 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
 
 /** Those that can be had. */
 export async function shareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  await learnMidnights(
+  await fetchMidnightPrices(
     missing.flatMap(({ d, id }) => {
       const share = engine.asset(id);
       return share ? [{ share, day: d }] : [];
@@ -165,11 +170,13 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
 }
 
 /** What a share cost at the end of a day, in its own money and in units of that day: a later split hadn't happened. */
-export async function closeThen(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
-  await learnMidnights([{ share, day }]);
+export async function fetchUnadjustedClose(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
+  await fetchMidnightPrices([{ share, day }]);
   const stored = midnightPrice(share, day);
-  const close = stored ? { p: stored.p, splits: candles.splits(keyOf(share)) } : await closeBeforeArchive(share, day);
-  return close ? tv.inWhole(close.p * unitsOn(close.splits, day), share.cur) : null;
+  const close = stored
+    ? { p: stored.p, splits: candles.splits(shareCandlesKey(share)) }
+    : await closeBeforeArchive(share, day);
+  return close ? tv.inWhole(close.p * splitFactorSinceDay(close.splits, day), share.cur) : null;
 }
 
 /** The diary and its splits when their closes were last looked through, and when a rate was missing then. */
@@ -182,14 +189,14 @@ let looked: { at: string; missedAt?: Ms } = { at: '' };
 function closesBeforeSplits(): KnownClose[] {
   const doc = engine.get();
   const split = (doc?.assets ?? []).flatMap((asset) => {
-    const last = engine.isTv(asset) ? candles.splits(keyOf(asset)).at(-1) : null;
+    const last = engine.isTv(asset) ? candles.splits(shareCandlesKey(asset)).at(-1) : null;
     if (!last) return [];
     const putIn = openBook().index.units.splitsOf(asset.id);
     const days = [new Date(last[0]).toISOString().slice(0, 10), ...putIn.map(({ d }) => d)];
     return [{ id: asset.id, until: days.toSorted().at(-1) ?? '' }];
   });
   const now = `${engine.rev()} ${JSON.stringify(split)}`;
-  const again = now !== looked.at || (looked.missedAt && longAgo(looked.missedAt, ASK_AGAIN));
+  const again = now !== looked.at || (looked.missedAt && isOlderThan(looked.missedAt, ASK_AGAIN));
   if (!doc || split.length === 0 || !again) return [];
   looked = { at: now };
   return split.flatMap(({ id, until }) =>

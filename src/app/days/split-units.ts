@@ -4,16 +4,16 @@
  */
 import { knownPrice } from '../../diary/days/known';
 import { NEVER } from '../../diary/document/doc-index';
-import type { PutIn } from '../../diary/document/units';
+import type { EnteredSplit } from '../../diary/document/share-splits';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { Day, Op } from '../../diary/types';
 import { diffDays } from '../../foundation/time/days';
-import { unitsSince as unitsOfMarket } from '../../market/archive/units';
+import { splitFactorSince as unitsOfMarket } from '../../market/archive/splits';
 import type { Split } from '../../market/types';
 
 /** How many of today's units one unit of a day is. */
-export function unitsOn(splits: readonly Split[], day: Day): number {
+export function splitFactorSinceDay(splits: readonly Split[], day: Day): number {
   return unitsOfMarket(splits, Date.parse(day));
 }
 
@@ -35,7 +35,7 @@ export function boughtBefore(id: string, day: Day, pf?: string): Priced | null {
 /** So far from the market's day may somebody have put a split in. */
 const ASIDE = 60;
 
-const isSame = ([t, ratio]: Split, { d, times }: PutIn): boolean =>
+const isSame = ([t, ratio]: Split, { d, times }: EnteredSplit): boolean =>
   Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < ASIDE;
 
 export interface UnitsSince {
@@ -54,7 +54,7 @@ export function unitsSince(id: string, splits: readonly Split[], day: Day): Unit
   const left = splits.filter((split) => !putIn.some((one) => isSame(split, one)));
   return {
     counted: known.reduce((units, { d, times }) => (d > day ? units * times : units), 1),
-    left: unitsOn(left, day),
+    left: splitFactorSinceDay(left, day),
     isTold: known.length === putIn.length,
   };
 }
@@ -68,7 +68,7 @@ export function pricedBefore(id: string, day: Day): Priced | null {
 }
 
 /** Whether a price fits its day's own units better than today's; `close` is that day's in today's. */
-export function isInOwnUnits(price: number, close: number, units: number): boolean {
+export function isUnadjustedPrice(price: number, close: number, units: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
   return distance(close * units) < distance(close);
 }

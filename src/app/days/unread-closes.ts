@@ -2,7 +2,7 @@
  * A combined portfolio's members close a day one by one, each with what it holds: whoever wasn't opened since leaves it without the
  * prices of some coins. Until the exchanges were asked for them they are unread: today's change would count from an older day.
  */
-import { onExchange } from '../../diary/days/exchange-holdings';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import { SECOND } from '../../foundation/time/durations';
 import { series } from '../../market/series';
@@ -14,7 +14,7 @@ export function areClosesAwaited(): boolean {
   const last = engine.get()?.days.at(-1)?.d ?? '';
   const areMissing = missingAtLast().some(({ id, seen }) => {
     const coin = seen ? null : engine.asset(id);
-    return onExchange(coin) && !series.isUntraded(engine.mk(coin), last);
+    return isExchangePriced(coin) && !series.isUntraded(engine.mk(coin), last);
   });
   return isWorthWaiting('closes', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
 }

@@ -2,12 +2,12 @@
  * A quote tells at once what a share cost at midnight. Where yesterday was closed by less, as on a device that woke without a line, its
  * closes get better with the quote itself: else today's change would count from the last look until the next turn.
  */
-import { isNearer, type KnownClose, knownPrice } from '../../diary/days/known';
-import { heldMoney } from '../../diary/document/quote-money';
+import { isBetterPrice, type KnownClose, knownPrice } from '../../diary/days/known';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import { addDays, dayNow } from '../../foundation/time/days';
-import { mayActByItself } from '../by-itself';
-import { showCorrected } from './day-repair';
+import { isAutomaticWorkAllowed } from '../automatic-work';
+import { saveCorrectedDays } from './day-repair';
 import { missingAtLast } from './missing-at-last';
 import { closeInDollars } from './share-closes';
 
@@ -16,8 +16,8 @@ function betterCloses(): KnownClose[] {
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
   return missingAtLast().flatMap(({ id }) => {
     const [share, known] = [engine.asset(id), knownPrice(day, id)];
-    const told = share && engine.isTv(share) && !heldMoney(share) ? closeInDollars(share, day.d, day) : null;
-    return told && !(known && !isNearer(told, known)) ? [{ ...told, d: day.d, id }] : [];
+    const told = share && engine.isTv(share) && !heldFiatCode(share) ? closeInDollars(share, day.d, day) : null;
+    return told && !(known && !isBetterPrice(told, known)) ? [{ ...told, d: day.d, id }] : [];
   });
 }
 
@@ -31,7 +31,7 @@ export function isMidnightUnwritten(): boolean {
   return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME);
 }
 
-export function writeMidnight(): void {
-  const better = mayActByItself() ? betterCloses() : [];
-  if (better.length > 0 && engine.improveCloses(better) > 0) showCorrected();
+export function saveMidnightPrices(): void {
+  const better = isAutomaticWorkAllowed() ? betterCloses() : [];
+  if (better.length > 0 && engine.improveCloses(better) > 0) saveCorrectedDays();
 }

@@ -1,5 +1,5 @@
 /** Draws the frame, and answers its buttons. */
-import { put } from '../../foundation/text/markup';
+import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
 import { go, markScrolled } from '../pages/go';
@@ -62,7 +62,7 @@ export function renderShell(): void {
   if (!host) return;
   const shown = tabs();
   state.ORDER = shown.map(([id]) => id);
-  put(host, shellMarkup(shown));
+  setInnerHtml(host, shellMarkup(shown));
   if (bound !== host) {
     bound = host;
     host.addEventListener('click', answer);

@@ -2,7 +2,7 @@
 import { pf } from '../pf';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
-import { html, put } from '../../foundation/text/markup';
+import { html, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { rerender } from '../pages/go';
 import { state } from '../state';
@@ -21,7 +21,7 @@ interface Menu {
 let menu: Menu | null = null;
 
 function fill({ panel }: Menu): void {
-  put(panel, menuMarkup());
+  setInnerHtml(panel, menuMarkup());
   updateBell();
   QZ.update?.mark();
 }

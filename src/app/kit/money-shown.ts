@@ -1,6 +1,6 @@
 /** Money as every screen shows it: dollar amounts in the display currency, at the rates of their day. */
 import { engine } from '../../diary/engine';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import type { DayRates } from '../../diary/rates/rates';
 import type { Asset, Day, DayView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
@@ -83,7 +83,7 @@ export function dayView(day: Day | null | undefined): DayRates | null {
 
 /** The money that one counts in: a unit of it is a unit, and has no price that could move. */
 export function isShownMoney(asset: Asset | null | undefined): boolean {
-  return heldMoney(asset) === displayCur();
+  return heldFiatCode(asset) === displayCur();
 }
 
 export function sym(cur: string = displayCur()): string {

@@ -5,7 +5,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { haptic } from '../../foundation/ui/elements';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** On the money invested where it is known, else on the assets themselves. */
 export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
@@ -32,7 +32,7 @@ export function watchRetInfo(): void {
   document.addEventListener(
     'click',
     (event) => {
-      if (!(event.target instanceof Element) || !pressedIn(event, '[data-ret-info]')) return;
+      if (!(event.target instanceof Element) || !closestTarget(event, '[data-ret-info]')) return;
       event.preventDefault();
       event.stopPropagation();
       haptic();

@@ -1,8 +1,8 @@
 /** What today has earned: one answer for every place that tells it. */
 import { engine } from '../../diary/engine';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import type { AssetRow } from '../../diary/figures/rows';
-import { withoutCrumbs } from '../../diary/ledger/allocation';
+import { snapToZero } from '../../diary/ledger/allocation';
 import type { LiveView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
@@ -18,7 +18,7 @@ const UNKNOWN: Today = { income: null, ret: null };
 /** Money that is held needs no quote. */
 function needsQuote(id: string): boolean {
   const asset = engine.asset(id);
-  return asset?.kind === 'market' && !heldMoney(asset);
+  return asset?.kind === 'market' && !heldFiatCode(asset);
 }
 
 /** All that a market prices stands at old prices. */
@@ -30,7 +30,7 @@ export function isUnquoted(live: LiveView): boolean {
 export function todayIn(live: LiveView, cur: string): Today {
   const income = state.catchingUp ? null : engine.pnlIn(live, cur);
   // Counted at its last closes for want of a quote: nobody knows that it stood still.
-  if (income === null || (!withoutCrumbs(income) && isUnquoted(live))) return UNKNOWN;
+  if (income === null || (!snapToZero(income) && isUnquoted(live))) return UNKNOWN;
   return { income, ret: engine.retIn(live, cur) };
 }
 

@@ -1,7 +1,7 @@
 /** Who watches the alerts while nobody looks at the app: Android's job, and on Windows the app itself. No browser does. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { parsed } from '../../foundation/storage/parsed';
+import { parseJson } from '../../foundation/storage/parse-json';
 
 export function onlyWhileSeen(): string | false {
   return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
@@ -9,7 +9,7 @@ export function onlyWhileSeen(): string | false {
 
 /** The Windows program's own switches. */
 export function desktopSwitches(): { tray: boolean; autostart: boolean } {
-  const told = parsed<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
+  const told = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
   return { tray: told?.closeToTray !== false, autostart: told?.autostart === true };
 }
 

@@ -1,7 +1,7 @@
 /** What follows every change of the diary. */
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { MarketKey } from '../../market/types';
@@ -40,11 +40,11 @@ export function followChange(): void {
   refreshLive({ noView: true });
   followDiary();
   void tick(true);
-  quietly(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
+  ignoreFailure(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
   QZ.alerts?.sync();
   QZ.emit('data:changed');
   clearTimeout(timer);
-  timer = setTimeout(() => quietly(candles.sync()), CANDLES_IN);
+  timer = setTimeout(() => ignoreFailure(candles.sync()), CANDLES_IN);
 }
 
 /**

@@ -1,7 +1,7 @@
 /** The live loops, and all that the rest of the app asks of them. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
@@ -21,7 +21,7 @@ import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
 import { save, saveChange } from '../save';
 import { state } from '../state';
-import './announced';
+import './event-handlers';
 import { background } from './background';
 import { afterDataChange, followChange, syncSources } from './data-change';
 import { forgetLive, mapPrices } from './map-prices';
@@ -31,7 +31,7 @@ import { refreshLive } from './refresh-live';
 import { slowTick, startSlowLoop } from './slow-loop';
 import { askAtOnce, tick } from './tick';
 import { fill24, pull24 } from './tickers';
-import { tellTray } from './tray-text';
+import { updateTrayText } from './tray-text';
 import { tvTick, tvTickers, yahooFill } from './tv-loop';
 
 const TV_EVERY = 30_000;
@@ -45,18 +45,18 @@ function follow(): void {
   if (following) return;
   following = true;
   followNetwork();
-  if (native.desktop) QZ.on('live', tellTray);
+  if (native.desktop) QZ.on('live', updateTrayText);
   QZ.on('data:changed', askForCandles);
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);
-    quietly(refreshFx());
-    quietly(candles.sync());
+    ignoreFailure(refreshFx());
+    ignoreFailure(candles.sync());
   });
   // The device can be online while nothing answers.
   let silent = false;
   QZ.on('server:conn', (answers) => {
-    if (answers && silent && !state.paused) quietly(refreshFx());
+    if (answers && silent && !state.paused) ignoreFailure(refreshFx());
     silent = !answers;
   });
 }

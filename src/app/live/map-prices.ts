@@ -1,11 +1,11 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
-import { asCounted } from '../../diary/days/worth';
+import { adjustPriceForSplits } from '../../diary/days/worth';
 import { NEVER } from '../../diary/document/doc-index';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { openBook } from '../../diary/opening/open';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayNow, isoDate } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
@@ -21,12 +21,12 @@ const LATE = 3 * HOUR;
 let mapped: WeakRef<Diary> | undefined;
 
 function sharePrice(asset: Asset): PriceEntry | null {
-  const money = heldMoney(asset);
+  const money = heldFiatCode(asset);
   const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
   return {
-    p: money ? p : asCounted(openBook(), asset.id, p, dayNow(), NEVER),
+    p: money ? p : adjustPriceForSplits(openBook(), asset.id, p, dayNow(), NEVER),
     ch24: money ? 0 : shareChange(asset),
     ts: quote.ts,
     native: quote.p,
@@ -65,7 +65,7 @@ function forgetPrices(): void {
 
 /** A day has closed since, and tells better: else what came in all the days between would be taken back today. */
 function isOutlived(id: string, { ts = 0 }: PriceEntry): boolean {
-  const close = longAgo(ts, LATE) ? openBook().index.lastClose(id) : null;
+  const close = isOlderThan(ts, LATE) ? openBook().index.lastClose(id) : null;
   return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
 }
 
@@ -103,6 +103,6 @@ export function mapPrices(): void {
 }
 
 /** After every market had its chance to answer: which prices have stopped coming. */
-export function markLate(): void {
-  for (const price of Object.values(state.prices)) if (price && longAgo(price.ts, LATE)) price.late = true;
+export function markStalePrices(): void {
+  for (const price of Object.values(state.prices)) if (price && isOlderThan(price.ts, LATE)) price.late = true;
 }

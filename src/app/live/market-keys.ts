@@ -1,5 +1,5 @@
 /** The markets that something in the app wants a price of now. */
-import { onExchange } from '../../diary/days/exchange-holdings';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
@@ -12,7 +12,7 @@ import { state } from '../state';
 /** What the categories hold now and an exchange prices. */
 export function marketAssets(): Asset[] {
   const held = engine.idsNow();
-  return engine.get()?.assets.filter((asset) => onExchange(asset) && held.has(asset.id)) ?? [];
+  return engine.get()?.assets.filter((asset) => isExchangePriced(asset) && held.has(asset.id)) ?? [];
 }
 
 /** Assets named by the alerts that are on. */

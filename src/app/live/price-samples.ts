@@ -1,10 +1,10 @@
 /** What TradingView said: its last quotes, and over the last day one price for every five minutes, as it has no small charts of its own. */
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { recordOr } from '../../foundation/untrusted';
-import { isInOtherUnits } from '../../market/archive/units';
+import { isInOtherUnits } from '../../market/archive/splits';
 import { quotedSince, rememberQuotes } from '../../market/shares/last-trade';
 import type { TvQuote } from '../../market/types';
 import { state } from '../state';
@@ -36,7 +36,7 @@ export function addSample(ticker: string, { p: price, ch }: TvQuote, now: Ms): v
 }
 
 export function writeSamples(): void {
-  if (!longAgo(writtenAt, EVERY)) return;
+  if (!isOlderThan(writtenAt, EVERY)) return;
   writtenAt = Date.now();
   store.saveAux(FILE, state.tvSpark);
   for (const [ticker, quote] of Object.entries(state.tvq)) {

@@ -1,5 +1,5 @@
 /** Today's figures from the prices of now, and what shows them. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
@@ -25,7 +25,7 @@ let savedAt = 0;
 function tracked(live: LiveView): LiveView {
   if (Object.keys(state.prices).length === 0) return live;
   const anew = engine.trackLive(live, state.prices);
-  if (longAgo(savedAt, SAVE_EVERY)) {
+  if (isOlderThan(savedAt, SAVE_EVERY)) {
     savedAt = Date.now();
     store.save(SAVE_IN, true);
   }

@@ -1,14 +1,14 @@
 /** Once a minute: what needs fewer requests than the prices. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
-import { untilItMay } from '../by-itself';
+import { whenAutomaticWorkAllowed } from '../automatic-work';
 import { rerender } from '../pages/go';
 import { refreshCbr } from '../quotes/refresh-dollar';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
-import { bringToMidnight } from '../rates/heard-word';
+import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
@@ -26,13 +26,13 @@ let timer: ReturnType<typeof setInterval> | undefined;
 let turns = 0;
 
 export async function fillRates(): Promise<void> {
-  await untilItMay();
-  await bringToMidnight();
+  await whenAutomaticWorkAllowed();
+  await adjustQuotesToMidnight();
   await backfillFx();
 }
 
 async function refreshStakes(): Promise<void> {
-  await untilItMay();
+  await whenAutomaticWorkAllowed();
   if (!(await QZ.staking?.refreshRates())) return;
   save();
   refreshLive();
@@ -41,16 +41,16 @@ async function refreshStakes(): Promise<void> {
 }
 
 function later(ms: number, work: () => Promise<unknown>): void {
-  setTimeout(() => quietly(work()), ms);
+  setTimeout(() => ignoreFailure(work()), ms);
 }
 
 export function slowTick(first = false): void {
   const keys = symbolsToPoll();
-  quietly(pull24(keys));
+  ignoreFailure(pull24(keys));
   if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => pullSmallCharts(keys));
-  if (!first) quietly(series.ensureHourly());
-  for (const work of [refreshFx, fillRates, refreshCbr]) quietly(work());
-  if (first || turns % STAKING_TURNS === 0) quietly(refreshStakes());
+  if (!first) ignoreFailure(series.ensureHourly());
+  for (const work of [refreshFx, fillRates, refreshCbr]) ignoreFailure(work());
+  if (first || turns % STAKING_TURNS === 0) ignoreFailure(refreshStakes());
 }
 
 export function startSlowLoop(): void {

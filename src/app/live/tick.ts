@@ -3,14 +3,14 @@ import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow } from '../../foundation/time/days';
-import { atMost, quietly } from '../../foundation/time/waiting';
+import { waitAtMost, ignoreFailure } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/asking/pool';
 import type { MarketKey } from '../../market/types';
 import { attempt, inOrder } from '../attempt';
-import { mayActByItself } from '../by-itself';
+import { isAutomaticWorkAllowed } from '../automatic-work';
 import { isBetterOnItsWay } from '../days/catching-up';
 import { closeMissing } from '../days/day-closing';
 import { learnFirstOpens, renewDayOpens } from '../days/day-opens';
@@ -20,12 +20,12 @@ import { state } from '../state';
 import { SLEPT } from '../worth-waiting';
 import { noteAsked } from './asked';
 import { background } from './background';
-import { mapPrices, markLate } from './map-prices';
+import { mapPrices, markStalePrices } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { fillRates } from './slow-loop';
 import { fill24, quoteEntry } from './tickers';
-import { catchUpShares, holdsShares, sharesAnswer } from './tv-loop';
+import { catchUpShares, holdsShares, hasRecentShareQuotes } from './tv-loop';
 
 const AT_ONCE = 6;
 /** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
@@ -68,7 +68,7 @@ function tellHotPairs(): void {
 }
 
 async function closeDays(): Promise<void> {
-  if (!mayActByItself()) return;
+  if (!isAutomaticWorkAllowed()) return;
   try {
     await closeMissing();
     await learnFirstOpens();
@@ -97,7 +97,7 @@ async function ask(keys: readonly MarketKey[]): Promise<Answers> {
       }
     });
   };
-  await atMost(PRICES_MS, asking());
+  await waitAtMost(PRICES_MS, asking());
   return answers;
 }
 
@@ -136,7 +136,7 @@ function keep(keys: readonly MarketKey[], answers: Answers): void {
   const { askedAt, prices, failures } = answers;
   keepPrices(answers);
   // Where no exchange is asked, the shares tell whether there is a connection.
-  const answered = keys.length > 0 ? prices.size > 0 : sharesAnswer();
+  const answered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
   noteAsked(keys, askedAt, answered);
   if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
   else if (keys.length > 0 || state.online) {
@@ -145,7 +145,7 @@ function keep(keys: readonly MarketKey[], answers: Answers): void {
     state.lastErr = (error instanceof Error && error.message) || T('Нет связи с биржей');
   }
   mapPrices();
-  markLate();
+  markStalePrices();
 }
 
 async function prices(): Promise<void> {
@@ -153,14 +153,14 @@ async function prices(): Promise<void> {
   const keys = symbolsToPoll();
   tellHotPairs();
   const shares = catchUpShares();
-  const closing = atMost(holdsShares() ? QUOTES_MS : SHARES_MS, shares).then(closeDays);
-  const [answers] = await Promise.all([ask(keys), atMost(SHARES_MS, shares)]);
+  const closing = waitAtMost(holdsShares() ? QUOTES_MS : SHARES_MS, shares).then(closeDays);
+  const [answers] = await Promise.all([ask(keys), waitAtMost(SHARES_MS, shares)]);
   const wasDead = state.online === false;
   keep(keys, answers);
   // What stood there without a line isn't shown beside the new prices until the days have closed.
   if (wasDead && state.online) attempt('tick', refreshLive);
   renewDayOpens(keys);
-  await atMost(CLOSING_MS, closing);
+  await waitAtMost(CLOSING_MS, closing);
 }
 
 async function run(): Promise<void> {
@@ -174,7 +174,7 @@ async function run(): Promise<void> {
   endedAt = Date.now();
   attempt('tick', refreshLive);
   // After a sleep it doesn't wait for the next turn of the slow loop.
-  if (state.catchingUp || isBetterOnItsWay()) for (const work of [refreshFx, fillRates]) quietly(work());
+  if (state.catchingUp || isBetterOnItsWay()) for (const work of [refreshFx, fillRates]) ignoreFailure(work());
   inOrder('alerts', [
     () => QZ.alerts?.sample(state.live),
     () => QZ.alerts?.evaluate(state.live),
@@ -187,7 +187,7 @@ async function run(): Promise<void> {
 export async function tick(force = false): Promise<void> {
   if (!turn && state.paused && !force) return;
   // What was known before a sleep isn't shown as what is so now.
-  if (endedAt !== undefined && longAgo(endedAt, SLEPT)) attempt('tick', refreshLive);
+  if (endedAt !== undefined && isOlderThan(endedAt, SLEPT)) attempt('tick', refreshLive);
   turn ??= run();
   await turn;
 }

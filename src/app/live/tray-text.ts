@@ -1,5 +1,5 @@
 /** The portfolio in a few words, for the icon in the tray of Windows. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -23,8 +23,8 @@ function trayText(): string {
 }
 
 /** On every live view, but not more often than anybody reads. */
-export function tellTray(): void {
-  if (!state.live || !longAgo(toldAt, EVERY)) return;
+export function updateTrayText(): void {
+  if (!state.live || !isOlderThan(toldAt, EVERY)) return;
   toldAt = Date.now();
   native.sync('trayStatus', trayText());
 }

@@ -1,13 +1,13 @@
 /** Every half minute: what the exchanges don't quote, from TradingView and, where it is silent, from Yahoo Finance. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { atMost, backOff } from '../../foundation/time/waiting';
+import { waitAtMost, backOff } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
-import { writeMidnight } from '../days/yesterday';
+import { saveMidnightPrices } from '../days/yesterday';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 import { noteAsked } from './asked';
@@ -81,21 +81,21 @@ async function askTradingView(): Promise<void> {
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
   writeSamples();
-  writeMidnight();
+  saveMidnightPrices();
   mapPrices();
   refreshLive();
   QZ.emit('quotes');
 }
 
 function isSilent({ sym, alt = [] }: QuoteItem): boolean {
-  return [sym, ...alt].every((ticker) => !hasPrice(ticker) || longAgo(state.tvq[ticker]?.ts, SILENT));
+  return [sym, ...alt].every((ticker) => !hasPrice(ticker) || isOlderThan(state.tvq[ticker]?.ts, SILENT));
 }
 
 /** Its quotes never price an asset, only the instruments of the list. */
 export async function yahooFill(): Promise<void> {
   const now = Date.now();
   const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item) ? [item.yf] : []));
-  const due = [...new Set(symbols)].filter((symbol) => longAgo(yahooAsked.get(symbol), YAHOO_EVERY));
+  const due = [...new Set(symbols)].filter((symbol) => isOlderThan(yahooAsked.get(symbol), YAHOO_EVERY));
   for (const symbol of due) yahooAsked.set(symbol, now);
   const answers = await Promise.allSettled(
     due.map(async (symbol) => {
@@ -120,11 +120,11 @@ async function turn(): Promise<void> {
 async function run(): Promise<void> {
   ranAt = Date.now();
   asked = new Set(tvTickers());
-  await atMost(PATIENCE, turn());
+  await waitAtMost(PATIENCE, turn());
   running = null;
-  silentTurns = sharesAnswer() ? 0 : silentTurns + 1;
+  silentTurns = hasRecentShareQuotes() ? 0 : silentTurns + 1;
   const first = [...asked].filter((ticker) => !state.asked.has(ticker));
-  noteAsked(asked, ranAt, sharesAnswer());
+  noteAsked(asked, ranAt, hasRecentShareQuotes());
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
   await askForNewShares();
 }
@@ -136,18 +136,18 @@ export async function askForNewShares(): Promise<void> {
 
 /** One turn at a time, shared by all who ask; never fails. */
 export async function tvTick(): Promise<void> {
-  if (!running && (state.paused || (background() && !longAgo(ranAt, IN_TRAY_EVERY)))) return;
+  if (!running && (state.paused || (background() && !isOlderThan(ranAt, IN_TRAY_EVERY)))) return;
   running ??= run();
   await running;
 }
 
 /** Whether TradingView, or Yahoo Finance for it, has answered lately. */
-export function sharesAnswer(): boolean {
-  return Object.values(state.tvq).some((quote) => quote?.p != null && !longAgo(quote.ts, AWAY));
+export function hasRecentShareQuotes(): boolean {
+  return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, AWAY));
 }
 
 /** At the start and back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
 export async function catchUpShares(): Promise<void> {
-  if (running || longAgo(ranAt, AWAY)) await tvTick();
-  else if (silentTurns > 0 && longAgo(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();
+  if (running || isOlderThan(ranAt, AWAY)) await tvTick();
+  else if (silentTurns > 0 && isOlderThan(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();
 }

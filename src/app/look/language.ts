@@ -3,14 +3,14 @@ import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
 import { tellHostLanguage } from './settings';
-import { speak } from './speak';
+import { applyLanguage } from './apply-language';
 
 export function setLanguage(code: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.lang = code;
   save();
-  speak(code);
+  applyLanguage(code);
   tellHostLanguage();
   QZ.emit('look:changed');
   QZ.alerts?.sync();

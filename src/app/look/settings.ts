@@ -1,8 +1,8 @@
 /** Puts the settings onto the page and the host. */
-import { speak } from './speak';
+import { applyLanguage } from './apply-language';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
-import { remember } from '../../foundation/storage/local';
+import { setLocalItem } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
 import { shownSkin } from './shown-skin';
 import { introduceSkins } from './skin-intros';
@@ -18,13 +18,13 @@ export function applySettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   // The language first: the message about a new season is put into words at once.
-  speak(settings.lang);
+  applyLanguage(settings.lang);
   introduceSkins();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   shownSkin.note();
   // For the first frame of the next start.
-  remember('qz-skin', skin().id);
+  setLocalItem('qz-skin', skin().id);
   root.dataset['up'] = 'blue';
   tellHostLanguage();
   root.style.setProperty('--scale', String(settings.uiScale || 1));

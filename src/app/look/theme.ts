@@ -1,6 +1,6 @@
 /** Light or dark, and the bars of the browser and the host in the skin's colour. */
 import { engine } from '../../diary/engine';
-import { remember } from '../../foundation/storage/local';
+import { setLocalItem } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
@@ -65,7 +65,7 @@ export function applyTheme(): void {
   const color = barColor(skin().id, look);
   document.documentElement.dataset['theme'] = look;
   // For the first frame of the next start.
-  remember('qz-look', look);
+  setLocalItem('qz-look', look);
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
   if (native.available) native.sync('setSystemBars', color, look === 'light');
   if (native.desktop) colorWindow(color, look);

@@ -10,7 +10,7 @@ import { featureOk } from './gates';
 import { ENVS, headingOf, parentView, topOf } from './pages';
 import { tabVisible } from './tabs';
 import { fitAll, fitList } from '../../foundation/ui/fitting';
-import { afterPress } from '../../foundation/ui/after-press';
+import { afterPointerUp } from '../../foundation/ui/after-pointer-up';
 import { $, setText, $$ } from '../../foundation/ui/elements';
 import { navigated } from '../../foundation/ui/motion/frames';
 import { motionReduced } from '../../foundation/ui/motion/reduced';
@@ -147,7 +147,7 @@ function drawNow(): void {
 /** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */
 export function drawAgain(frame?: () => void): void {
   frameToDraw = frame ?? frameToDraw;
-  afterPress(drawNow);
+  afterPointerUp(drawNow);
 }
 
 export function markScrolled(app: HTMLElement): void {

@@ -5,7 +5,7 @@ import { CoinSearch } from '../../market/exchanges/find-coins';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 
 export interface FoundInstrument {
   item: QuoteItem;
@@ -70,7 +70,7 @@ export function instrumentFinder(): (source: string, query: string) => Promise<F
 }
 
 export function failureText(source: string, error: unknown): string {
-  const e = reasonOf(error);
+  const e = errorMessage(error);
   return source === 'tv'
     ? T('TradingView недоступен: {e}', { e })
     : T('{ex} недоступен: {e}', { ex: ex.name(source), e });

@@ -10,7 +10,7 @@ import type { QuoteItem } from '../../market/types';
 import { failureText, instrumentFinder, type FoundInstrument } from './instrument-results';
 import { finePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const TYPING_MS = 350;
 
@@ -95,12 +95,12 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   field.addEventListener('input', changed);
   source.addEventListener('change', sourceChanged);
   place.addEventListener('click', (event) => {
-    if (pressedIn(event, '[data-coins]')) {
+    if (closestTarget(event, '[data-coins]')) {
       source.value = DEFAULT_EXCHANGE;
       sourceChanged();
       return;
     }
-    const button = pressedIn(event, '[data-found]');
+    const button = closestTarget(event, '[data-found]');
     const picked = button && found[Number(button.dataset['found'])];
     if (!picked) return;
     haptic();

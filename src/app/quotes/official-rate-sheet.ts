@@ -9,9 +9,9 @@ import { pctPill } from '../kit/pills';
 import { officialDollar } from '../rates/official-dollar';
 import { refreshCbr } from './refresh-dollar';
 import { setText, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { reasonOf, signClass, round } from '../../foundation/helpers';
+import { errorMessage, signClass, round } from '../../foundation/helpers';
 import { dayStartMs, addDays, dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { MINUS, num } from '../../foundation/text/numbers';
@@ -95,7 +95,7 @@ export function officialRateSheet(): void {
         setText(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
       },
       (error: unknown) => {
-        if (!sheet.closed) setText(note, unavailable(reasonOf(error)));
+        if (!sheet.closed) setText(note, unavailable(errorMessage(error)));
       },
     );
 }

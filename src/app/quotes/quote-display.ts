@@ -1,5 +1,5 @@
 /** What a row says of an instrument of the quote list. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { ex } from '../../market/ex';
@@ -38,7 +38,7 @@ export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
     const quote = state.tvq[ticker];
     return quote?.p == null ? [] : [{ ticker, ts: quote.ts }];
   });
-  const fresh = feeds.find(({ ts }) => !longAgo(ts, FRESH));
+  const fresh = feeds.find(({ ts }) => !isOlderThan(ts, FRESH));
   return (fresh ?? feeds.toSorted((a, b) => b.ts - a.ts)[0])?.ticker ?? sym;
 }
 

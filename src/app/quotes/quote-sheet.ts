@@ -13,7 +13,7 @@ import { quoteData, quoteTicker } from './quote-display';
 import { quoteName } from './quote-rows';
 import { watchMarket } from './watched-markets';
 import { facts } from '../../foundation/ui/facts';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { relTime } from '../../foundation/time/date-text';

@@ -14,7 +14,7 @@ import { refreshCbr } from './refresh-dollar';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 type Action = 'up' | 'down' | 'remove' | 'bank' | 'reset';
 
@@ -104,7 +104,7 @@ function quotesEditor(): void {
   }
 
   place?.addEventListener('click', (event) => {
-    const button = pressedIn(event, '[data-act]');
+    const button = closestTarget(event, '[data-act]');
     if (!button) return;
     haptic();
     const action = button.dataset['act'] as Action;

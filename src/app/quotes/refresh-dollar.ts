@@ -1,10 +1,10 @@
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { cbr } from '../../market/rates/cbr';
 import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from '../rates/official-dollar';
 import { quoteList } from './quote-list';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 
 const REST = 300_000;
 const GOOD_FOR = HOUR;
@@ -13,7 +13,7 @@ let asking = false;
 
 function isDue(quote: OfficialDollar | null): boolean {
   if (!quote) return true;
-  return quote.err ? longAgo(quote.errTs ?? quote.ts, REST) : longAgo(quote.ts, GOOD_FOR);
+  return quote.err ? isOlderThan(quote.errTs ?? quote.ts, REST) : isOlderThan(quote.ts, GOOD_FOR);
 }
 
 /** Brings the official rate up to date while the quote list shows it. Never fails. */
@@ -24,7 +24,7 @@ export async function refreshCbr(): Promise<OfficialDollar | null> {
   try {
     keepOfficialDollar(await cbr.quote());
   } catch (error) {
-    noteRefusal(reasonOf(error));
+    noteRefusal(errorMessage(error));
     return officialDollar();
   } finally {
     asking = false;

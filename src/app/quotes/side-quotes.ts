@@ -6,7 +6,7 @@ import { wide } from '../wide';
 import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
 import { quoteName } from './quote-rows';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { signClass } from '../../foundation/helpers';
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { NEVER_HEARD } from '../../diary/days/known';
+import { NO_EXCHANGER_QUOTE } from '../../diary/days/known';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
@@ -120,7 +120,7 @@ it('who has never heard the exchangers and turns to a rate of his own sees his t
   const fxCbr = { value: 98, beside: 98, src: 'yahoo', ts: Date.now(), date: '' };
   const { app, waits, doc, engine, QZ } = await morning({ fxBest: null, fxCbr });
   doc.settings.heard = {};
-  doc.days = doc.days.map(({ fxBuy: _, ...day }) => ({ ...day, fxAway: { RUB: NEVER_HEARD } }));
+  doc.days = doc.days.map(({ fxBuy: _, ...day }) => ({ ...day, fxAway: { RUB: NO_EXCHANGER_QUOTE } }));
   expect([waits(), app.live?.fx]).toEqual([false, 98]);
   engine.setFiatCfg('RUB', { src: 'manual', manual: 200 });
   QZ.emit('fx:changed');

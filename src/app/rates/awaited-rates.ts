@@ -1,17 +1,17 @@
 /** What a dollar costs, while it hasn't come yet: today's change needs it twice, for midnight and for now. */
 import { isReport } from '../../diary/days/day-views';
 import { knownRate } from '../../diary/days/known';
-import { fxLive, lastWord, WORD_GOOD_FOR } from '../../diary/document/currencies';
+import { fxLive, latestRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
-import { isOnItsWay } from '../../diary/rates/heard';
+import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
 import type { Diary, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { isWorthWaiting } from '../worth-waiting';
 import { fxError } from './fx-errors';
 import { neededSince } from './fx-history';
-import { isFarFetched, isOvertaken } from './past-rates';
+import { canRateImprove, hasNewerBankRate } from './past-rates';
 import { MARKET } from './rate-source';
 
 /** Without a better one what is known is still about right. */
@@ -19,27 +19,27 @@ const FOR_A_NEWER = MINUTE / 4;
 
 /** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
 function isToldToday({ settings }: Diary, code: string): boolean {
-  const { at } = lastWord(settings, code);
-  return !at || at >= dayStartMs(dayNow()) || !longAgo(at, WORD_GOOD_FOR);
+  const { at } = latestRate(settings, code);
+  return !at || at >= dayStartMs(dayNow()) || !isOlderThan(at, QUOTE_MAX_AGE);
 }
 
 /** From hours ago, as after a start in the afternoon. What a bank has set holds on. */
 function isOutdated({ settings }: Diary, code: string): boolean {
-  const { by, at } = lastWord(settings, code);
+  const { by, at } = latestRate(settings, code);
   const isSet = by === 'cbr' && fxLive(settings, code).cb?.src !== MARKET;
-  return Boolean(at) && !isSet && longAgo(at, WORD_GOOD_FOR);
+  return Boolean(at) && !isSet && isOlderThan(at, QUOTE_MAX_AGE);
 }
 
 /** What a dollar costs there may have been told long ago, or never: whoever pays now asks anew. */
 export function isRateOld(code: string): boolean {
   const doc = engine.get();
-  return doc !== null && (!lastWord(doc.settings, code).at || !isToldToday(doc, code) || isOutdated(doc, code));
+  return doc !== null && (!latestRate(doc.settings, code).at || !isToldToday(doc, code) || isOutdated(doc, code));
 }
 
 /** What came in that money since the last close has no use for a rate of before. */
 function isKnownAtMidnight(doc: Diary, code: string): boolean {
   const word = doc.settings.heard?.[addDays(dayNow(), -1)]?.[code];
-  if (word) return !isOnItsWay(word);
+  if (word) return !isAwaitingMidnightRate(word);
   const last = doc.days.at(-1);
   return !last || isReport(last) || knownRate(last, code) !== null || last.d < neededSince(doc, code);
 }
@@ -51,7 +51,7 @@ function isKnownAtMidnight(doc: Diary, code: string): boolean {
 function isReckonedAnew({ days }: Diary, code: string): boolean {
   const last = days.at(-1);
   if (!last) return false;
-  return ((last.fxAway?.[code] ?? 0) >= 2 && isFarFetched(code)(last)) || isOvertaken(code, last);
+  return ((last.fxAway?.[code] ?? 0) >= 2 && canRateImprove(code)(last)) || hasNewerBankRate(code, last);
 }
 
 /** Today's change would count what a dollar cost on another day, and in a moment more is known. */

@@ -4,7 +4,7 @@
  */
 import { knownRate, withRate } from '../../diary/days/known';
 import type { Book } from '../../diary/document/book';
-import { kept } from '../../diary/document/per-revision';
+import { memoized } from '../../diary/document/memoized';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import { list } from '../../diary/registry/registry';
@@ -22,7 +22,7 @@ function datesBefore({ doc, views, walk, index }: Book): readonly Day[] {
   return [...new Set(days)].filter((d) => d < end && !open.has(d)).toSorted();
 }
 
-const dates = (book: Book): readonly Day[] => kept(book, 'days before the first', () => datesBefore(book));
+const dates = (book: Book): readonly Day[] => memoized(book, 'days before the first', () => datesBefore(book));
 
 /** Those whose rate of a currency may get better, in order. */
 export function daysBefore(code: string): DayRecord[] {

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import type { AnswerError } from '../../foundation/net';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
 /** Official, or of an exchanger. */
@@ -37,5 +37,5 @@ export function noteFxError(code: string, kind: RateKind, error: unknown): void 
 export function fxError(code: string, kind: RateKind, since = 0): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && refusals(settings)[`${code}:${kind}`];
-  return refusal && refusal.ts >= since && !longAgo(refusal.ts, TOLD_FOR) ? refusal.msg : null;
+  return refusal && refusal.ts >= since && !isOlderThan(refusal.ts, TOLD_FOR) ? refusal.msg : null;
 }

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { closed, coin, diary, op, USDT } from '../../diary/fixture';
-import { NEVER_HEARD } from '../../diary/days/known';
+import { NO_EXCHANGER_QUOTE } from '../../diary/days/known';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
-import { kept } from '../../diary/portfolios/kept';
+import { diaryForStorage } from '../../diary/portfolios/for-storage';
 import { setRegistry } from '../../diary/registry/registry';
 import type { DayRecord, Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
@@ -14,7 +14,7 @@ import { backfillFx } from './fx-history';
 
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
-  isFarFetched: (code: string) => (day: DayRecord) => source.isHeard && day.fxAway?.[code] === NEVER_HEARD,
+  canRateImprove: (code: string) => (day: DayRecord) => source.isHeard && day.fxAway?.[code] === NO_EXCHANGER_QUOTE,
   isUnanswered: () => false,
   pastRates: async (code: string, days: readonly string[]) => {
     source.asked++;
@@ -24,7 +24,7 @@ vi.mock('./past-rates', () => ({
         ? []
         : days.map((day) => [
             day,
-            source.beside ? { rate: source.beside, away: NEVER_HEARD } : { rate: 81.5, away: 0 },
+            source.beside ? { rate: source.beside, away: NO_EXCHANGER_QUOTE } : { rate: 81.5, away: 0 },
           ]),
     );
   },
@@ -40,7 +40,7 @@ test('rates that come late are on the disk, also when they are the first change 
     }),
   );
   const start = () => {
-    const [doc, notes] = [JSON.parse(file) as Diary, notesIn(files, kept)];
+    const [doc, notes] = [JSON.parse(file) as Diary, notesIn(files, diaryForStorage)];
     notes.remember(doc);
     return { doc, notes };
   };

@@ -5,22 +5,22 @@
 import { isReport } from '../../diary/days/day-views';
 import { knownRate, withBetterRate } from '../../diary/days/known';
 import { changeDays } from '../../diary/document/change-days';
-import { fiatCodes } from '../../diary/document/currencies';
+import { shownFiatCodes } from '../../diary/document/currencies';
 import { NEVER } from '../../diary/document/doc-index';
-import { kept } from '../../diary/document/per-revision';
-import { quotedIn } from '../../diary/document/quote-money';
+import { memoized } from '../../diary/document/memoized';
+import { assetsQuotedIn } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import { openBook } from '../../diary/opening/open';
 import type { Day, DayRecord, Diary, LedgerEntry, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { backOff } from '../../foundation/time/waiting';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
-import { bitcoinThen } from './bitcoin-then';
+import { pastBitcoinRates } from './past-bitcoin-rates';
 import { changeDaysBefore, daysBefore } from './days-before';
-import { isFarFetched, isUnanswered, pastRates } from './past-rates';
+import { canRateImprove, isUnanswered, pastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 /** Whoever tells nothing new of the same days is asked ever more seldom. */
@@ -44,7 +44,7 @@ function lacks(day: DayRecord, code: string): boolean {
 
 function heldSince(doc: Diary, code: string): Day {
   const { base, steps } = openBook().walk;
-  const quoted = new Set(quotedIn(doc)(code));
+  const quoted = new Set(assetsQuotedIn(doc)(code));
   if ([...quoted].some((id) => base.q[id])) return '';
   const isAbout = ({ moves }: LedgerEntry): boolean => moves.some(({ id }) => quoted.has(id));
   return steps.find(({ entries }) => entries.some(isAbout))?.d ?? NEVER;
@@ -52,8 +52,8 @@ function heldSince(doc: Diary, code: string): Day {
 
 /** Money that nothing is shown in matters from the day on which something quoted in it came. Nobody asks for rates of before. */
 export function neededSince(doc: Diary, code: string): Day {
-  if (fiatCodes(doc.settings).includes(code)) return '';
-  return kept(openBook(), `${code} held since`, () => heldSince(doc, code));
+  if (shownFiatCodes(doc.settings).includes(code)) return '';
+  return memoized(openBook(), `${code} held since`, () => heldSince(doc, code));
 }
 
 function showFilled(): void {
@@ -79,25 +79,25 @@ const earlierDays = (code: string): Days => ({
 });
 
 async function fill(doc: Diary, code: string, { all, change }: Days, force: boolean): Promise<number> {
-  const isFar = isFarFetched(code);
+  const isFar = canRateImprove(code);
   const days = all.filter((day) => lacks(day, code) || isFar(day));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
   // Until then today's change is counted from a guess.
   const rest = failed > 0 ? backOff(SOON, failed - 1, TRY_AGAIN) : backOff(TRY_AGAIN, times, LONGEST_REST);
-  const mayAsk = force || (longAgo(at, rest) && !underway.has(mark));
+  const mayAsk = force || (isOlderThan(at, rest) && !underway.has(mark));
   if (days.length === 0 || isUnanswered(code) || !mayAsk) return 0;
   asked.set(mark, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
   underway.add(mark);
-  const rates = await (code === 'BTC' ? bitcoinThen : pastRates)(code, dates).finally(() => underway.delete(mark));
+  const rates = await (code === 'BTC' ? pastBitcoinRates : pastRates)(code, dates).finally(() => underway.delete(mark));
   if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) {
     // It may be back in a moment, or is there anew since another device's changes have joined.
     asked.delete(mark);
     return 0;
   }
-  const shares = quotedIn(doc);
+  const shares = assetsQuotedIn(doc);
   const filled = change((day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
   // Where a source is silent for good, the one that stands in for it tells nothing new.
   if (filled > 0 && rates.size === days.length) asked.delete(mark);
@@ -111,7 +111,7 @@ export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
   // Nothing was valued then, only paid: so it's about the money that this is shown in. A rate typed by hand says nothing of years ago.
-  const told = fiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
+  const told = shownFiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
   const shown = [...told, ...(series.wantsBtc() ? ['BTC'] : [])];
   const asked = [
     ...engine.fiatCodes().map((code) => fill(doc, code, closedDays(doc, code), force)),

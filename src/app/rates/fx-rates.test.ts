@@ -109,10 +109,10 @@ it('waits only a moment for a bank that was silent the last time, and goes on wi
 it('money that nobody has counted in for weeks is asked for anew, and once is enough', async () => {
   const { engine } = await start({ fxMode: 'cbr' });
   const { cb } = await import('../../market/rates/cb');
-  const { learnRate } = await import('./fx-rates');
+  const { ensureRate } = await import('./fx-rates');
   engine.setFxLive('EUR', 'cb', { value: 0.9, src: 'yahoo', ts: Date.now() - 11 * DAY });
   const market = vi.mocked(cb.onMarket).mockImplementation(told(0.8, 'yahoo'));
-  for (const _ of ['old', 'new']) await learnRate('EUR');
+  for (const _ of ['old', 'new']) await ensureRate('EUR');
   expect([engine.rate('EUR'), market.mock.calls.length]).toEqual([0.8, 1]);
 });
 

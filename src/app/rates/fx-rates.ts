@@ -1,22 +1,22 @@
 /** What a dollar costs now in each currency that money is shown in. */
 import { knownRate } from '../../diary/days/known';
-import { heardAt, WORD_GOOD_FOR } from '../../diary/document/currencies';
+import { rateReceivedAt, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayNow, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { atMost, withTimeLimit } from '../../foundation/time/waiting';
+import { waitAtMost, withTimeLimit } from '../../foundation/time/waiting';
 import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
 import { isRateOld } from './awaited-rates';
 import { noteFxError, type RateKind } from './fx-errors';
-import { keepHeard } from './heard-word';
-import { besideExchangers } from './past-rates';
+import { archiveAndSaveQuotes } from './exchanger-quotes';
+import { estimateExchangerRate } from './past-rates';
 import { askSource, MARKET, sourceOf } from './rate-source';
 
 /** A bank speaks once a day, the market and the exchangers all day long. */
@@ -33,7 +33,7 @@ const tried = new Map<string, number>();
 for (const back of ['net:online', 'server:conn'] as const) QZ.on(back, () => tried.clear());
 
 function mayTry(name: string, rest: number, force: boolean): boolean {
-  if (!force && !longAgo(tried.get(name), rest)) return false;
+  if (!force && !isOlderThan(tried.get(name), rest)) return false;
   tried.set(name, Date.now());
   return true;
 }
@@ -49,12 +49,12 @@ async function official(code: string, force: boolean): Promise<boolean> {
   // Past days count by the currency's own source, and today mustn't stay with the one that has stood in for it.
   const source = sourceOf(code);
   const isSet = source !== MARKET && (known?.src ?? source) === source && !isForExchangers;
-  const isOld = longAgo(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
+  const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
-  const standsIn = isForExchangers && (await besideExchangers(code, known));
+  const standsIn = isForExchangers && (await estimateExchangerRate(code, known));
   engine.setFxLive(code, 'cb', standsIn || (await askSource(code, known)));
   // A day that closed without a line went by its last word: each device has heard another one.
   const last = engine.get()?.days.at(-1);
@@ -63,7 +63,7 @@ async function official(code: string, force: boolean): Promise<boolean> {
 }
 
 function keepBest(code: string, best: BankRate): boolean {
-  keepHeard();
+  archiveAndSaveQuotes();
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
@@ -88,7 +88,7 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const known = engine.fxLive(code).best;
   const pending = known?.pending === true;
   const rest = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
-  const old = !known || pending || longAgo(known.at ?? known.ts, MARKET_GOOD_FOR);
+  const old = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_GOOD_FOR);
   if (!bank || !(force || old) || !mayTry(`${code}:bc`, rest, force)) return false;
   // The person may pick another bank while the answer is on its way.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
@@ -128,15 +128,15 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   if (src === 'manual') return false;
   if (src === 'cbr') return ask('cb', code, force);
   const offered = ask('best', code, force);
-  await atMost(PATIENCE, offered);
+  await waitAtMost(PATIENCE, offered);
   const { best } = engine.fxLive(code);
-  const isHeard = Boolean(best?.sell) && !longAgo(heardAt(best), WORD_GOOD_FOR);
+  const isHeard = Boolean(best?.sell) && !isOlderThan(rateReceivedAt(best), QUOTE_MAX_AGE);
   const stoodIn = !isHeard && (await ask('cb', code, force));
   return (await offered) || stoodIn;
 }
 
 /** For money that the diary hasn't counted in so far, or not for weeks. Never fails. */
-export async function learnRate(code: string): Promise<void> {
+export async function ensureRate(code: string): Promise<void> {
   if (engine.isFiat(code) && (!engine.rate(code) || isRateOld(code))) await refresh(code, true);
 }
 

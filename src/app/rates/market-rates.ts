@@ -1,7 +1,7 @@
 /** What the market paid for a dollar at the end of past days. */
 import { type KnownRate, NOT_OVER } from '../../diary/days/known';
-import type { Day, HeardRate, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import type { Day, ExchangerQuote, Ms } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { lengthOf } from '../../market/bars/timeframes';
@@ -46,10 +46,13 @@ async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, K
 }
 
 /** With what it paid when the exchangers were heard, also where it was silent then. */
-export async function withMarketThen<Word extends HeardRate>(code: string, words: readonly Word[]): Promise<Word[]> {
+export async function withMarketThen<Word extends ExchangerQuote>(
+  code: string,
+  words: readonly Word[],
+): Promise<Word[]> {
   const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : at));
   // Within an hour it may go far.
-  const step = unnoted.some((at) => longAgo(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
+  const step = unnoted.some((at) => isOlderThan(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
   const nearest = (moment: Ms): Ms => Math.round(moment / step) * step;
   const then = await marketAt(code, unnoted.map(nearest)).catch(() => null);
   return words.map((word) => {

@@ -3,10 +3,10 @@
  * (`rate-source.ts`). Exchangers can't be asked afterwards: they stand some per cent beside the market, also on the days on
  * which nobody heard them.
  */
-import { type KnownRate, knownRate, NEVER_HEARD, NOT_OVER } from '../../diary/days/known';
-import { lastUpTo } from '../../diary/document/last-up-to';
+import { type KnownRate, knownRate, NO_EXCHANGER_QUOTE, NOT_OVER } from '../../diary/days/known';
+import { lastIndexUpTo } from '../../diary/document/last-up-to';
 import { engine } from '../../diary/engine';
-import type { Day, DayRecord, HeardRate } from '../../diary/types';
+import type { Day, DayRecord, ExchangerQuote } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
@@ -18,7 +18,7 @@ import { fxError } from './fx-errors';
 import { withMarketThen, marketRates } from './market-rates';
 import { askSource, type Known, MARKET, PATIENCE, sourceOf } from './rate-source';
 
-interface HeardDay extends HeardRate {
+interface HeardDay extends ExchangerQuote {
   d: Day;
 }
 
@@ -26,7 +26,7 @@ type Rates = ReadonlyMap<Day, KnownRate>;
 
 /** The days on which the exchangers were heard, today included. */
 function heardDays(code: string): HeardDay[] {
-  const heard = new Map<Day, HeardRate>();
+  const heard = new Map<Day, ExchangerQuote>();
   for (const day of engine.get()?.days ?? []) {
     const known = knownRate(day, code);
     if (known?.buy) heard.set(day.d, { rate: known.rate });
@@ -37,14 +37,14 @@ function heardDays(code: string): HeardDay[] {
 
 /** Of two the later one: it may be today's, which the day's change is counted with. */
 function nearest(heard: readonly HeardDay[], day: Day): HeardDay | undefined {
-  const place = lastUpTo(heard, day);
+  const place = lastIndexUpTo(heard, day);
   const [before, after] = [heard[place], heard[place + 1]];
   if (!before || !after) return before ?? after;
   return diffDays(before.d, day) < diffDays(day, after.d) ? before : after;
 }
 
 const awayFrom = (heard: HeardDay | undefined, day: Day): number =>
-  heard ? Math.abs(diffDays(heard.d, day)) : NEVER_HEARD;
+  heard ? Math.abs(diffDays(heard.d, day)) : NO_EXCHANGER_QUOTE;
 
 /** By then it is over everywhere, and every source has told its rate. */
 const isSettled = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
@@ -55,7 +55,7 @@ const BANKS_SPEAK_BY = 18 * HOUR;
 const hasBankSpoken = (day: Day): boolean => Date.parse(day) + BANKS_SPEAK_BY <= Date.now();
 
 /** Far east of its bank a day ends before that has spoken on it. Now it has. */
-export function isOvertaken(code: string, day: DayRecord): boolean {
+export function hasNewerBankRate(code: string, day: DayRecord): boolean {
   const { value } = engine.fxLive(code).cb ?? {};
   const isByBank = engine.fiatCfg(code).src === 'cbr' && !isByMarket(code);
   const isOpen = isByBank && day.fxAway?.[code] === NOT_OVER && !isSettled(day.d);
@@ -66,10 +66,11 @@ export function isOvertaken(code: string, day: DayRecord): boolean {
  * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
  * its source may have told it. Reckoned by the exchangers it stays among those that they told, whoever counts since.
  */
-export function isFarFetched(code: string): (day: DayRecord) => boolean {
+export function canRateImprove(code: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(code).src !== 'bestchange')
     return (day) =>
-      ([NOT_OVER, NEVER_HEARD].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d)) || isOvertaken(code, day);
+      ([NOT_OVER, NO_EXCHANGER_QUOTE].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d)) ||
+      hasNewerBankRate(code, day);
   const heard = heardDays(code);
   return (day) => {
     const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
@@ -137,7 +138,7 @@ function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): n
  * What a dollar costs now if the exchangers stand where they did when they were heard last; null where nobody has heard them yet.
  * `known`: what was told before.
  */
-export async function besideExchangers(
+export async function estimateExchangerRate(
   code: string,
   known: Known | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
@@ -188,5 +189,5 @@ export async function pastRates(code: string, days: readonly Day[]): Promise<Rat
   if (heard.length > 0) return exchangersRates(code, days, await withMarketThen(code, heard));
   const official = await officialRates(code, days);
   if (src !== 'bestchange') return official;
-  return new Map([...official].map(([day, { rate }]) => [day, { rate, away: NEVER_HEARD }]));
+  return new Map([...official].map(([day, { rate }]) => [day, { rate, away: NO_EXCHANGER_QUOTE }]));
 }

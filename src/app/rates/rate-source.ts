@@ -2,7 +2,7 @@
  * Who tells what a dollar costs in a currency: its central bank, or where that tells no past days, the market. Today and
  * the past have one source, or the distance between two would pass for income.
  */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { withTimeLimit } from '../../foundation/time/waiting';
 import { cb, type OfficialRate } from '../../market/rates/cb';
@@ -32,7 +32,7 @@ export async function askSource(
   source: string = sourceOf(code),
 ): Promise<OfficialRate> {
   const answer = await (source === MARKET ? cb.onMarket(code).catch(() => cb.today(code)) : askBank(code, known));
-  if (answer.src !== source && known?.src === source && !longAgo(known.ts, LONG_SILENCE))
+  if (answer.src !== source && known?.src === source && !isOlderThan(known.ts, LONG_SILENCE))
     throw new Error(`${cb.srcName(source)} is silent`);
   return answer;
 }

@@ -18,7 +18,7 @@ import { go } from '../pages/go';
 import { save } from '../save';
 import { type HostFacts, state } from '../state';
 import { views } from '../views';
-import { follow } from './follow';
+import { addAppListeners } from './app-listeners';
 import { prepareData } from './prepare-data';
 import { showSplash, type Splash } from './splash';
 
@@ -123,6 +123,6 @@ export function boot(): void {
   const ready = prepareData()
     .catch((error: unknown) => console.error('prepare', error))
     .then(() => begin(splash));
-  attempt('listeners', follow);
+  attempt('listeners', addAppListeners);
   void Promise.all([ready, splash.done]).then(welcome);
 }

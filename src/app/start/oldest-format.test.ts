@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
-import { kept } from '../../diary/portfolios/kept';
+import { diaryForStorage } from '../../diary/portfolios/for-storage';
 import type { Diary } from '../../diary/types';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
 import { migrateOldest } from './oldest-format';
@@ -17,7 +17,7 @@ test('days of the oldest format, put right in the first moment of a start, outli
   });
   const file = JSON.stringify(doc);
   const start = (): [Diary, ReturnType<typeof notesIn>] => {
-    const [notes, read] = [notesIn(files, kept), JSON.parse(file) as Diary];
+    const [notes, read] = [notesIn(files, diaryForStorage), JSON.parse(file) as Diary];
     notes.remember(read);
     return [engine.set(read), notes];
   };

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { $, $$ } from '../../foundation/ui/elements';
 
 const PATIENCE_MS = 5000;
@@ -29,7 +29,7 @@ function lastWord(): Markup {
 }
 
 function say(splash: Element, what: Markup, ...presses: (() => void)[]): void {
-  put(splash, html`<div class="splash-center" role="alert">${what}</div>`);
+  setInnerHtml(splash, html`<div class="splash-center" role="alert">${what}</div>`);
   $$('button', splash).forEach((button, i) => button.addEventListener('click', () => presses[i]?.()));
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
-import { forget } from '../../foundation/storage/local';
+import { removeLocalItem } from '../../foundation/storage/local';
 import { state } from '../state';
 import { prepareData } from './prepare-data';
 
@@ -39,7 +39,7 @@ const days = (doc: Diary): string[] => doc.days.map(({ d }) => d);
 
 beforeEach(() => {
   vi.useFakeTimers();
-  forget('qz-preload');
+  removeLocalItem('qz-preload');
   state.firstRunToast = null;
   ship(Response.json(SHIPPED));
 });

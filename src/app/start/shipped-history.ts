@@ -1,6 +1,6 @@
 /** A build may carry a user's history among its own files. This one carries none: its file is empty. */
 import type { ImportResult } from '../../diary/opening/import';
-import { recall, remember } from '../../foundation/storage/local';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
 
 const FLAG = 'preload.flag';
@@ -25,10 +25,10 @@ export async function checkPreload(): Promise<ImportResult | null> {
 
 /** Whether this device has loaded it once. */
 export function preloadDone(): boolean {
-  return (native.available ? native.sync('readFile', FLAG) : recall(FLAG_KEY)) === '1';
+  return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
 }
 
 export function markPreloadDone(): void {
   if (native.available) native.sync('writeFile', FLAG, '1');
-  else remember(FLAG_KEY, '1');
+  else setLocalItem(FLAG_KEY, '1');
 }

@@ -1,11 +1,11 @@
 /** The first seconds of every start: the mark of the skin, a quotation, and how far the start has come. */
 import { i18n, T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
 import { mood, skin } from '../look/skins';
 import { state } from '../state';
-import { quotationOfNow, type Shown } from './quotation';
+import { chooseSaying, type Shown } from './saying';
 import './splash.css';
 import { setText, $, el } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
@@ -93,8 +93,8 @@ function end(host: HTMLElement): void {
 export function showSplash(): Splash {
   const host = $('#splash');
   if (!host) return { done: Promise.resolve(), status: () => {} };
-  const chosen = quotationOfNow();
-  put(host, markup(chosen()));
+  const chosen = chooseSaying();
+  setInnerHtml(host, markup(chosen()));
   const leaveLanguage = QZ.on('lang', () => reword(host, chosen()));
   cover(true);
   run(host);

@@ -1,9 +1,9 @@
 /** The last module of all: starts the app once the others stand. */
 import { T } from '../../foundation/i18n';
-import { html, put } from '../../foundation/text/markup';
-import { atMost } from '../../foundation/time/waiting';
+import { html, setInnerHtml } from '../../foundation/text/markup';
+import { waitAtMost } from '../../foundation/time/waiting';
 import { app } from '../app';
-import { fetchLastLanguage } from '../look/speak';
+import { fetchLastLanguage } from '../look/apply-language';
 import { openStorage } from './open-storage';
 
 // As written: any letters of the two scripts and a figure do.
@@ -27,12 +27,12 @@ async function fontsReady(): Promise<void> {
 function showFailure(error: unknown): void {
   const trace = error instanceof Error ? (error.stack ?? String(error)) : String(error);
   document.body.className = 'start-failed';
-  put(document.body, html`<h1>${T('Ошибка запуска')}</h1><pre>${trace}</pre>`);
+  setInnerHtml(document.body, html`<h1>${T('Ошибка запуска')}</h1><pre>${trace}</pre>`);
 }
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([atMost(WAIT_MS, Promise.all([fontsReady(), fetchLastLanguage()])), openStorage()]);
+    await Promise.all([waitAtMost(WAIT_MS, Promise.all([fontsReady(), fetchLastLanguage()])), openStorage()]);
     app.boot();
   } catch (error) {
     console.error('start', error);

@@ -7,7 +7,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import type { Chart, Format, Layout, Point } from '../model/types';
 import { addLevelAlert, alertOf, toggleAlert } from './edits/alerts';
 import { Board, type DrawingHost } from './edits/board';
-import { add, addLine, clear, duplicate, paste, remove, restyle, travel, updateDrawing } from './edits/edits';
+import { add, addLine, clear, duplicate, paste, remove, restyle, undoOrRedo, updateDrawing } from './edits/edits';
 import { onKey } from './gestures/keys';
 import { doubleClick, hover, move, press, release, rightClick, takeBack } from './gestures/pointer';
 import { paintDrawings } from './paint/drawings';
@@ -81,8 +81,8 @@ export class DrawingLayer extends Board {
   duplicate = (id: string): void => duplicate(this, id);
   restyle = (id: string, patch: Patch): void => restyle(this, id, patch);
   updateDrawing = (id: string, patch: Patch): boolean => updateDrawing(this, id, patch);
-  undoLast = (): boolean => travel(this, 'undo');
-  redoLast = (): boolean => travel(this, 'redo');
+  undoLast = (): boolean => undoOrRedo(this, 'undo');
+  redoLast = (): boolean => undoOrRedo(this, 'redo');
   editDrawing = (id: string): Sheet | null => editDrawing(this, id);
 
   alertOf = (id: string): object | null => alertOf(this, id);

@@ -1,6 +1,6 @@
 /** Big trades and liquidations of a chart's instrument: asking for them, and putting them on its candles. */
 import { T } from '../../foundation/i18n';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { chartEvents, type EventOptions, type LoadedEvents } from '../../market/chartEvents';
 import { bubbles, dots } from '../../market/events/buckets';
@@ -49,7 +49,7 @@ export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: re
   const sig = `${host.key}:${JSON.stringify(options)}`;
   const current = host.eventRequest;
   if (current?.sig === sig) {
-    const resting = !longAgo(current.at, options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
+    const resting = !isOlderThan(current.at, options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
     if (first.t >= current.from && (current.pending || resting)) return;
   } else if (current) keep(host, {});
 

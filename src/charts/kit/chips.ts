@@ -1,6 +1,6 @@
 /** The names of the indicators over the price plot, with their values at the crosshair. */
 import { i18n, T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { studyKind, studyName, studyParams } from '../indicators/study-params';
 import { hiddenStudies, studies } from '../indicators/switched-on';
 import type { StudyHost, StudyValue } from '../indicators/types';
@@ -37,7 +37,7 @@ export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, p
   // What has a pane has its name there.
   const on = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
   const set = [i18n.wording, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
-  if (builtFor.get(list) !== set) put(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
+  if (builtFor.get(list) !== set) setInnerHtml(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
   builtFor.set(list, set);
   const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
   list.style.top = `${Math.round(top + 4)}px`;

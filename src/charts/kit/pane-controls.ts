@@ -1,6 +1,6 @@
 /** What lies over the indicator panes: a head for each, and a handle on the border above it. */
 import { i18n, T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { LEAST_PANE, paneGeometry } from '../indicators/pane-layout';
 import { studyName, studyParams } from '../indicators/study-params';
 import type { StudyHost } from '../indicators/types';
@@ -77,6 +77,6 @@ export class PaneControls {
     this.placedFor = '';
     this.splits.finish();
     this.el.hidden = ids.length === 0;
-    put(this.el, html`${ids.map(controlsOf)}`);
+    setInnerHtml(this.el, html`${ids.map(controlsOf)}`);
   }
 }

@@ -7,7 +7,7 @@ import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
 import { studyName } from '../indicators/study-params';
 import { setHidden, switchStudy } from '../indicators/switched-on';
 import { flag, setFlag } from '../model/settings';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export function hideStudy(id: string, hidden: boolean): void {
   setHidden(id, hidden);
@@ -46,7 +46,7 @@ export function consume(event: Event): void {
 
 /** The value of the attribute on the nearest element that has it. */
 export function pressedOn(event: Event, attribute: string): string | null {
-  return pressedIn(event, `[${attribute}]`)?.getAttribute(attribute) || null;
+  return closestTarget(event, `[${attribute}]`)?.getAttribute(attribute) || null;
 }
 
 function pressButton(event: Event): void {

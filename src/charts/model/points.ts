@@ -1,5 +1,5 @@
 /** Lists of points in the order of time. */
-import { firstWithout } from '../../foundation/lists';
+import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import type { Candle, ChartData, ChartPoint, Series, Value } from './types';
 
@@ -26,12 +26,12 @@ export function spacing(points: readonly Timed[]): number {
 
 /** Also the index of the first point that isn't before the moment. */
 export function countBefore(points: readonly Timed[], moment: number): number {
-  return firstWithout(0, points.length, (i) => (points[i]?.t ?? NaN) < moment);
+  return binarySearch(0, points.length, (i) => (points[i]?.t ?? NaN) < moment);
 }
 
 /** The last point that isn't after the moment; −1 when all are. */
 export function indexOfMoment(points: readonly Timed[], moment: number): number {
-  return firstWithout(0, points.length, (i) => (points[i]?.t ?? NaN) <= moment) - 1;
+  return binarySearch(0, points.length, (i) => (points[i]?.t ?? NaN) <= moment) - 1;
 }
 
 /** Fresh points with the older ones that were loaded before, as long as those reach them without a hole. */

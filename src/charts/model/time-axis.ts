@@ -1,5 +1,5 @@
 /** Which bars carry a label on the time axis. Knows places and moments, no canvas. */
-import { firstWithout } from '../../foundation/lists';
+import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { spacing } from './points';
 import { timeStep } from './time-steps';
@@ -39,7 +39,7 @@ function nextTurn(cell: (bar: number) => string, from: number, last: number): nu
   let same = from - 1;
   let other = from;
   for (let leap = 2; other <= last && cell(other) === before; leap *= 2) [same, other] = [other, other + leap];
-  return firstWithout(same + 1, Math.min(other, last + 1), (bar) => cell(bar) === before);
+  return binarySearch(same + 1, Math.min(other, last + 1), (bar) => cell(bar) === before);
 }
 
 /** Leaps from turn to turn: asking the time zone about every bar would cost more than all the painting. */

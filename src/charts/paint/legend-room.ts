@@ -1,4 +1,4 @@
-import { type Markup, put } from '../../foundation/text/markup';
+import { type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { shapeOf } from '../model/layout';
 
 const MEASURE_EVERY = 1000;
@@ -28,7 +28,7 @@ export class LegendRoom {
     if (text !== this.written) {
       this.due ||= shapeOf(text) !== shapeOf(this.written);
       this.written = text;
-      put(this.el, markup);
+      setInnerHtml(this.el, markup);
     }
     if (width !== this.width) this.reset();
     this.width = width;

@@ -1,4 +1,4 @@
-import { SANS } from '../../foundation/text/faces';
+import { SANS } from '../../foundation/text/fonts';
 
 let wide: MediaQueryList | null | undefined;
 

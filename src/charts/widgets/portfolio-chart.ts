@@ -5,7 +5,7 @@ import { state as shell } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import { create } from '../chart';
@@ -62,7 +62,7 @@ export class PortfolioChart {
     const tf = opts.tf ?? (range ? timeframeOf(range) : chartSettings().chartTf);
     const type = opts.lineOnly ? 'line' : priceType(chartSettings().chartType);
     this.state = { range, tf: isIn(series.TF, tf) ? tf : '1D', type };
-    put(host, this.markup());
+    setInnerHtml(host, this.markup());
     this.chart = create(partOf(host, '.chart'), {
       type,
       fullscreen,

@@ -1,7 +1,7 @@
 /** The portfolio's candles on a chart: from the device at once, then from the market, then moving with every live view. */
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import type { PortfolioCandle } from '../../market/portfolio/valuation';
@@ -10,7 +10,7 @@ import { withOlder } from '../model/points';
 import type { Candle, Chart, Format, ViewOptions } from '../model/types';
 import { marksOn, portfolioMarks } from './notes/marks';
 import { rangeMs, TF_VIEW } from './timeframes';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { moneyText, curSmall } from '../../foundation/text/money';
 
 /** The most minute candles that a period asks for, and those of a period without a start. */
@@ -149,7 +149,7 @@ export class PortfolioHistory {
       if (this.request !== request) return;
       if (this.usd.length === 0) {
         this.failedAt = Date.now();
-        this.onFailure(reasonOf(error));
+        this.onFailure(errorMessage(error));
       }
     }
     this.request = null;
@@ -164,7 +164,7 @@ export class PortfolioHistory {
   }
 
   live(view: LiveView): void {
-    if (this.failedAt !== null && longAgo(this.failedAt, MINUTE)) void this.load();
+    if (this.failedAt !== null && isOlderThan(this.failedAt, MINUTE)) void this.load();
     this.waiting = this.request ? view : null;
     const last = this.usd.at(-1);
     const over = (rangeMs(this.subject.range).to ?? Infinity) <= Date.now();
@@ -172,7 +172,7 @@ export class PortfolioHistory {
     if (!candle) return;
     if (candle.t - last.t > 1.5 * this.bar) {
       // The app has slept: the candles between must come from the market.
-      if (!longAgo(this.reloadedAt, BETWEEN_RELOADS)) return;
+      if (!isOlderThan(this.reloadedAt, BETWEEN_RELOADS)) return;
       this.reloadedAt = Date.now();
       return void this.load();
     }

@@ -1,5 +1,5 @@
 /** The menu of a post or a reply: answering, deleting, reporting. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
@@ -46,7 +46,7 @@ async function deleted(
   } catch (error) {
     // What isn't there any more is deleted: the answer to an earlier try may have been lost.
     if (codeOf(error) !== 'not_found') {
-      tellFailure(error);
+      showRequestError(error);
       return false;
     }
   }

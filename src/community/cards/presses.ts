@@ -2,7 +2,7 @@
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { openArticle } from '../kit/outside';
-import type { Presses } from '../../foundation/ui/presses';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { viewPictures } from '../kit/viewer';
 import { type Reactable, reactionPresses } from '../reactions/react';
 import { picturesOf } from './card';
@@ -24,7 +24,7 @@ function onPost(act: (post: Post) => unknown): (id: string) => void {
 }
 
 /** `answer` leads to the post's replies. */
-export function cardPresses(answer: (post: Post) => void): Presses {
+export function cardPresses(answer: (post: Post) => void): ClickHandlers {
   return {
     vuser: (id) => QZ.profile?.viewSheet(id),
     vurl: (address, button) => openArticle(address, button.dataset['vtitle']),

@@ -1,7 +1,7 @@
 /** A news item, whole. When the server doesn't give the article, the item's own text stands for it. */
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { openArticle, webAddress } from '../kit/outside';
 import type { FeedItem, NewsArticle } from '../rules/records';
 import { momentOf } from './author';
@@ -55,6 +55,6 @@ export async function reader(item: FeedItem): Promise<void> {
   const article = await server.article<NewsArticle | null>(item.id).catch(() => null);
   if (sheet.closed) return;
   source = sourceOf(item, article);
-  put(sheet.body, articleHtml(item, article));
+  setInnerHtml(sheet.body, articleHtml(item, article));
   $('button', sheet.foot)?.toggleAttribute('disabled', !webAddress(source.url));
 }

@@ -1,13 +1,13 @@
 /** The sheet that asks what is wrong with a record. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { REPORT_REASONS } from '../rules/reasons';
 import './report.css';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { chips } from '../../foundation/ui/choices';
 
@@ -22,7 +22,7 @@ export function reportSheet(title: string, lead: string, send: (reason: string) 
       await whileBusy(button, send(reason));
       self.close();
     } catch (error) {
-      tellFailure(error);
+      showRequestError(error);
     }
   }
 
@@ -37,7 +37,7 @@ export function reportSheet(title: string, lead: string, send: (reason: string) 
   renew(sheet.body, body());
   sheet.body.addEventListener(
     'click',
-    pressesOf({
+    delegateClicks({
       reason(chosen) {
         reason = chosen;
         renew(sheet.body, body());

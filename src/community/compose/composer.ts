@@ -1,33 +1,33 @@
 /** The sheet in which posts, ideas, news and articles about a coin are written. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { codeOf } from '../../account/failure';
 import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
 import { keepPictures, keptPictures } from '../../account/outbox/unsent-pictures';
 import { server } from '../../account/server';
-import { leaveToWriter } from '../../account/sheets/for-writer';
-import { reasonOf, uid } from '../../foundation/helpers';
+import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
+import { errorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html } from '../../foundation/text/markup';
 import { offerFocus } from '../../foundation/ui/focus';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { needAccount } from '../kit/need-account';
 import { deliver, isSame, startSending } from '../kit/sending';
 import { MOST_PICTURES } from '../rules/limits';
 import type { Feed, FeedItem } from '../rules/records';
-import { learn, tellFormer, unsent, type Written } from './begun';
+import { checkPublished, notifyPublished, unsent, type Written } from './unsent-post';
 import { check, formFor, type Typed } from './form';
 import { composerHtml } from './markup';
 import { $, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { loading } from '../../foundation/ui/loading';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface ComposeOptions {
   published(item: FeedItem): void;
@@ -79,7 +79,7 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
   }
 
   async function pick(): Promise<void> {
-    const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(reasonOf(error), 'err'));
+    const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(errorMessage(error), 'err'));
     if (!sheet.closed) await addPictures(pictures, files ?? [], LARGEST_KB);
     changed();
   }
@@ -89,7 +89,7 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
     changed();
   }
 
-  strip.addEventListener('click', pressesOf({ unpin, pick, shot: takeShot }));
+  strip.addEventListener('click', delegateClicks({ unpin, pick, shot: takeShot }));
   draw();
   if (!isBegun && shot) void takeShot();
   return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
@@ -98,17 +98,17 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
 export function compose(feed: Feed, options: ComposeOptions): void {
   const writer = server.user()?.id;
   const place = [writer, feed, options.article?.sym].join(' ');
-  const unheard = unsent.in(place)?.sending.unheard;
+  const unheard = unsent.get(place)?.sending.unheard;
   const open = (): void => {
     if (server.user()?.id === writer) openComposer(feed, place, options);
   };
-  if (unheard) void learn(place, unheard.draft, options.published).then(open);
+  if (unheard) void checkPublished(place, unheard.draft, options.published).then(open);
   else open();
 }
 
 function openComposer(feed: Feed, place: string, { published, article }: ComposeOptions): void {
   const form = formFor(feed, server.featuresNow());
-  const before = unsent.in(place);
+  const before = unsent.get(place);
   const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
     body: composerHtml(form, article ? 10 : 6, article?.sym),
@@ -119,7 +119,7 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
       if (!written()) keepPictures(draft, []);
     },
   });
-  leaveToWriter(sheet);
+  closeOnUserChange(sheet);
   const draft = before?.draft ?? uid();
   const sending = before?.sending ?? startSending(draft);
   const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
@@ -142,7 +142,7 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
     const isPictured = awaited || pictures.length > (article?.shot ? 1 : 0);
     return typed.title.trim() || typed.text.trim() || isPictured ? { typed, draft, sending } : null;
   }
-  const keep = unsent.follow(sheet.body, () => place, written);
+  const keep = unsent.autosave(sheet.body, () => place, written);
 
   async function publish(button: HTMLButtonElement): Promise<void> {
     await ready;
@@ -161,17 +161,17 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
       // What was written while it was on its way is the next one.
       if (isFormer || !isSame(allTyped(), typed)) {
         if (sheet.closed) keep();
-        tellFormer(row);
+        notifyPublished(row);
       } else {
         sheet.close();
-        unsent.leave(place, null);
+        unsent.save(place, null);
         keepPictures(draft, []);
         toast(T('Опубликовано'), 'ok');
       }
       published(row);
     } catch (error) {
       if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
-      else tellFailure(error, 3600);
+      else showRequestError(error, 3600);
     }
   }
 

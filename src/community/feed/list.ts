@@ -1,9 +1,9 @@
 /** One feed's cards, page by page. The community's page and the panel beside a chart each have their own. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part, put } from '../../foundation/text/markup';
+import { html, type Markup, type Part, setInnerHtml } from '../../foundation/text/markup';
 import { emptyState } from '../../foundation/ui/empty';
 import { authorHtml } from '../cards/author';
 import { skeleton } from '../cards/card';
@@ -81,7 +81,7 @@ export class FeedList implements Holder {
   draw(scroller: HTMLElement): void {
     for (const post of this.pager.items as Post[]) if (sign(post)) this.reel.redraw(post);
     this.reel.standIn(scroller);
-    if (this.failed) put(this.element, waiting());
+    if (this.failed) setInnerHtml(this.element, waiting());
     if (this.away || this.failed) void this.catchUp();
     this.away = this.failed = false;
     this.reading.begin();
@@ -125,7 +125,7 @@ export class FeedList implements Holder {
     this.button.ariaBusy = null;
     const reached = document.activeElement === this.button;
     if (outcome.ok) this.reel.add(outcome.added as Post[], 'last');
-    else tellFailure(outcome.error);
+    else showRequestError(outcome.error);
     // Whoever reads by keys or by ear goes on with the first new post, not after the last one.
     if (outcome.ok && reached && outcome.added[0]) this.reel.focus(outcome.added[0].id);
     this.settle();

@@ -4,9 +4,9 @@ import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part, put } from '../../foundation/text/markup';
+import { html, type Markup, type Part, setInnerHtml } from '../../foundation/text/markup';
 import { keepFocus } from '../../foundation/ui/focus';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { cardPresses } from '../cards/presses';
 import { asWriter, compose } from '../compose/composer';
 import { type Visit, Visits } from '../kit/visit';
@@ -40,7 +40,7 @@ export const sub = (): Feed => (chosen ?? stored()).feed;
 
 function write(host: HTMLElement, feed: Feed, body: Markup): void {
   const refocus = keepFocus('.v-page');
-  put(
+  setInnerHtml(
     host,
     html`<div class="v-page"><div class="win page-tabs"><div class="card">${tabs(feed, 'vtab')}</div></div>${body}</div>`,
   );
@@ -93,7 +93,7 @@ function choose(setting: 'voiceTab' | 'newsFilter', value: string): void {
   startOver();
 }
 
-const onClick = pressesOf({
+const onClick = delegateClicks({
   vtab: (feed) => choose('voiceTab', feed),
   videa: () => QZ.forms?.supportForm?.('idea'),
   vretry: startOver,

@@ -5,9 +5,9 @@ import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { keepFocus } from '../../foundation/ui/focus';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { cardPresses } from '../cards/presses';
 import { asWriter, compose } from '../compose/composer';
 import { type Visit, Visits } from '../kit/visit';
@@ -59,7 +59,7 @@ function begin(tab: Feed, about: CoinWords | null): Visit<HTMLElement> {
   const shown = new FeedList(tab, {
     ask: (cursor) => pageAbout(tab, about, cursor),
     empty: nothing(tab, about?.sym),
-    failed: (error) => put(shown.element, failureHtml(error, 'vpretry')),
+    failed: (error) => setInnerHtml(shown.element, failureHtml(error, 'vpretry')),
   });
   return {
     draw(host) {
@@ -115,7 +115,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     compose(feed, { published, article: { sym, shot: options.shot } });
   }
 
-  const onClick = pressesOf({
+  const onClick = delegateClicks({
     vptab: (tab) => choose({ tab: sectionOf(tab) }),
     vpall: () => choose({ all: !choice.all }),
     vpretry: startOver,

@@ -2,9 +2,9 @@
  * The cards of a list, however long it has grown, each page of them in a box. Only boxes near the window are drawn; the
  * others keep their height. Whatever changes around the post that is being read, that post stays where it is.
  */
-import { put, html } from '../../foundation/text/markup';
+import { setInnerHtml, html } from '../../foundation/text/markup';
 import { inSlices, type Steps } from '../../foundation/time/slices';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { $, el } from '../../foundation/ui/elements';
 import { renewAge } from '../cards/author';
 import { postHtml } from '../cards/card';
@@ -121,7 +121,7 @@ export class Reel {
   private draw(box: Box): void {
     if (box.drawn) return;
     box.drawn = true;
-    put(box.element, html`${box.posts.map((post) => postHtml(post))}`);
+    setInnerHtml(box.element, html`${box.posts.map((post) => postHtml(post))}`);
     box.element.style.height = '';
     showWhole(box);
   }
@@ -142,7 +142,7 @@ export class Reel {
     if (!this.scroller?.clientHeight || now === this.measure) return;
     const first = this.measure === '';
     this.measure = now;
-    if (!first) quietly(inSlices(this.measureAnew(now)));
+    if (!first) ignoreFailure(inSlices(this.measureAnew(now)));
   }
 
   private measureNow(): string {

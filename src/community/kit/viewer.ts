@@ -7,7 +7,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import './viewer.css';
 import { $, setText, el } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const FADE_MS = 200;
 const SWIPE_PX = 50;
@@ -60,7 +60,7 @@ export function viewPictures(addresses: readonly string[], first = 0, { anyTap =
   }
 
   layer.addEventListener('click', (event) => {
-    const by = pressedIn(event, '[data-step]')?.dataset['step'];
+    const by = closestTarget(event, '[data-step]')?.dataset['step'];
     if (by) step(Number(by));
     else if (anyTap || !(event.target instanceof HTMLImageElement)) close();
   });

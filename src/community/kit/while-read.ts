@@ -1,5 +1,5 @@
 /** What stands before a reader's eyes moves on by itself: now and then, and as soon as he is back at the window. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 
 const REST = 3 * MINUTE;
@@ -31,7 +31,7 @@ export class WhileRead {
 
   /** A machine that slept has missed turns, so what counts is how long ago the last one was. */
   private look(): void {
-    if (document.hidden || !longAgo(this.moved, REST) || !this.element.checkVisibility()) return;
+    if (document.hidden || !isOlderThan(this.moved, REST) || !this.element.checkVisibility()) return;
     this.moved = Date.now();
     this.moveOn();
   }

@@ -1,28 +1,28 @@
 /** One article: the copy on the device at once, the server's when it comes. */
 import { enabled } from '../../account/client/addresses';
 import { isAdmin } from '../../account/client/record';
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import type { ServerError } from '../../account/failure';
 import { go } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { openUrl } from '../kit/outside';
 import { viewPictures } from '../kit/viewer';
 import { md } from '../markdown/blocks';
 import type { LibraryArticle } from '../rules/articles';
 import { get, remove, save } from './client';
-import { keptArticle } from './copy';
+import { cachedArticle } from './offline-cache';
 import { askAgain, button, cover, header, meta, noServer, note, topLine, waiting } from './pieces';
 import { keepPictures, mendPictures } from './pictures';
 import { taskSheet } from './task-sheet';
 import { visited } from '../kit/visit';
-import { chosen, closed, editor, turnBack } from './ways';
+import { chosen, closed, editor, turnBack } from './navigation';
 import './article.css';
 import { underOverlay } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
 export function view(address: string): void {
@@ -65,7 +65,7 @@ function onReaderPress(event: Event): void {
 
 function begin(here: () => boolean): (host: HTMLElement) => void {
   const id = chosen.cur ?? '';
-  let article = keptArticle(id);
+  let article = cachedArticle(id);
   let failure: ServerError | null = null;
   /** It outlasts every drawing, and so does a video that plays in it. */
   const page = el(html`<div class="lib-page"></div>`);
@@ -104,11 +104,11 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     if (here()) go('library', { dir: -1 });
   }
 
-  const onAdminPress = pressesOf({
+  const onAdminPress = delegateClicks({
     libedit: () => editor(article),
     libtask: () => article && taskSheet(article),
-    libstatus: () => turnStatus().catch(tellFailure),
-    libdelete: () => askAndDelete().catch(tellFailure),
+    libstatus: () => turnStatus().catch(showRequestError),
+    libdelete: () => askAndDelete().catch(showRequestError),
   });
 
   mendPictures(page);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get, list, remove, save } from './client';
-import { keptArticle, keptList } from './copy';
-import { forgetTakenBack } from './taken-back';
+import { cachedArticle, cachedList } from './offline-cache';
+import { forgetUnpublished } from './unpublished';
 import { video } from './video';
 import type { LibraryCard } from '../rules/articles';
 
@@ -34,19 +34,19 @@ test('only the plain first page is kept', async () => {
     ask.mockResolvedValueOnce({ items: [{ id }] });
     await list(options);
   }
-  expect(keptList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
+  expect(cachedList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
 });
 
 test('the 31st article drops the one kept earliest, however it is named and however lately it was read', async () => {
   const ids = ['constructor', ...Array.from({ length: 31 }, (_, i) => String(100 - i))];
   for (const id of [...ids.slice(0, 30), 'constructor', ...ids.slice(30)]) await read(id);
   await read('unfinished', 'draft');
-  expect([...ids, 'unfinished'].filter((id) => !keptArticle(id))).toEqual(['constructor', '100', 'unfinished']);
+  expect([...ids, 'unfinished'].filter((id) => !cachedArticle(id))).toEqual(['constructor', '100', 'unfinished']);
 });
 
 test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the file %s is an empty copy', (file) => {
   files.set('qz-lib', file);
-  expect([keptList(), keptArticle('a')]).toEqual([null, null]);
+  expect([cachedList(), cachedArticle('a')]).toEqual([null, null]);
 });
 
 test('what no page could draw is neither shown nor kept', async () => {
@@ -57,25 +57,25 @@ test('what no page could draw is neither shown nor kept', async () => {
   }
   const damaged = { id: 'a', status: 'published', body: 7, tags: 'x' };
   ask.mockResolvedValueOnce(damaged).mockResolvedValueOnce({ items: [null, damaged], tags: 7 });
-  expect([await get('a'), keptArticle('a')]).toEqual([
+  expect([await get('a'), cachedArticle('a')]).toEqual([
     { id: 'a', status: 'published' },
     { id: 'a', status: 'published' },
   ]);
   await list();
-  expect(keptList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
+  expect(cachedList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
 });
 
 test('an article that the server no longer has counts as deleted; one that it refuses to delete stays', async () => {
   await read('a');
   ask.mockRejectedValueOnce(refusal({ code: 'forbidden' }));
   await expect(remove('a')).rejects.toThrow('refused');
-  expect(keptArticle('a')).not.toBeNull();
+  expect(cachedArticle('a')).not.toBeNull();
   ask.mockRejectedValueOnce(refusal({ code: 'not_found' }));
   await remove('a');
-  expect(keptArticle('a')).toBeNull();
+  expect(cachedArticle('a')).toBeNull();
   await read('a');
   await read('a', 'draft');
-  expect(keptArticle('a')).toBeNull();
+  expect(cachedArticle('a')).toBeNull();
 });
 
 const article = (id: string) => ({ id, status: 'published', at: `2026-12-0${id[0]}T00:00:00.000Z` });
@@ -103,11 +103,11 @@ test.each<[string, string, string | null, string, string]>([
     throw there === 'down' ? DOWN : refusal({ code: 'not_found' });
   });
   const items = named.split(' ').filter(Boolean);
-  await forgetTakenBack({
+  await forgetUnpublished({
     items: items.map((id) => ({ ...article(id), id: id[0], pinned: id.endsWith('!') }) as LibraryCard),
     next,
   });
-  expect([...'123456'].filter((id) => keptArticle(id)).join('')).toBe(left);
+  expect([...'123456'].filter((id) => cachedArticle(id)).join('')).toBe(left);
 });
 
 const LOST = refusal({});

@@ -1,11 +1,11 @@
 /** The library's paths on the server. Anybody reads; the server lets only admins write. */
 import { authed, request, withQuery } from '../../account/client/requests';
-import { codeOf, senseless } from '../../account/failure';
+import { codeOf, invalidResponse } from '../../account/failure';
 import { isRecord, listOr, textOr } from '../../foundation/untrusted';
 import { rowsOf } from '../kit/rows';
 import type { FittedPicture } from '../people/jpeg';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard, LibraryPage } from '../rules/articles';
-import { forgetArticle, keepArticle, keepList } from './copy';
+import { forgetArticle, cacheArticle, cacheList } from './offline-cache';
 
 const READING = { timeout: 15_000 };
 
@@ -24,16 +24,16 @@ export function pathOf(id: string): string {
 export async function list({ tag, drafts, cursor }: ListOptions = {}): Promise<LibraryPage> {
   const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
   const answer = await request<LibraryPage>('GET', path, null, READING);
-  if (!isRecord(answer)) throw senseless();
+  if (!isRecord(answer)) throw invalidResponse();
   const page = { ...answer, items: rowsOf<LibraryCard>(answer.items), tags: listOr(answer.tags).map(textOr) };
-  if (!tag && !drafts && !cursor) keepList(page);
+  if (!tag && !drafts && !cursor) cacheList(page);
   return page;
 }
 
 /** Nothing may be built on an answer that lacks its record. */
 export function recordIn<Row extends { id: string }>(answer: unknown): Row {
   const [record] = rowsOf<Row>([answer]);
-  if (!record) throw senseless();
+  if (!record) throw invalidResponse();
   return record;
 }
 
@@ -44,7 +44,7 @@ export async function get(id: string): Promise<LibraryArticle> {
     throw error;
   });
   const article = recordIn<LibraryArticle>(answer);
-  if (article.status === 'published') keepArticle(article);
+  if (article.status === 'published') cacheArticle(article);
   else forgetArticle(id);
   return article;
 }

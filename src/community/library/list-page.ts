@@ -3,20 +3,20 @@ import { enabled } from '../../account/client/addresses';
 import { isAdmin } from '../../account/client/record';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, put } from '../../foundation/text/markup';
-import { pressesOf } from '../../foundation/ui/presses';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { type Outcome, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
-import { keptList } from './copy';
+import { cachedList } from './offline-cache';
 import { findArticles } from './find';
 import { askAgain, button, cover, meta, noServer, note, topLine, waiting } from './pieces';
 import { mendPictures } from './pictures';
-import { forgetTakenBack } from './taken-back';
+import { forgetUnpublished } from './unpublished';
 import { visited } from '../kit/visit';
-import { closed, editor, open } from './ways';
+import { closed, editor, open } from './navigation';
 import { haptic, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { chips } from '../../foundation/ui/choices';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -64,7 +64,7 @@ function frame(): Markup {
 
 function begin(here: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
-  let kept = keptList();
+  let kept = cachedList();
   /** The first page of the choice now; its tags and count hold for the further ones. */
   let first: LibraryPage | null = null;
   let failed = false;
@@ -92,7 +92,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     failed = !outcome.ok;
     if (failed && !first) askAgain(here, load);
     if (outcome.ok) first ??= outcome.page;
-    if (outcome.ok && !filter.tag && !filter.drafts) void forgetTakenBack(pager);
+    if (outcome.ok && !filter.tag && !filter.drafts) void forgetUnpublished(pager);
     draw();
   }
 
@@ -104,13 +104,13 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   function choose(tag: string, drafts: boolean): void {
     haptic();
     Object.assign(filter, { tag, drafts });
-    [kept, first] = [keptList(), null];
+    [kept, first] = [cachedList(), null];
     pager.clear();
     draw();
     load();
   }
 
-  const onPress = pressesOf({
+  const onPress = delegateClicks({
     libopen(id) {
       haptic();
       open(id);
@@ -128,7 +128,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   load();
   return (host) => {
     page = host;
-    put(host, frame());
+    setInnerHtml(host, frame());
     mendPictures(host);
     host.addEventListener('click', onPress);
     host.addEventListener('input', ({ target }) => {

@@ -3,7 +3,7 @@ import { bytesToBase64 } from '../../foundation/bytes';
 import { bigNames, clearBig, loadBig, saveBig } from '../../foundation/storage/big';
 import { pic } from '../markdown/addresses';
 import type { LibraryArticle } from '../rules/articles';
-import { keptArticles } from './copy';
+import { cachedArticles } from './offline-cache';
 
 const START = 'qz-lib-pic-';
 
@@ -28,7 +28,7 @@ async function keep(name: string, address: string): Promise<void> {
 /** After an article was read or deleted: what is kept are the pictures of the kept articles. */
 export async function keepPictures(): Promise<void> {
   const wanted = new Map(
-    keptArticles()
+    cachedArticles()
       .flatMap(picturesOf)
       .map((address) => [nameOf(address), address]),
   );

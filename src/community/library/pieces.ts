@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import { scattered } from '../../foundation/time/waiting';
+import { withJitter } from '../../foundation/time/waiting';
 import { textOr } from '../../foundation/untrusted';
 import { emptyState, waitingState } from '../../foundation/ui/empty';
 import { pic } from '../markdown/addresses';
@@ -56,7 +56,7 @@ let again: ReturnType<typeof setTimeout> | undefined;
 /** After a failure: a lost connection comes back by itself, and so does what the page has promised. One page is on screen. */
 export function askAgain(here: () => boolean, load: () => unknown): void {
   clearTimeout(again);
-  again = setTimeout(() => here() && load(), scattered(AGAIN_MS));
+  again = setTimeout(() => here() && load(), withJitter(AGAIN_MS));
 }
 
 export function noServer(): Markup {

@@ -1,25 +1,25 @@
 /** An admin tells the team that an article wants updating or deleting. */
 import { user } from '../../account/client/record';
-import { tellFailure } from '../../account/client/tell-failure';
-import { leaveToWriter } from '../../account/sheets/for-writer';
+import { showRequestError } from '../../account/client/show-request-error';
+import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { textLeft, Unsent } from '../../foundation/unsent';
+import { readTextDraft, Drafts } from '../../foundation/drafts';
 import { LONGEST } from '../rules/limits';
 import { task, type TaskAction } from './client';
 import { field } from './pieces';
 import { $, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
 const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
 
-const unsent = new Unsent('task', textLeft);
+const unsent = new Drafts('task', readTextDraft);
 
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   const place = `${user()?.id} ${id}`;
@@ -33,16 +33,16 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     try {
       const { again } = await whileBusy(button, task(id, action, note));
       sheet.close();
-      unsent.leave(place, null);
+      unsent.save(place, null);
       const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
       toast(told, 'ok', 3200);
     } catch (error) {
-      tellFailure(error, 3600);
+      showRequestError(error, 3600);
     }
   }
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
-  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}">${unsent.in(place)}</textarea></span>`;
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}">${unsent.get(place)}</textarea></span>`;
   const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">
@@ -54,8 +54,8 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     onClose: () => keep(),
   });
 
-  leaveToWriter(sheet);
-  const keep = unsent.follow(
+  closeOnUserChange(sheet);
+  const keep = unsent.autosave(
     sheet.body,
     () => place,
     () => written() || null,
@@ -71,7 +71,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     setText($('.lib-hint', sheet.body), T(HINTS[action]));
   }
 
-  sheet.body.addEventListener('click', pressesOf({ libaction: choose }));
+  sheet.body.addEventListener('click', delegateClicks({ libaction: choose }));
   choose(action);
   return sheet;
 }

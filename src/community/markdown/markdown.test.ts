@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import * as fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { put } from '../../foundation/text/markup';
+import { setInnerHtml } from '../../foundation/text/markup';
 import { md } from './blocks';
 import { inserted, linkPiece } from './writing';
 
@@ -14,7 +14,7 @@ const written = (source: string) => String(md(source)).replace(/<svg.*?<\/svg>/g
 
 function shown(source: string): HTMLElement {
   const box = document.createElement('div');
-  put(box, md(source));
+  setInnerHtml(box, md(source));
   return box;
 }
 

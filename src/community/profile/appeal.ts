@@ -1,23 +1,23 @@
 /** A banned account's one appeal against its ban, and the staff's answer to it. */
 import type { ServerError } from '../../account/failure';
 import { server } from '../../account/server';
-import { leaveToWriter } from '../../account/sheets/for-writer';
+import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
 import { aside, errorLine, lead, remark, waiting, warning } from '../../account/sheets/pieces';
 import { T, withReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { textLeft, Unsent } from '../../foundation/unsent';
+import { readTextDraft, Drafts } from '../../foundation/drafts';
 import { LONGEST, SHORTEST } from '../rules/limits';
 import type { AppealState } from '../rules/records';
 import { followBan, lookAgain } from './ban';
 import { textField } from './pieces';
 import { turnsGuestAway } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -54,21 +54,21 @@ function formHtml(length: number, error: string, busy: boolean): Markup {
     <button type="button" class="btn primary" data-send ${busy && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
 
-const unsent = new Unsent('appeal', textLeft);
+const unsent = new Drafts('appeal', readTextDraft);
 
 export function appealSheet(): Sheet | undefined {
   if (turnsGuestAway()) return undefined;
   const writer = server.user()?.id ?? '';
-  let begun = unsent.in(writer) ?? '';
+  let begun = unsent.get(writer) ?? '';
   const sheet = openSheet({
     title: T('Апелляция на блокировку'),
     cls: 'au-sheet',
     body: waiting(T('Загрузка…')),
     onClose: () => keep(),
   });
-  leaveToWriter(sheet);
+  closeOnUserChange(sheet);
   const typed = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
-  const keep = unsent.follow(
+  const keep = unsent.autosave(
     sheet.body,
     () => writer,
     () => typed() || begun || null,
@@ -113,7 +113,7 @@ export function appealSheet(): Sheet | undefined {
     if (!busy) return;
     try {
       await server.authed('POST', '/appeal', { text });
-      unsent.leave(writer, null);
+      unsent.save(writer, null);
       toast(T('Апелляция отправлена'), 'ok');
       await load();
     } catch (failed) {
@@ -124,7 +124,7 @@ export function appealSheet(): Sheet | undefined {
   }
 
   sheet.body.addEventListener('input', draw);
-  sheet.body.addEventListener('click', pressesOf({ send }));
+  sheet.body.addEventListener('click', delegateClicks({ send }));
   followBan(sheet, async () => {
     if (known?.banned && !busy) await ask();
   });

@@ -2,7 +2,7 @@
 import { server } from '../../account/server';
 import { state } from '../../app/state';
 import { store } from '../../foundation/store';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { recordOr } from '../../foundation/untrusted';
 import type { ProfileRecord } from '../rules/records';
 
@@ -72,5 +72,5 @@ export function syncDeposit(): void {
   const shown = kept();
   if (!shown.show || shown.uid !== server.user()?.id) return;
   const value = depositNow();
-  if (value !== null && due(shown, value) && longAgo(shown.tried, RETRY_MS)) void send(shown, value);
+  if (value !== null && due(shown, value) && isOlderThan(shown.tried, RETRY_MS)) void send(shown, value);
 }

@@ -6,7 +6,7 @@ import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS, play, svg } from './drawing';
 import { kindMarks } from './row';
 import { popSet, popDone, popGate } from '../../foundation/ui/menus/floating';
-import { el, keptAbove } from '../../foundation/ui/elements';
+import { el, topInset } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
@@ -15,7 +15,7 @@ function place(list: HTMLElement, button: Element): void {
   const { left, top, bottom, width } = button.getBoundingClientRect();
   const above = top - GAP - list.offsetHeight;
   list.style.left = `${clamp(left + (width - list.offsetWidth) / 2, GAP, innerWidth - list.offsetWidth - GAP)}px`;
-  list.style.top = `${above < GAP + keptAbove() ? bottom + GAP : above}px`;
+  list.style.top = `${above < GAP + topInset() ? bottom + GAP : above}px`;
 }
 
 /** A second tap on the same button only closes it. */

@@ -1,8 +1,8 @@
 /** Choosing and withdrawing a reaction: it shows at once, and the server's counts follow. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
 import { needAccount } from '../kit/need-account';
-import type { Presses } from '../../foundation/ui/presses';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { burst } from './burst';
 import { expected, isMine } from './counts';
@@ -49,7 +49,7 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
     show(await tapped.send(kind, on));
   } catch (error) {
     show(before);
-    tellFailure(error);
+    showRequestError(error);
   } finally {
     reacting.delete(key);
   }
@@ -57,7 +57,7 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
 
 const guest = (): boolean => needAccount(T('Чтобы ставить реакции, нужен аккаунт'));
 
-export function reactionPresses(find: Find): Presses {
+export function reactionPresses(find: Find): ClickHandlers {
   return {
     vreact(value, chip) {
       const cut = value.lastIndexOf('|');

@@ -6,7 +6,7 @@ import type { ReactionKind, Reactions } from '../rules/records';
 import { chosenKinds, isMine } from './counts';
 import { svg } from './drawing';
 import './reactions.css';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { $$ } from '../../foundation/ui/elements';
 
 const NAMES: Readonly<Record<ReactionKind, string>> = {

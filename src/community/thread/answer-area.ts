@@ -1,12 +1,12 @@
 /** Where a reply is typed. The field is made once and only ever hidden, so its text and caret outlast whatever else changes. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { pressesOf } from '../../foundation/ui/presses';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { arrived, deliver, type Sending, startSending } from '../kit/sending';
 import { LONGEST } from '../rules/limits';
@@ -65,7 +65,7 @@ export class AnswerArea {
     this.element.append(this.above, this.row);
     this.element.addEventListener(
       'click',
-      pressesOf({
+      delegateClicks({
         vracc: () => QZ.forms?.accountSheet?.({ reason: accountReason(), done: () => this.resume() }),
         vrname: () => this.chooseName(),
         vrcancel: () => this.answer(null),
@@ -152,7 +152,7 @@ export class AnswerArea {
       this.published(row);
     } catch (error) {
       if (codeOf(error) === 'profile_required') this.chooseName();
-      else tellFailure(error, 3600);
+      else showRequestError(error, 3600);
     }
   }
 }

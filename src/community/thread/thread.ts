@@ -1,14 +1,14 @@
 /** A post with its replies, in a sheet. One is open at a time. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, put } from '../../foundation/text/markup';
+import { html, setInnerHtml } from '../../foundation/text/markup';
 import { isRecord, recordOr, textOr } from '../../foundation/untrusted';
-import { type Presses, pressesOf } from '../../foundation/ui/presses';
+import { type ClickHandlers, delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Unsent } from '../../foundation/unsent';
+import { Drafts } from '../../foundation/drafts';
 import { postHtml } from '../cards/card';
 import { countReplies, findPost, type Holder, holders, type Post } from '../cards/held';
 import { replyMenu } from '../cards/menu';
@@ -32,7 +32,7 @@ function replyOf(stored: unknown): Reply {
   return { text: textOr(text), replyTo: textOr(replyTo) || null };
 }
 
-const unsent = new Unsent<Begun>('reply', (stored) => {
+const unsent = new Drafts<Begun>('reply', (stored) => {
   const { text, draft, sending = draft, replyTo } = recordOr(stored);
   if (typeof text !== 'string') return null;
   return {
@@ -77,14 +77,14 @@ class Thread implements Holder {
         keep();
       },
     });
-    this.area.goOn(unsent.in(this.place));
-    const keep = unsent.follow(
+    this.area.goOn(unsent.get(this.place));
+    const keep = unsent.autosave(
       this.area.element,
       () => this.place,
       () => this.area.begun,
     );
     this.sheet.body.append(this.heading, this.list, this.more);
-    this.sheet.body.addEventListener('click', pressesOf(this.presses()));
+    this.sheet.body.addEventListener('click', delegateClicks(this.presses()));
     holders.add(this);
     void this.reload();
   }
@@ -105,7 +105,7 @@ class Thread implements Holder {
     this.sheet.close();
   }
 
-  private presses(): Presses {
+  private presses(): ClickHandlers {
     return {
       ...cardPresses(() => this.answer(null)),
       ...reactionPresses((key) => this.reactable(key)),
@@ -146,9 +146,9 @@ class Thread implements Holder {
   }
 
   private changeWriter(id: string): void {
-    if (this.writer) unsent.leave(this.place, this.area.begun);
+    if (this.writer) unsent.save(this.place, this.area.begun);
     this.writer = id;
-    this.area.goOn(unsent.in(this.place));
+    this.area.goOn(unsent.get(this.place));
   }
 
   private async reload(): Promise<void> {
@@ -156,7 +156,7 @@ class Thread implements Holder {
     const outcome = await this.replies.start((cursor) => server.comments(this.post.feed, this.post.id, cursor));
     if (outcome?.ok) {
       this.farDown = false;
-      put(this.list, html``);
+      setInnerHtml(this.list, html``);
     }
     this.show(outcome);
   }
@@ -167,8 +167,8 @@ class Thread implements Holder {
       this.append(outcome.added);
       // Some have come or gone since the card was drawn.
       if (this.replies.next === null) countReplies(this.post.id, this.replies.size - (this.post.comments ?? 0));
-    } else if (this.loaded) tellFailure(outcome.error);
-    else put(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
+    } else if (this.loaded) showRequestError(outcome.error);
+    else setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
   }
 
   private append(added: readonly FeedReply[]): void {
@@ -229,7 +229,7 @@ class Thread implements Holder {
 
   /** It counts also when the sheet has closed meanwhile. */
   published(reply: FeedReply): void {
-    unsent.leave(this.place, this.area.begun);
+    unsent.save(this.place, this.area.begun);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
     if (this.replies.add(reply, 'last')) {
       countReplies(this.post.id, 1);

@@ -1,10 +1,10 @@
-import { withoutCrumbs } from '../ledger/allocation';
+import { snapToZero } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { rateIn, type Rates } from '../document/quote-money';
 import { passedThrough } from '../ledger/day-return';
 import { ratesUntilTold, startsAnew } from './day-views';
 import { flowOn, flowsSince, ownFlowsSince, unitsHeldAt } from '../ledger/ledger';
-import type { Sweep } from '../ledger/sweep';
+import type { HoldingsCursor } from '../ledger/holdings-cursor';
 import { flowOwnOf, worthOfDay } from '../rates/rates';
 import { worthOn } from './worth';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
@@ -27,7 +27,7 @@ function pricesOn(
   book: Book,
   day: DayRecord,
   rates: Rates,
-  { ids, places, units, cash, money, prices, cats }: Sweep,
+  { ids, places, units, cash, money, prices, cats }: HoldingsCursor,
 ): readonly number[] {
   prices.fill(0);
   // Going through the record is quicker than looking for each asset in it, fifty times for every day.
@@ -107,7 +107,7 @@ export class ClosedView implements DayView {
     },
   };
 
-  constructor(book: Book, day: DayRecord, prev: DayView | null, sweep: Sweep) {
+  constructor(book: Book, day: DayRecord, prev: DayView | null, sweep: HoldingsCursor) {
     const { fx, fxs } = ratesUntilTold(book.doc, day, prev);
     this.fx = fx;
     this.fxs = fxs;
@@ -136,7 +136,7 @@ export class ClosedView implements DayView {
     const anew = startsAnew(book, prev);
     if (anew && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
-    this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
+    this.pnl = anew || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
     if (!anew) Object.assign(this, flowOwnOf(this, ownFlowsSince(book, prev?.d ?? addDays(day.d, -1), day.d)));
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedView.#onDemand.a);

@@ -1,15 +1,15 @@
 import type { Book } from '../document/book';
 import { countBefore } from '../document/last-up-to';
-import { kept } from '../document/per-revision';
+import { memoized } from '../document/memoized';
 import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
 import { BITCOIN, isTv } from '../document/assets';
-import { onExchange } from './exchange-holdings';
+import { isExchangePriced } from './exchange-holdings';
 import {
   bestOf,
   isUpToDate,
-  type Known,
+  type KnownPrice,
   type KnownClose,
   knownPrice,
   knownRate,
@@ -23,7 +23,7 @@ import {
 import { changeDays } from '../document/change-days';
 import { countsInBitcoin, fiatCfg } from '../document/currencies';
 import type { MarketNow } from '../rates/market-now';
-import { countedMoney, heldMoney, quotedIn } from '../document/quote-money';
+import { allFiatCodes, heldFiatCode, assetsQuotedIn } from '../document/quote-money';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Closes, Day, DayRecord, DayView, Diary } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
@@ -34,7 +34,7 @@ const MOST_DAYS = 400;
 
 export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
   /** Of bitcoin itself, for who holds none. */
-  btcPx?: Known | number | null;
+  btcPx?: KnownPrice | number | null;
   fxs?: Amounts | null;
   fxb?: Amounts | null;
 };
@@ -65,16 +65,16 @@ export function missingDays(book: Book, today: Day): Day[] {
   // Coins that earn bring rewards also where no operation is left.
   const start = firstOpDay(book, today) ?? book.walk.steps[0]?.d;
   if (start && views[0] && !doc.baseline && !views.some(isReport)) daysUpTo(missing, start, views[0].d);
-  missing.push(...kept(book, `passed over ${since}`, () => passedOver(closed)));
+  missing.push(...memoized(book, `passed over ${since}`, () => passedOver(closed)));
   const open = last ? addDays(last.d, 1) : start;
   if (open) daysUpTo(missing, open, today);
   return missing;
 }
 
 /** By asset. A plain number is the market's close. */
-export type ToldCloses = Readonly<Record<string, Known | number | null | undefined>>;
+export type ToldCloses = Readonly<Record<string, KnownPrice | number | null | undefined>>;
 
-const knownOf = (told: ToldCloses[string]): Known | null =>
+const knownOf = (told: ToldCloses[string]): KnownPrice | null =>
   typeof told === 'number' ? { p: told, final: true } : (told ?? null);
 
 /** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
@@ -131,7 +131,9 @@ export function closeDay(
   // It was closed before: by a clock that ran ahead, further east, or before the first operation.
   const earlier = doc.days.find((one) => one.d === day);
   if (!earlier) return appendDay(book, record, market, today);
-  doc.days = doc.days.map((one) => (one === earlier ? bestOf(record, withoutMoments(earlier), quotedIn(doc)) : one));
+  doc.days = doc.days.map((one) =>
+    one === earlier ? bestOf(record, withoutMoments(earlier), assetsQuotedIn(doc)) : one,
+  );
   return rebuildBook(doc, market, today);
 }
 
@@ -144,7 +146,7 @@ export interface MissingClose {
 
 /** What was held on closed days without a price, and what was merely seen there: the market may tell its close. */
 export function missingCloses(book: Book): readonly MissingClose[] {
-  return kept(book, 'missing closes', () => closesMissingIn(book));
+  return memoized(book, 'missing closes', () => closesMissingIn(book));
 }
 
 /** Nobody tells a share's close better after so long. */
@@ -168,7 +170,9 @@ function closesMissingIn(book: Book): MissingClose[] {
   );
   return [...guessed, ...withoutBitcoin(book), ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
     const asset = index.asset(id);
-    return id === BITCOIN || onExchange(asset) || (isTv(asset) && !heldMoney(asset) && !(isSeen && d < oldest));
+    return (
+      id === BITCOIN || isExchangePriced(asset) || (isTv(asset) && !heldFiatCode(asset) && !(isSeen && d < oldest))
+    );
   });
 }
 
@@ -176,7 +180,7 @@ function closesMissingIn(book: Book): MissingClose[] {
 export function improveCloses({ doc }: Book, closes: readonly KnownClose[]): number {
   const told = new Map<Day, KnownClose[]>();
   for (const close of closes) told.set(close.d, [...(told.get(close.d) ?? []), close]);
-  const shares = quotedIn(doc);
+  const shares = assetsQuotedIn(doc);
   return changeDays(doc.days, (day) => withPrices(day, told.get(day.d) ?? [], shares));
 }
 
@@ -190,7 +194,7 @@ export function doubtCloses({ days }: Diary, isWrong: (id: string, day: Day) => 
 
 /** Earlier versions took a listed fund with the ticker BTC for bitcoin itself, of which its share is but a small part. */
 function doubtBitcoin(doc: Diary): number {
-  if (quotedIn(doc)('BTC').length > 0) return 0;
+  if (assetsQuotedIn(doc)('BTC').length > 0) return 0;
   return changeDays(doc.days, (day) => {
     const share = isReport(day) ? null : knownPrice(day, 'BTC');
     return share && day.btcPx && day.btcPx < 10 * share.p ? { ...day, btcPx: null } : day;
@@ -206,7 +210,7 @@ const isOld = (day: DayRecord): boolean => !isReport(day) && !isUpToDate(day);
  */
 export function doubtOldDays(doc: Diary, lookedThrough = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
-  const rates = countedMoney(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
+  const rates = allFiatCodes(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
   const oldest = oldestTold(doc);
   const old = changeDays(doc.days, (day) => {
     const isBack = lookedThrough.has(day.d) && day.rules !== undefined;

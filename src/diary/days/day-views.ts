@@ -1,5 +1,5 @@
 import { amounts, type Book } from '../document/book';
-import { fiatCfg, lastWord } from '../document/currencies';
+import { fiatCfg, latestRate } from '../document/currencies';
 import type { Amounts, DayRecord, DayView, Diary, ViewAsset } from '../types';
 import { sum } from '../../foundation/lists';
 import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
@@ -26,7 +26,7 @@ function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
 
 /** What a dollar cost when that was told last, if that was on this day: nearer to its end than the rate of the day before. */
 function toldOn({ settings }: Diary, code: string, { d }: DayRecord): number | null {
-  const { rate, at } = lastWord(settings, code);
+  const { rate, at } = latestRate(settings, code);
   return rate && at >= dayStartMs(d) && at < dayEndMs(d) ? rate : null;
 }
 

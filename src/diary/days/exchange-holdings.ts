@@ -14,7 +14,7 @@ export interface ExchangeHolding {
 }
 
 /** Priced by an exchange. */
-export function onExchange(asset: Asset | null): asset is Asset {
+export function isExchangePriced(asset: Asset | null): asset is Asset {
   return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
 }
 
@@ -27,7 +27,7 @@ export function mk(asset: Asset): string | null {
 export function assetEx(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;
-  if (!onExchange(asset)) return null;
+  if (!isExchangePriced(asset)) return null;
   const source = asset.source || 'mexc';
   return isExchange(source) ? source : null;
 }

@@ -5,11 +5,11 @@ import { addDays, dayStartMs } from '../../foundation/time/days';
 import { addAsset } from '../document/assets';
 import type { Book } from '../document/book';
 import { costBasis, tradeResult } from '../figures/costs';
-import { anyHistory, closedDay, operation, TODAY } from '../histories';
+import { anyHistory, closedDay, operation, TODAY } from '../any-history-fixture';
 import { makeBaseline } from '../ledger/baseline';
 import { NO_MARKET } from '../rates/market-now';
 import type { Closes, DayRecord, Diary, Op } from '../types';
-import { appendDay, followJournal, rebuildBook } from './rebuild';
+import { appendDay, rebuildChangedDays, rebuildBook } from './rebuild';
 
 /** Some of the days before those of the histories: enough for a walk that remembers states on its way. */
 const EARLIER = 100;
@@ -92,7 +92,7 @@ const journal = record({
 });
 
 type Change = (doc: Diary, book: Book) => Book;
-const follow = (book: Book): Book => followJournal(book, NO_MARKET, TODAY);
+const follow = (book: Book): Book => rebuildChangedDays(book, NO_MARKET, TODAY);
 
 const place = integer({ min: 0, max: 999 });
 const anyDay = integer({ min: 0, max: EARLIER + 15 }).map((n) => addDays(EARLIEST, n));

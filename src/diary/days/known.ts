@@ -8,7 +8,7 @@ import { amounts } from '../document/book';
 import { dayEndMs } from '../../foundation/time/days';
 import type { Closes, Day, DayRecord, Ms } from '../types';
 
-export interface Known {
+export interface KnownPrice {
   /** Dollars for a unit. */
   p: number;
   /** The market's close. Otherwise a price that was seen on the day, perhaps long before its end. */
@@ -21,17 +21,17 @@ export interface Known {
 const SAME = 1e-6;
 
 /** Whether one tells better than the other what something cost at the day's end. */
-export function isNearer(one: Known, than: Known): boolean {
+export function isBetterPrice(one: KnownPrice, than: KnownPrice): boolean {
   if (one.final || than.final) return !than.final;
   return (one.at ?? 0) > (than.at ?? 0) && Math.abs(one.p / than.p - 1) > SAME;
 }
 
 /** The better of two answers; of equally good ones the first. */
-export function nearer(one: Known | null, other: Known | null): Known | null {
-  return one && !(other && isNearer(other, one)) ? one : other;
+export function betterPrice(one: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
+  return one && !(other && isBetterPrice(other, one)) ? one : other;
 }
 
-export interface KnownClose extends Known {
+export interface KnownClose extends KnownPrice {
   d: Day;
   id: string;
 }
@@ -40,7 +40,7 @@ export interface KnownClose extends Known {
 const closeOf = ({ assets, btcPx = null }: DayRecord, id: string): Closes[string] | undefined =>
   id === BITCOIN ? { p: btcPx, at: Infinity } : assets?.[id];
 
-export function knownPrice(day: DayRecord, id: string): Known | null {
+export function knownPrice(day: DayRecord, id: string): KnownPrice | null {
   const asset = closeOf(day, id);
   const p = asset ? Number(asset.p) || 0 : 0;
   if (!(p > 0)) return null;
@@ -60,7 +60,7 @@ function withAwaited(day: DayRecord, id: string, awaited: boolean): DayRecord {
 }
 
 /** As a day stores it: the market's close needs no moment. */
-export function storedPrice({ p, final, at }: Known): Closes[string] {
+export function storedPrice({ p, final, at }: KnownPrice): Closes[string] {
   return final || !at ? { p } : { p, at };
 }
 
@@ -72,13 +72,17 @@ export function withoutMoments(day: DayRecord): DayRecord {
 }
 
 /** With those of the prices that are better than its own. Of two equally good ones the one that is there stays. */
-export function withPrices(day: DayRecord, prices: readonly (Known & { id: string })[], quotedIn: QuotedIn): DayRecord {
+export function withPrices(
+  day: DayRecord,
+  prices: readonly (KnownPrice & { id: string })[],
+  quotedIn: QuotedIn,
+): DayRecord {
   let better = day;
   let assets: Closes | null = null;
   for (const told of prices) {
     const { id, p, final } = told;
     const known = knownPrice(better, id);
-    if (!(p > 0) || (known && !isNearer(told, known))) continue;
+    if (!(p > 0) || (known && !isBetterPrice(told, known))) continue;
     if (id !== BITCOIN) {
       assets ??= Object.assign(Object.create(null) as Closes, day.assets);
       const { at: _, ...held } = assets[id] ?? {};
@@ -119,7 +123,7 @@ export interface KnownRate {
 export type QuotedIn = (code: string) => readonly string[];
 
 /** In place of the days between, for what was reckoned without a word of the exchangers. */
-export const NEVER_HEARD = 100_000;
+export const NO_EXCHANGER_QUOTE = 100_000;
 
 /** In place of the days between, for a rate that was asked for before its day was over: it goes on changing till then. */
 export const NOT_OVER = 0.5;
@@ -192,7 +196,7 @@ function asOldAs(other: DayRecord, day: DayRecord): DayRecord {
 /** Any rate that its source tells takes the place of this one, unless exchangers said it on the day itself. */
 export function withDoubtedRate(day: DayRecord, code: string): DayRecord {
   const known = knownRate(day, code);
-  return known && !known.buy ? withAway(day, code, NEVER_HEARD) : day;
+  return known && !known.buy ? withAway(day, code, NO_EXCHANGER_QUOTE) : day;
 }
 
 /**

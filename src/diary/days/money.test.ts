@@ -10,7 +10,7 @@ import { liveView } from './live';
 import { appendDay } from './rebuild';
 import { momentOf } from '../document/moments';
 import { DocIndex } from '../document/doc-index';
-import { quotedIn } from '../document/quote-money';
+import { assetsQuotedIn } from '../document/quote-money';
 
 const TODAY = '2024-03-07';
 const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
@@ -44,7 +44,7 @@ it('money is worth its own number on every day and now, whatever was stored of i
   const incomes = now().map(({ cur }) => cur['KZT']?.pnl);
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
   expect(incomes.slice(1)).toEqual(Array(3).fill(expect.closeTo(0, 6)));
-  changeDays(doc.days, (day) => (day === days[1] ? withRate(day, 'KZT', { rate: 530 }, quotedIn(doc)) : day));
+  changeDays(doc.days, (day) => (day === days[1] ? withRate(day, 'KZT', { rate: 530 }, assetsQuotedIn(doc)) : day));
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });
 

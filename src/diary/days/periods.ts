@@ -1,5 +1,5 @@
 import type { Book } from '../document/book';
-import { lastUpTo } from '../document/last-up-to';
+import { lastIndexUpTo } from '../document/last-up-to';
 import type { Day, DayView, LiveView } from '../types';
 import { addDays } from '../../foundation/time/days';
 
@@ -28,8 +28,8 @@ export function rangeViews(
   to?: Day | null,
   live?: LiveView | null,
 ): DayView[] {
-  const before = from ? lastUpTo(list, addDays(from, -1)) : -1;
-  const range = list.slice(before + 1, to ? lastUpTo(list, to) + 1 : list.length);
+  const before = from ? lastIndexUpTo(list, addDays(from, -1)) : -1;
+  const range = list.slice(before + 1, to ? lastIndexUpTo(list, to) + 1 : list.length);
   const last = list.at(-1);
   const open = live && (!last || live.d > last.d) && (!from || live.d >= from) && (!to || live.d <= to);
   return open ? [...range, live] : range;
@@ -39,5 +39,5 @@ export function rangeViews(
 export function viewAt({ views: list }: Book, day: Day | null | undefined): DayView | null {
   const last = list.at(-1);
   if (!day || !last || day > last.d) return null;
-  return list[Math.max(0, lastUpTo(list, day))] ?? null;
+  return list[Math.max(0, lastIndexUpTo(list, day))] ?? null;
 }

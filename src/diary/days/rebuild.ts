@@ -4,14 +4,14 @@ import { curCodes } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
 import { isReport, reportView } from './day-views';
 import { DocIndex } from '../document/doc-index';
-import { countBefore, lastUpTo } from '../document/last-up-to';
-import { kept } from '../document/per-revision';
+import { countBefore, lastIndexUpTo } from '../document/last-up-to';
+import { memoized } from '../document/memoized';
 import { walkLedger } from '../ledger/ledger';
 import { firstRevalued, tellsOfEarlier } from './worth';
 import type { MarketNow } from '../rates/market-now';
 import { backFill, curSteps } from '../rates/rates';
 import { rate } from '../rates/now';
-import { Sweep } from '../ledger/sweep';
+import { HoldingsCursor } from '../ledger/holdings-cursor';
 import type { Day, DayRecord, DayView, Diary, LedgerWalk } from '../types';
 import { dayNow } from '../../foundation/time/days';
 
@@ -53,9 +53,9 @@ function noteUnknown(book: Book): void {
 function addViews(book: Book, today: Day): void {
   const { doc, index, walk } = book;
   const first = firstDay(book);
-  const sweep = new Sweep(index, walk.base, walk.steps);
+  const sweep = new HoldingsCursor(index, walk.base, walk.steps);
   let prev = book.views.at(-1) ?? null;
-  for (const day of doc.days.slice(prev ? lastUpTo(doc.days, prev.d) + 1 : 0)) {
+  for (const day of doc.days.slice(prev ? lastIndexUpTo(doc.days, prev.d) + 1 : 0)) {
     if (day.d < first || isStillOpen(day, today)) continue;
     sweep.moveTo(day.d);
     const view: DayView = isReport(day) ? reportView(day, prev) : new ClosedView(book, day, prev, sweep);
@@ -102,7 +102,7 @@ function bringsFirstRate(book: Book, last: DayView, market: MarketNow, day?: Day
  * The figures after a change of the journal: those of a rebuild, to the last digit, but made from the first day on that
  * the change touches. When it fails, the book is as it was.
  */
-export function followJournal(book: Book, market: MarketNow, today: Day = dayNow()): Book {
+export function rebuildChangedDays(book: Book, market: MarketNow, today: Day = dayNow()): Book {
   const { doc } = book;
   const index = new DocIndex(doc, book.index);
   if (index.days !== book.index.days) return rebuildBook(doc, market, today);
@@ -166,7 +166,7 @@ export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: 
   book.index = new DocIndex(book.doc, book.index);
   const prev = book.views.at(-1) ?? null;
   // From the very start: sums are added up in the order in which the assets came. After an absence many days join at once.
-  const sweep = kept(book, 'sweep', () => new Sweep(book.index, book.walk.base, book.walk.steps));
+  const sweep = memoized(book, 'sweep', () => new HoldingsCursor(book.index, book.walk.base, book.walk.steps));
   sweep.index = book.index;
   sweep.moveTo(day.d);
   addView(book, new ClosedView(book, day, prev, sweep), prev);

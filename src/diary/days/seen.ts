@@ -8,10 +8,10 @@ import { changeDays } from '../document/change-days';
 import { qtyForDay } from '../ledger/ledger';
 import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
 import { missingDays } from './closing';
-import { tellDays } from './heard-days';
-import { type Known, knownPrice, type QuotedIn, withOtherUnits, withPrices } from './known';
-import { quotedIn, rateIn, type Rates } from '../document/quote-money';
-import { asCounted } from './worth';
+import { applyQuotesToDays } from './apply-exchanger-quotes';
+import { type KnownPrice, knownPrice, type QuotedIn, withOtherUnits, withPrices } from './known';
+import { assetsQuotedIn, rateIn, type Rates } from '../document/quote-money';
+import { adjustPriceForSplits } from './worth';
 
 /** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
 export const rateKey = (code: string): string => `__${code}`;
@@ -42,15 +42,15 @@ export function seenPrice(
   day: Day,
   id: string,
   p: number,
-): Known {
-  return { p: asCounted(book, id, p, day), final: false, at: heardAt?.[day]?.[id] };
+): KnownPrice {
+  return { p: adjustPriceForSplits(book, id, p, day), final: false, at: heardAt?.[day]?.[id] };
 }
 
 /** A split that was put in since tells in which units the share was seen around its day. Answers how many days have changed. */
 function tellUnits(book: Book): number {
   const counted = (day: DayRecord, id: string): DayRecord => {
     const known = knownPrice(day, id);
-    return known && !known.final ? withOtherUnits(day, id, asCounted(book, id, known.p, day.d)) : day;
+    return known && !known.final ? withOtherUnits(day, id, adjustPriceForSplits(book, id, known.p, day.d)) : day;
   };
   return changeDays(book.doc.days, (day) => (day.awaits ?? []).reduce(counted, day));
 }
@@ -59,8 +59,8 @@ function tellUnits(book: Book): number {
 export function offerSeen(book: Book, today: Day): boolean {
   const { doc, viewByDate } = book;
   const { live } = doc;
-  const shares = quotedIn(doc);
-  const told = tellDays(doc, shares) + tellUnits(book);
+  const shares = assetsQuotedIn(doc);
+  const told = applyQuotesToDays(doc, shares) + tellUnits(book);
   if (!live?.ended) return told > 0;
   const open = new Set(missingDays(book, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));

@@ -5,8 +5,8 @@ import { assetRows } from '../figures/rows';
 import { NO_MARKET } from '../rates/market-now';
 import type { Diary, Op, PriceTable } from '../types';
 import { liveView } from './live';
-import { asCounted } from './worth';
-import { followJournal } from './rebuild';
+import { adjustPriceForSplits } from './worth';
+import { rebuildChangedDays } from './rebuild';
 
 const TODAY = '2024-03-08';
 const share = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
@@ -63,7 +63,7 @@ it('a split that is put in, moved or taken out changes the prices between two cl
   let book = bookOf(doc, TODAY);
   for (const ops of [[splitOn('2024-03-06')], [splitOn('2024-03-05')], [splitOn('2024-03-07')], []]) {
     doc.ops = [bought, gift, ...ops];
-    book = followJournal(book, NO_MARKET, TODAY);
+    book = rebuildChangedDays(book, NO_MARKET, TODAY);
     expect(book.views.map(({ usd, flow }) => [usd, flow])).toEqual(
       bookOf(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
     );
@@ -81,11 +81,11 @@ it.each([
 ])('a quote around a split counts as it was told, unless it is too far from before: %s', (_, times, quote, counted) => {
   const made = { ...splitOn(TODAY), value: 5 * times, times };
   const book = bookOf(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
-  expect(asCounted(book, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
+  expect(adjustPriceForSplits(book, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
 });
 
 it('on the days after a split its market’s own close tells in which units a quote counts', () => {
   const made = { ...splitOn('2024-03-07'), value: 7.5, times: 1.5 };
   const fallen = bookOf(holding([1000, 1000, 1000, 1000, 470], made), TODAY);
-  expect(asCounted(fallen, 'AAPL', 460, TODAY)).toBe(460);
+  expect(adjustPriceForSplits(fallen, 'AAPL', 460, TODAY)).toBe(460);
 });

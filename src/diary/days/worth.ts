@@ -4,10 +4,10 @@
  * of one would change what another one brought in.
  */
 import type { Book } from '../document/book';
-import { countBefore, lastUpTo } from '../document/last-up-to';
-import type { DayPrice } from '../document/on-the-way';
-import { AROUND, OTHER_UNITS } from '../document/units';
-import { kept } from '../document/per-revision';
+import { countBefore, lastIndexUpTo } from '../document/last-up-to';
+import type { DayPrice } from '../document/interpolate-price';
+import { AROUND, MIN_SPLIT_RATIO } from '../document/share-splits';
+import { memoized } from '../document/memoized';
 import { isFinal, knownPrice } from './known';
 import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OpType, PriceTable } from '../types';
@@ -52,7 +52,7 @@ function paidPrices({ walk }: Book): ReadonlyMap<string, DayPrice[]> {
 }
 
 const paidFor = (book: Book, id: string): readonly DayPrice[] | undefined =>
-  kept(book, 'paid', () => paidPrices(book)).get(id);
+  memoized(book, 'paid', () => paidPrices(book)).get(id);
 
 function knownPrices(book: Book, id: string): readonly DayPrice[] {
   const closes = book.index.closes(id);
@@ -63,7 +63,7 @@ function knownPrices(book: Book, id: string): readonly DayPrice[] {
 }
 
 const pricesOf = (book: Book, id: string): readonly DayPrice[] =>
-  kept(book, `prices of ${id}`, () => knownPrices(book, id));
+  memoized(book, `prices of ${id}`, () => knownPrices(book, id));
 
 /** Dollars for a unit; 0 when nobody ever knew. */
 export function worthOn(book: Book, id: string, day: Day): number {
@@ -81,7 +81,7 @@ export function worthOn(book: Book, id: string, day: Day): number {
  */
 function likeBefore(p: number, before: number, times: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / before));
-  if (distance(p) < Math.log(OTHER_UNITS)) return p;
+  if (distance(p) < Math.log(MIN_SPLIT_RATIO)) return p;
   // Three of two and a fall by a fifth look like an old price that has risen: what isn't clearly one in other units is none.
   return [p / times, p * times].find((other) => distance(other) < distance(p) / 2) ?? p;
 }
@@ -93,7 +93,7 @@ function certainPrice(book: Book, id: string, day: Day): DayPrice | null {
     one.d <= day && (isFinal(one, id) || (knownPrice(one, id) !== null && units.around(id, one.d) === 1));
   const closed = book.doc.days.findLast(isCertain);
   const paid = paidFor(book, id) ?? [];
-  const bought = paid[lastUpTo(paid, day)];
+  const bought = paid[lastIndexUpTo(paid, day)];
   if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
   const { d } = closed;
   const p = knownPrice(closed, id)?.p ?? 0;
@@ -107,7 +107,7 @@ function certainPrice(book: Book, id: string, day: Day): DayPrice | null {
  * What was heard on a day, in the units in which the diary counts at a moment. Nobody says in which a quote does: its market may change
  * them hours before the day of a split, or after. So it does in those in which the share cost about as much before.
  */
-export function asCounted(book: Book, id: string, p: number, heard: Day, day: Day = heard): number {
+export function adjustPriceForSplits(book: Book, id: string, p: number, heard: Day, day: Day = heard): number {
   const { units } = book.index;
   const times = units.around(id, heard);
   const known = times === 1 ? null : certainPrice(book, id, heard);

@@ -67,7 +67,7 @@ export function activeAssets(doc: Diary): Asset[] {
 }
 
 /** An archived asset that is held again is active again. One that was archived with its units stays where it was put. */
-export function wakeHeld(doc: Diary, before: Readonly<Amounts>, now: Readonly<Amounts>): void {
+export function unarchiveHeldAssets(doc: Diary, before: Readonly<Amounts>, now: Readonly<Amounts>): void {
   for (const one of doc.assets) if (one.archived && !before[one.id] && now[one.id]) one.archived = false;
 }
 

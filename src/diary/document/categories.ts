@@ -98,7 +98,7 @@ export function categoryCalled(doc: Diary, name: string): Category {
  * Units in a category that no list has can't be sold. Earlier versions left some so, and a page that still runs one may.
  * It isn't valued by hand, whatever its name: the figures stay as they were without it.
  */
-export function listHeld(doc: Diary, held: Allocation): void {
+export function addMissingCategories(doc: Diary, held: Allocation): void {
   for (const [name, { a }] of Object.entries(held)) {
     const lies = Object.values(a).some((units) => units > CRUMBS);
     if (lies && !category(doc, name)) makeCategory(doc, name).manual = false;

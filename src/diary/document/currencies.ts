@@ -36,7 +36,7 @@ export function countsInBitcoin(settings: Settings): boolean {
   return settings.displayCur === 'BTC' || curList(settings).includes('BTC');
 }
 
-export function fiatCodes(settings: Settings): string[] {
+export function shownFiatCodes(settings: Settings): string[] {
   return [...new Set(['RUB', ...curList(settings).filter(isFiat)])];
 }
 
@@ -111,13 +111,14 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
   return { cb: live?.cb ?? null, best: live?.best ?? null };
 }
 
-export const heardAt = (rate: BankRate | OfficialRate | null): number => (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
+export const rateReceivedAt = (rate: BankRate | OfficialRate | null): number =>
+  (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
 /** So old may a word of the exchangers be: they are asked again sooner. */
-export const WORD_GOOD_FOR = 30 * MINUTE;
+export const QUOTE_MAX_AGE = 30 * MINUTE;
 
 /** What a dollar cost when that was told last, and who told it. */
-export interface LastWord {
+export interface LatestRate {
   by: RateSource;
   rate?: number | null | undefined;
   buy?: number | null | undefined;
@@ -128,20 +129,20 @@ export interface LastWord {
  * The chosen source's. While the exchangers are silent the market goes on, and they with it, as far beside it as they stood last:
  * the official rate counts only for whom nobody has heard them yet.
  */
-export function lastWord(settings: Settings, code: string): LastWord {
+export function latestRate(settings: Settings, code: string): LatestRate {
   const { src, manual } = fiatCfg(settings, code);
   if (src === 'manual') return { by: src, rate: manual, at: Date.now() };
   const { cb, best } = fxLive(settings, code);
-  const official: LastWord = { by: 'cbr', rate: cb?.value, at: heardAt(cb) };
+  const official: LatestRate = { by: 'cbr', rate: cb?.value, at: rateReceivedAt(cb) };
   if (src === 'cbr') return official;
   // Who was asked in case they are silent may have answered a moment after them.
-  if (best?.sell?.rate && heardAt(best) + WORD_GOOD_FOR >= official.at)
-    return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: heardAt(best) };
+  if (best?.sell?.rate && rateReceivedAt(best) + QUOTE_MAX_AGE >= official.at)
+    return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: rateReceivedAt(best) };
   return cb?.beside ? { by: src, rate: cb.beside, at: official.at } : official;
 }
 
 /** Who tells the rate now. */
-export const fxSrc = (settings: Settings, code: string): RateSource => lastWord(settings, code).by;
+export const fxSrc = (settings: Settings, code: string): RateSource => latestRate(settings, code).by;
 
 export function setFxLive(
   settings: Settings,
@@ -160,8 +161,9 @@ export const heardCodes = ({ fxLive: live = {} }: Settings): string[] => ['RUB',
 export function keepLastRates(from: Settings, to: Settings): void {
   for (const code of heardCodes(from)) {
     const [here, there] = [fxLive(from, code), fxLive(to, code)];
-    if (here.cb && heardAt(here.cb) > heardAt(there.cb)) setFxLive(to, code, 'cb', here.cb);
+    if (here.cb && rateReceivedAt(here.cb) > rateReceivedAt(there.cb)) setFxLive(to, code, 'cb', here.cb);
     const isChosen = fiatCfg(from, code).bank === fiatCfg(to, code).bank;
-    if (here.best && isChosen && heardAt(here.best) > heardAt(there.best)) setFxLive(to, code, 'best', here.best);
+    if (here.best && isChosen && rateReceivedAt(here.best) > rateReceivedAt(there.best))
+      setFxLive(to, code, 'best', here.best);
   }
 }

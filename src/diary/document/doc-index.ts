@@ -1,9 +1,9 @@
 import { BITCOIN, isBitcoin, isStable } from './assets';
 import { fundName, isManualCat } from './categories';
-import { type DayPrice, onTheWay } from './on-the-way';
-import { heldMoney, rateIn } from './quote-money';
+import { type DayPrice, interpolatePrice } from './interpolate-price';
+import { heldFiatCode, rateIn } from './quote-money';
 import { type Roles, rolesBefore, wasThere } from './roles';
-import { Units } from './units';
+import { ShareSplits } from './share-splits';
 import type { Asset, Day, DayRecord, Diary, Op } from '../types';
 import { areSame } from '../../foundation/lists';
 
@@ -27,7 +27,7 @@ export class DocIndex implements Roles {
   unpriced: Day = NEVER;
   /** What was looked for in vain. */
   readonly unknown = new Set<string>();
-  private ownUnits: Units | null = null;
+  private ownUnits: ShareSplits | null = null;
 
   /** `earlier`: one that may have been over the very same days; then its prices serve both. */
   constructor(doc: Diary, earlier?: DocIndex) {
@@ -57,8 +57,8 @@ export class DocIndex implements Roles {
   }
 
   /** In what units prices count. */
-  get units(): Units {
-    return (this.ownUnits ??= new Units(this.doc.ops));
+  get units(): ShareSplits {
+    return (this.ownUnits ??= new ShareSplits(this.doc.ops));
   }
 
   /** As they were at an operation's moment. */
@@ -79,7 +79,7 @@ export class DocIndex implements Roles {
 
   /** The money that is held as this asset. */
   money(id: string): string | null {
-    return heldMoney(this.asset(id));
+    return heldFiatCode(this.asset(id));
   }
 
   /** Also before there is such an asset. */
@@ -133,7 +133,12 @@ export class DocIndex implements Roles {
   /** By prices of other days, each in the units of its own. */
   worthBetween(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
     const { units } = this;
-    return onTheWay(closes, day, others, units.isSplit(id) ? (price) => units.priceOn(id, price, day) : undefined);
+    return interpolatePrice(
+      closes,
+      day,
+      others,
+      units.isSplit(id) ? (price) => units.priceOn(id, price, day) : undefined,
+    );
   }
 
   /** What an operation takes for an asset when it names no price itself: what closed days tell of its day. */

@@ -28,7 +28,7 @@ export function oldestFirst(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): num
  * What orders an operation among those of its day. Rewards come first wherever one is: they stand at the device's
  * midnight, and what was typed elsewhere may lie before it.
  */
-export function turnOf({ t, type, gen }: Partial<Op>): Ms {
+export function orderWithinDay({ t, type, gen }: Partial<Op>): Ms {
   return gen && type === 'income' ? -1 : t || 0;
 }
 

@@ -1,7 +1,7 @@
 /** The money that assets are, or are quoted in: what a dollar costs in it decides their price in dollars. */
 import { isBitcoin, isTv } from './assets';
 import type { Amounts, Asset, Diary } from '../types';
-import { fiatCodes, isFiat } from './currencies';
+import { shownFiatCodes, isFiat } from './currencies';
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
@@ -29,14 +29,14 @@ export function inWhole(p: number, cur: string | null | undefined): { p: number;
 type Listed = Pick<Asset, 'source' | 'tv' | 'cur'>;
 
 /** Money that is held as such. A unit of it is one unit, whatever a market says: its price follows the dollar's rate. */
-export function heldMoney(asset: Listed | null | undefined): string | null {
+export function heldFiatCode(asset: Listed | null | undefined): string | null {
   return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
-const moneyOf = (asset: Listed): string => heldMoney(asset) ?? inWhole(1, asset.cur).cur;
+const moneyOf = (asset: Listed): string => heldFiatCode(asset) ?? inWhole(1, asset.cur).cur;
 
 /** The assets of a diary that are quoted in a currency, or are that money. */
-export function quotedIn({ assets }: Pick<Diary, 'assets'>): (code: string) => readonly string[] {
+export function assetsQuotedIn({ assets }: Pick<Diary, 'assets'>): (code: string) => readonly string[] {
   const quoted = new Map<string, string[]>();
   for (const asset of assets.filter(isTv)) {
     const money = moneyOf(asset);
@@ -48,8 +48,8 @@ export function quotedIn({ assets }: Pick<Diary, 'assets'>): (code: string) => r
 }
 
 /** All money whose rates a diary needs: that which it is shown in, and that of its assets. */
-export function countedMoney({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
-  return [...new Set([...fiatCodes(settings), ...assets.filter(isTv).map(moneyOf).filter(isFiat)])];
+export function allFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
+  return [...new Set([...shownFiatCodes(settings), ...assets.filter(isTv).map(moneyOf).filter(isFiat)])];
 }
 
 /** Of a day: roubles for a dollar, and units of other money. */

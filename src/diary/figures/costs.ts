@@ -1,9 +1,9 @@
 import { DUST, eachUnitChange } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { isReport } from '../days/day-views';
-import { kept } from '../document/per-revision';
+import { memoized } from '../document/memoized';
 import { type AskedOp, entryOf } from '../ledger/ledger';
-import { oldestFirst, turnOf } from '../document/moments';
+import { oldestFirst, orderWithinDay } from '../document/moments';
 import { isLoss, opPrice } from '../ledger/operations';
 import { ownRates } from '../ledger/own-money';
 import { positive, tradeMoney } from '../ledger/trade-money';
@@ -11,7 +11,7 @@ import { DocIndex } from '../document/doc-index';
 import { countBefore } from '../document/last-up-to';
 import { viewAt } from '../days/periods';
 import { ratesThen } from '../rates/before';
-import { unitsAt } from '../rates/rates';
+import { rateOfDay } from '../rates/rates';
 import type { Amounts, Day, Diary, LedgerEntry, Ms, Op, OpType } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
@@ -144,7 +144,7 @@ class CostWalk implements Costs {
   private ratesOn(day: Day): CostWalk['rates']['list'] {
     if (this.rates.day !== day) {
       const view = ratesThen(this.book, day) ?? viewAt(this.book, day);
-      this.rates = { day, list: this.book.codes.map((code) => [code, unitsAt(view, code, true)]) };
+      this.rates = { day, list: this.book.codes.map((code) => [code, rateOfDay(view, code, true)]) };
     }
     return this.rates.list;
   }
@@ -217,7 +217,7 @@ class CostWalk implements Costs {
 
   follow(entry: LedgerEntry): void {
     const { op, moves } = entry;
-    this.applyOwnPrices(op.d, turnOf(op));
+    this.applyOwnPrices(op.d, orderWithinDay(op));
     eachUnitChange(moves, (id, change) => {
       if (change > DUST) {
         this.bringIn(id, change, this.unitCost(op, id, change), op.d, ownRates(this.index, entry));
@@ -267,7 +267,7 @@ class CostWalk implements Costs {
 }
 
 function costs(book: Book): Costs {
-  return kept(book, 'costs', () => new CostWalk(book, ownPricesOf(book.doc)).run());
+  return memoized(book, 'costs', () => new CostWalk(book, ownPricesOf(book.doc)).run());
 }
 
 /** What every asset that ever had units has cost. */

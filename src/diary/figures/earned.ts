@@ -1,7 +1,7 @@
 /** What every asset has earned since the last close. Together they are the income of the day. */
 import { DUST, eachUnitChange } from '../ledger/allocation';
 import type { Book } from '../document/book';
-import { lastUpTo } from '../document/last-up-to';
+import { lastIndexUpTo } from '../document/last-up-to';
 import { atWork } from '../ledger/day-return';
 import { opPrice } from '../ledger/operations';
 import { ownRates } from '../ledger/own-money';
@@ -86,7 +86,7 @@ export function dayBases(book: Book, view: LiveView, cur: Money): ((id: string) 
   const held = closed?.a;
   if (!held || startsAnew(book, closed)) return null;
   const spent = new Map<string, { money: number; most: number }>();
-  for (const { entries } of book.walk.steps.slice(lastUpTo(book.walk.steps, closed.d) + 1)) {
+  for (const { entries } of book.walk.steps.slice(lastIndexUpTo(book.walk.steps, closed.d) + 1)) {
     for (const [id, dollars] of entries.flatMap((entry) => moneyNow(book, view, entry, cur))) {
       const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
       spent.set(id, { money: money + dollars, most: Math.max(most, money + dollars) });

@@ -3,7 +3,7 @@
  * the stake is over: it may go on outside the portfolio.
  */
 import type { Book } from '../document/book';
-import { kept } from '../document/per-revision';
+import { memoized } from '../document/memoized';
 import { unitChange } from '../ledger/allocation';
 import { qtyAt } from '../ledger/ledger';
 import type { Day, LedgerEntry, Op, Stake } from '../types';
@@ -22,7 +22,7 @@ function lastOp(book: Book, stake: Stake): Op | null {
 }
 
 /** The operation that left nothing of a stake in the portfolio; null while it is there, and when it never was. */
-export function goneWith(book: Book, stake: Stake): Op | null {
+export function findEmptyingOperation(book: Book, stake: Stake): Op | null {
   // Asked with every tick, and the last operation on a coin may be years ago.
-  return kept(book, `what took ${stake.id} away`, () => lastOp(book, stake));
+  return memoized(book, `what took ${stake.id} away`, () => lastOp(book, stake));
 }

@@ -1,9 +1,9 @@
-import { NO_MONEY } from '../ledger/allocation';
+import { MONEY_EPSILON } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { ownCur } from '../document/currencies';
-import { kept } from '../document/per-revision';
+import { memoized } from '../document/memoized';
 import { rangeViews } from '../days/periods';
-import { flowIn, inCur, pnlIn, retIn, sinceRated, unitsAt } from '../rates/rates';
+import { flowIn, inCur, pnlIn, retIn, sinceRated, rateOfDay } from '../rates/rates';
 import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
@@ -79,7 +79,7 @@ export function mwr(book: Book, views: readonly DayView[], cur?: string | null):
   if (!first) return { mwr: null, base: null };
   const base = averageCapital(vs, first, code);
   const income = sum(vs, (view) => pnlIn(view, code));
-  return { mwr: base > NO_MONEY && income >= -base ? income / base : null, base };
+  return { mwr: base > MONEY_EPSILON && income >= -base ? income / base : null, base };
 }
 
 function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
@@ -113,8 +113,8 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     best,
     worst,
     maxDd,
-    pos: results.filter((day) => day.pnl >= NO_MONEY).length,
-    neg: results.filter((day) => day.pnl <= -NO_MONEY).length,
+    pos: results.filter((day) => day.pnl >= MONEY_EPSILON).length,
+    neg: results.filter((day) => day.pnl <= -MONEY_EPSILON).length,
     vol: stdev(results.map((day) => day.ret)),
   };
 }
@@ -127,7 +127,7 @@ function liveKey(live: LiveView | null | undefined, code: string): string {
     (live.pnl ?? 0) * 100,
     (live.fx ?? 0) * 1e4,
     live.btcPx ?? 0,
-    (unitsAt(live, code) ?? 0) * 1e6,
+    (rateOfDay(live, code) ?? 0) * 1e6,
   ];
   return [live.d, ...figures.map(Math.round)].join();
 }
@@ -141,7 +141,7 @@ export function stats(
   cur?: string | null,
 ): PeriodStats | null {
   const code = figuresIn(book, cur);
-  const answers = kept(book, 'stats', () => new Map<string, PeriodStats>());
+  const answers = memoized(book, 'stats', () => new Map<string, PeriodStats>());
   const key = [code, from, to, liveKey(live, code)].join('|');
   const known = answers.get(key);
   if (known) return known;

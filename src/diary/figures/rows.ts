@@ -1,11 +1,11 @@
-import { DUST, NO_MONEY, withoutCrumbs } from '../ledger/allocation';
+import { DUST, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { costBasis, type CostEntry } from './costs';
 import { ownCur } from '../document/currencies';
 import { type DayBase, dayBases, type Money } from './earned';
 import { dayReturn } from '../ledger/day-return';
 import { lastClosed } from '../days/periods';
-import { unitsAt } from '../rates/rates';
+import { rateOfDay } from '../rates/rates';
 import type { Asset, Day, LiveAsset, LiveView } from '../types';
 
 /** A row of the asset tables. Sums are dollars at today's rate, fractions those of the chosen currency. */
@@ -38,14 +38,14 @@ const DOLLARS: Money = { code: null, now: 1, before: 1 };
 /** Units for a dollar at the last close. Without one bitcoin counts from a day ago, as all that is held then does. */
 function unitsBefore(book: Book, view: LiveView, cur: string | null | undefined): number | null {
   const closed = lastClosed(book);
-  if (closed) return closed.d < view.d ? unitsAt(closed, cur, true) : null;
+  if (closed) return closed.d < view.d ? rateOfDay(closed, cur, true) : null;
   const { live, ch24 = null } = (cur === 'BTC' && book.index.bitcoinOf(view.a)) || {};
   return live && view.btcPx && ch24 !== null && ch24 > -1 ? (1 + ch24) / view.btcPx : null;
 }
 
 function moneyOf(book: Book, view: LiveView, cur: string | null | undefined): Money {
   if (!ownCur(book.doc.settings, cur)) return DOLLARS;
-  const now = unitsAt(view, cur, true);
+  const now = rateOfDay(view, cur, true);
   const before = unitsBefore(book, view, cur) ?? now;
   return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
 }
@@ -69,7 +69,7 @@ function sinceClose({ p, v, prevP, ch24, live }: LiveAsset, base: DayBase, money
   // The worth of then counts at the rate of then.
   const rise = money.now / money.before;
   const before = base.before * rise;
-  const earned = withoutCrumbs(v - before - base.money);
+  const earned = snapToZero(v - before - base.money);
   // Counted at its last close for want of a quote: nobody knows that it stood still.
   if (!live && !earned) return { before, ...UNKNOWN };
   if (!base.money && !base.joined) {
@@ -115,7 +115,7 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
         cat: asset.cat,
         cost,
         gain,
-        gainPct: gain !== null && cost && cost > NO_MONEY ? gain / cost : null,
+        gainPct: gain !== null && cost && cost > MONEY_EPSILON ? gain / cost : null,
         avg: cost === null ? null : cost / q,
         since: basis[id]?.since ?? null,
         ownAvg: basis[id]?.own ?? false,
@@ -148,7 +148,7 @@ export function soldRows(book: Book, view: LiveView, cur?: string | null): Asset
     if (view.a[asset.id]) return [];
     const base = baseOf(asset.id);
     const before = (base.before * money.now) / money.before;
-    const dayAbs = withoutCrumbs(-before - base.money);
+    const dayAbs = snapToZero(-before - base.money);
     if (!dayAbs) return [];
     const dayPct = dayReturn(dayAbs, before, base.joined);
     return [{ ...NOTHING_LEFT, id: asset.id, asset, cat: asset.cat, before, dayAbs, dayPct }];

@@ -2,7 +2,7 @@ import { priceInCategory } from '../days/live';
 import { DUST } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { catColor, category } from '../document/categories';
-import { isSum } from '../registry/filed-sum';
+import { isCombinedPortfolio } from '../registry/filed-sum';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
@@ -39,7 +39,7 @@ export function isWhole(shares: number): boolean {
 
 /** A sum has the shares of several portfolios, and nobody can change them there: only where they make a whole is it a plan. */
 export function isPlan(doc: Diary, shares: readonly number[]): boolean {
-  return !isSum(doc) || isWhole(sum(shares));
+  return !isCombinedPortfolio(doc) || isWhole(sum(shares));
 }
 
 const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;

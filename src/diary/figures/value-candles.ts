@@ -1,7 +1,7 @@
 import type { Book } from '../document/book';
 import { rangeViews } from '../days/periods';
-import { inCur, unitsAt } from '../rates/rates';
-import { lastUpTo } from '../document/last-up-to';
+import { inCur, rateOfDay } from '../rates/rates';
+import { lastIndexUpTo } from '../document/last-up-to';
 import type { Day, DayView, LiveView, Ms, Ohlc } from '../types';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
@@ -51,6 +51,6 @@ export function candles(
   live?: LiveView | null,
 ): ValueCandle[] {
   const shown = rangeViews(book, from, to, live);
-  const before = from ? book.views[lastUpTo(book.views, addDays(from, -1))] : undefined;
-  return shown.flatMap((view, i) => (unitsAt(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur)));
+  const before = from ? book.views[lastIndexUpTo(book.views, addDays(from, -1))] : undefined;
+  return shown.flatMap((view, i) => (rateOfDay(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur)));
 }

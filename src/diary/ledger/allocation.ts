@@ -6,11 +6,11 @@ import type { Allocation, Amounts, LedgerState, Move } from '../types';
 /** Fewer units than this are none. */
 export const DUST = 1e-12;
 /** Fewer dollars than this are none. */
-export const NO_MONEY = 1e-9;
+export const MONEY_EPSILON = 1e-9;
 
 /** Dollars without the crumbs that sums of fractions leave. */
-export function withoutCrumbs(amount: number): number {
-  return Math.abs(amount) < NO_MONEY ? 0 : amount;
+export function snapToZero(amount: number): number {
+  return Math.abs(amount) < MONEY_EPSILON ? 0 : amount;
 }
 
 export type PriceOf = (id: string) => number;
@@ -20,7 +20,7 @@ export function unitsIn(alloc: Allocation, cat: string, id: string): number {
 }
 
 /** Units that come into a category from outside the portfolio, or leave it when they are below zero. */
-export function entering(cat: string, id: string, units: number): Move {
+export function externalMove(cat: string, id: string, units: number): Move {
   return units < 0 ? { id, units: -units, from: cat, to: null } : { id, units, from: null, to: cat };
 }
 
@@ -97,7 +97,7 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
     const held = moves.some(({ from }) => from === cat) ? 0 : unitsIn(alloc, cat, id);
     if (held <= 0) continue;
     const given = Math.min(missing, held);
-    moves.push(entering(cat, id, -given));
+    moves.push(externalMove(cat, id, -given));
     missing -= given;
   }
   return missing;
@@ -136,11 +136,11 @@ export function throughCategory(
 ): Move[] {
   const first = cat || roles.home(id);
   if (!units || !id) return [];
-  if (unitsIn(alloc, first, id) + units >= -DUST || units > 0) return [entering(first, id, units)];
+  if (unitsIn(alloc, first, id) + units >= -DUST || units > 0) return [externalMove(first, id, units)];
 
   const moves = takenUnits(roles, alloc, id, -units, first);
   const missing = -units - movedUnits(moves);
-  return missing > DUST ? [...moves, entering(first, id, -missing)] : moves;
+  return missing > DUST ? [...moves, externalMove(first, id, -missing)] : moves;
 }
 
 /** Moves a dollar amount between categories: stablecoins first, then the largest holdings; the rest as a debt in USDT. */
@@ -162,11 +162,11 @@ export function valueMoves(
   const moves: Move[] = [];
   let left = amount;
   for (const { id, units, price } of held) {
-    if (left <= NO_MONEY) break;
+    if (left <= MONEY_EPSILON) break;
     const moved = Math.min(units, left / price);
     moves.push({ id, units: moved, from, to });
     left -= moved * price;
   }
-  if (left > NO_MONEY) moves.push({ id: 'USDT', units: left, from, to });
+  if (left > MONEY_EPSILON) moves.push({ id: 'USDT', units: left, from, to });
   return moves;
 }

@@ -1,10 +1,10 @@
 import {
   DUST,
   catValue,
-  entering,
+  externalMove,
   movedUnits,
   moveUnits,
-  NO_MONEY,
+  MONEY_EPSILON,
   takenUnits,
   throughCategory,
   unitChange,
@@ -13,7 +13,7 @@ import {
 } from './allocation';
 import { amounts } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
-import { turnOf } from '../document/moments';
+import { orderWithinDay } from '../document/moments';
 import type { Roles } from '../document/roles';
 import { opPrice, tradeCat } from './operations';
 import { positive, tradeMoney, tradeUnits, unitWorth } from './trade-money';
@@ -34,7 +34,7 @@ class Work {
 
   constructor(index: DocIndex, op: Op, state: LedgerState) {
     this.index = index;
-    this.roles = index.rolesAt({ d: op.d, t: turnOf(op) });
+    this.roles = index.rolesAt({ d: op.d, t: orderWithinDay(op) });
     this.op = op;
     this.state = state;
     this.asset = op.asset ?? '';
@@ -71,7 +71,7 @@ class Work {
 
   /** Units in or out of exactly this category, which may go below zero. */
   exactly(cat: string, id: string, units: number): void {
-    if (units) this.move(entering(cat, id, units));
+    if (units) this.move(externalMove(cat, id, units));
   }
 
   sellingCat(): string {
@@ -216,7 +216,7 @@ function adjust(work: Work): number {
 
 /** A category got more or less worth. Who gave it: its own result, the outside, or the fund. */
 function settle(work: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
-  if (Math.abs(dollars) < NO_MONEY || giver === 'income') return 0;
+  if (Math.abs(dollars) < MONEY_EPSILON || giver === 'income') return 0;
   if (giver === 'ext' || cat === work.roles.fund) return dollars;
   work.fundPays(dollars);
   return 0;
@@ -226,7 +226,7 @@ function valuation(work: Work): number {
   const { op, state } = work;
   if (!op.cat) return 0;
   const difference = number(op.value) - work.worthOf(state.alloc[op.cat]?.a);
-  if (Math.abs(difference) < NO_MONEY) return 0;
+  if (Math.abs(difference) < MONEY_EPSILON) return 0;
   work.exactly(op.cat, op.stable || 'USDT', difference / (positive(op.stablePrice) || 1));
   return settle(work, op.cat, difference, op.income ? 'income' : 'fund');
 }
@@ -236,7 +236,7 @@ function composition(work: Work, old: Amounts): Amounts {
   const parts = amounts();
   for (const [id, units] of Object.entries(work.op.parts ?? {})) if (number(units)) parts[id] = number(units);
   const missing = work.op.keepValue ? work.worthOf(old) - work.worthOf(parts) : 0;
-  if (Math.abs(missing) > NO_MONEY) parts['USDT'] = (parts['USDT'] ?? 0) + missing;
+  if (Math.abs(missing) > MONEY_EPSILON) parts['USDT'] = (parts['USDT'] ?? 0) + missing;
   return parts;
 }
 

@@ -1,4 +1,4 @@
-import { catValues, entering, moveInAlloc, type PriceOf, valueMoves } from './allocation';
+import { catValues, externalMove, moveInAlloc, type PriceOf, valueMoves } from './allocation';
 import { amounts } from '../document/book';
 import { ensureCategory } from '../document/categories';
 import { DocIndex } from '../document/doc-index';
@@ -20,7 +20,7 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   const alloc = Object.create(null) as Allocation;
   alloc[fund] = { a: amounts() };
   for (const [id, { q }] of Object.entries(day.assets ?? {})) {
-    if (Number(q)) moveInAlloc(alloc, entering(index.home(id), id, Number(q)));
+    if (Number(q)) moveInAlloc(alloc, externalMove(index.home(id), id, Number(q)));
   }
   for (const [cat, worth] of Object.entries(day.cats ?? {})) {
     if (cat === fund || !(worth > 0) || alloc[cat]) continue;

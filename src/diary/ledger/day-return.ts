@@ -1,5 +1,5 @@
 import type { Book } from '../document/book';
-import { lastUpTo } from '../document/last-up-to';
+import { lastIndexUpTo } from '../document/last-up-to';
 import type { Day } from '../types';
 
 /**
@@ -32,7 +32,7 @@ export function passedThrough(
 ): number | undefined {
   let now = 0;
   let most = 0;
-  for (let i = lastUpTo(walk.steps, after) + 1; i < walk.steps.length; i++) {
+  for (let i = lastIndexUpTo(walk.steps, after) + 1; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || (upTo && step.d > upTo)) break;
     for (const entry of step.entries) {

@@ -1,4 +1,4 @@
-import { NO_MONEY } from './allocation';
+import { MONEY_EPSILON } from './allocation';
 import { ownRates } from './own-money';
 import { amounts, type Book } from '../document/book';
 import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, Ms, Op } from '../types';
@@ -43,7 +43,7 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
   const add = (item: Omit<FlowItem, 'orig'>): void => {
     if (!within(item.d)) return;
     const edited = Object.hasOwn(items, item.key);
-    if (!edited && Math.abs(item.flow) <= NO_MONEY) return;
+    if (!edited && Math.abs(item.flow) <= MONEY_EPSILON) return;
     found.push({ ...item, orig: item.flow, ...(edited && { flow: Number(items[item.key]) || 0, edited }) });
   };
 
@@ -53,7 +53,7 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
       add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: ownRates(book.index, entry), op });
     }
   }
-  if (baseline && Math.abs(baseline.flow) > NO_MONEY) {
+  if (baseline && Math.abs(baseline.flow) > MONEY_EPSILON) {
     add({ kind: 'baseline', key: 'baseline', d: addDays(baseline.d, 1), t: 0, flow: baseline.flow });
   }
   for (const { d, src, flow } of book.views) {

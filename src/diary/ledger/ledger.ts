@@ -1,9 +1,9 @@
-import { DUST, entering, moveInUnits, moveUnits, unitChange } from './allocation';
+import { DUST, externalMove, moveInUnits, moveUnits, unitChange } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import { DocIndex, NEVER } from '../document/doc-index';
-import { countBefore, lastUpTo } from '../document/last-up-to';
-import { turnOf } from '../document/moments';
+import { countBefore, lastIndexUpTo } from '../document/last-up-to';
+import { orderWithinDay } from '../document/moments';
 import { handOvers } from '../document/roles';
 import { type OwnFlow, ownFlow, ownRates } from './own-money';
 import { stakeOps } from '../staking/stakes';
@@ -22,7 +22,7 @@ import type {
   WalkSource,
 } from '../types';
 import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
-import { firstWithout, sum } from '../../foundation/lists';
+import { binarySearch, sum } from '../../foundation/lists';
 
 /** How far back a history that nobody closed is looked into. */
 const FIRST_OP_LIMIT = 400;
@@ -36,7 +36,7 @@ export function opAffectsHistory(doc: Diary, op: Pick<Op, 'd'>): boolean {
 
 function byMoment(a: Op, b: Op): number {
   if (a.d !== b.d) return a.d < b.d ? -1 : 1;
-  return turnOf(a) - turnOf(b);
+  return orderWithinDay(a) - orderWithinDay(b);
 }
 
 export function opsSorted(doc: Diary): Op[] {
@@ -120,7 +120,7 @@ export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): L
   const { steps, marks, final, since } = walk;
   const { ops, dates } = source;
   for (
-    let from = firstWithout(0, ops.length, (i) => (dates[i] ?? '') < since), to = from;
+    let from = binarySearch(0, ops.length, (i) => (dates[i] ?? '') < since), to = from;
     from < ops.length;
     from = to
   ) {
@@ -169,12 +169,12 @@ function stateAfter(walk: LedgerWalk, count: number): LedgerState {
 
 /** The holdings at the end of a day. Read only: it may be the walk's own state. */
 export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
-  return stateAfter(walk, lastUpTo(walk.steps, day) + 1);
+  return stateAfter(walk, lastIndexUpTo(walk.steps, day) + 1);
 }
 
 /** The units of `stateAt`, for whoever goes through many days: the categories are most of a state to copy. Read only. */
 export function unitsHeldAt(walk: LedgerWalk, day: Day): Amounts {
-  const count = lastUpTo(walk.steps, day) + 1;
+  const count = lastIndexUpTo(walk.steps, day) + 1;
   if (count === walk.steps.length) return walk.final.q;
   const marks = Math.floor(count / STEPS_PER_MARK);
   const units = amounts((walk.marks[marks - 1] ?? walk.base).q);
@@ -195,7 +195,7 @@ export function flowsSince(
   upTo: Day | null,
 ): number {
   let flow = baseline?.flow && isWithin(addDays(baseline.d, 1), after, upTo) ? baseline.flow : 0;
-  for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
+  for (let i = after ? lastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
     flow += step.flow;
@@ -206,7 +206,7 @@ export function flowsSince(
 /** The flows between two days that have rates of their own. */
 export function ownFlowsSince({ walk, index }: Book, after: Day | null, upTo: Day | null): OwnFlow[] {
   const came: OwnFlow[] = [];
-  for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
+  for (let i = after ? lastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
     for (const entry of step.entries) {
@@ -269,7 +269,7 @@ function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: O
   return (op) => {
     if (op.id === asked.id) return false;
     if (op.d !== asked.d) return op.d < asked.d;
-    const t = turnOf(op);
+    const t = orderWithinDay(op);
     return t < asked.t || (t === asked.t && !op.gen && (place < 0 || ops.indexOf(op) < place));
   };
 }
@@ -287,7 +287,7 @@ function withoutSplit(book: Book, split: Op): Book {
 /** The holdings just before an operation, without it. Read only. */
 export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   const { doc, walk, index } = book;
-  const asked = { id: op.id, d: op.d || dayNow(), t: turnOf(op) || Date.now() };
+  const asked = { id: op.id, d: op.d || dayNow(), t: orderWithinDay(op) || Date.now() };
   const before = isBefore(doc, asked);
   const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
   if (stored?.times && stored.d < asked.d && doc.stakes.length > 0) return stateBefore(withoutSplit(book, stored), op);
@@ -297,7 +297,7 @@ export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   // Whatever lies before both its stored and its asked day stands as it was replayed.
   const changed = stored && stored.d < asked.d ? stored.d : asked.d;
   const state = copyState(stateAt(walk, addDays(changed, -1)));
-  for (let i = lastUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
+  for (let i = lastIndexUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || step.d > asked.d) break;
     for (const entry of step.entries) if (before(entry.op)) applyOp(index, entry.op, state);
@@ -384,7 +384,7 @@ export function intraday(book: Book, day: Day): HeldSince[] | null {
 }
 
 function entriesOn({ walk }: Pick<Book, 'walk'>, day: Day): readonly LedgerEntry[] {
-  const step = walk.steps[lastUpTo(walk.steps, day)];
+  const step = walk.steps[lastIndexUpTo(walk.steps, day)];
   return step?.d === day ? step.entries : [];
 }
 
@@ -398,7 +398,7 @@ export function unitsMoved(book: Book, { id, d, asset = '' }: Op): number {
 export function opRates({ walk, index }: Book, op: Op): Readonly<Amounts> | null {
   const entry = entriesOn({ walk }, op.d).find(({ op: { id } }) => id === op.id);
   // One that came before the ledger moved its asset.
-  return ownRates(index, entry ?? { op, flow: 0, moves: op.asset ? [entering('', op.asset, 1)] : [] });
+  return ownRates(index, entry ?? { op, flow: 0, moves: op.asset ? [externalMove('', op.asset, 1)] : [] });
 }
 
 /** The units to which a correction sets its asset. */
@@ -410,7 +410,7 @@ export function unitsSet(book: Book, op: Op): number | undefined {
 /** How many units of an asset each portfolio of a sum had at the end of a day. */
 export function heldByMembers({ walk }: Book, id: string, day: Day): ReadonlyMap<string, number> {
   const held = new Map<string, number>();
-  for (const { entries } of walk.steps.slice(0, lastUpTo(walk.steps, day) + 1)) {
+  for (const { entries } of walk.steps.slice(0, lastIndexUpTo(walk.steps, day) + 1)) {
     for (const { op, moves } of entries) {
       const units = unitChange(moves, id);
       if (units) held.set(op.pf ?? '', (held.get(op.pf ?? '') ?? 0) + units);

@@ -44,7 +44,7 @@ export function ownFlow(index: DocIndex, entry: LedgerEntry): OwnFlow | null {
 }
 
 /** By how many units of a currency flows are more than their dollars are at another rate. */
-export function surplus(flows: readonly OwnFlow[], code: string, rate: number): number {
+export function fxDifference(flows: readonly OwnFlow[], code: string, rate: number): number {
   let units = 0;
   for (const { usd, rates } of flows) units += usd * ((rates[code] ?? rate) - rate);
   return units;

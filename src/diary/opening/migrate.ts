@@ -1,10 +1,10 @@
-import { asFound } from '../ledger/as-found';
+import { resolveCorrections } from '../ledger/resolve-corrections';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
 import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
-import { bare, isUndated, repairForm } from './form';
+import { bare, isUndated, repairShape } from './document-shape';
 import type { Settings } from '../settings';
 import type { Amounts, Category, Day, Diary, Ms, Op } from '../types';
 import { isRecord } from '../../foundation/untrusted';
@@ -132,7 +132,7 @@ export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   const undated = isUndated(doc.baseline);
-  repairForm(doc);
+  repairShape(doc);
   // What was noted is at the end of a file. Prices are looked up by order, also in a portfolio that isn't opened itself.
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   freeWithoutAccount(doc);
@@ -152,5 +152,5 @@ export function migrate(doc: Diary): void {
   else if (undated) takeBaseline(doc);
   doc.schema = SCHEMA;
   // Another device may have gone on reading after this one had let the account go.
-  if (!doc.api && !doc.sum) doc.ops = asFound(doc, ({ qty }) => qty);
+  if (!doc.api && !doc.sum) doc.ops = resolveCorrections(doc, ({ qty }) => qty);
 }

@@ -1,12 +1,12 @@
 import { QZ } from '../../foundation/qz';
 import type { Book } from '../document/book';
-import { listHeld } from '../document/categories';
+import { addMissingCategories } from '../document/categories';
 import { NEVER } from '../document/doc-index';
 import { marketNow } from '../rates/market-now';
 import { migrate } from './migrate';
 import type { Day, Diary } from '../types';
-import { hearFromDays } from '../days/heard-days';
-import { followJournal, rebuildBook } from '../days/rebuild';
+import { collectQuotesFromDays } from '../days/apply-exchanger-quotes';
+import { rebuildChangedDays, rebuildBook } from '../days/rebuild';
 
 /** The diary that is open, and how often its figures were made anew. */
 let open: Book | null = null;
@@ -14,7 +14,7 @@ let open: Book | null = null;
 const rebuilds: Day[] = [];
 
 /** Figures made anew take the place of those before. */
-export function show(book: Book): void {
+export function replaceOpenBook(book: Book): void {
   open = book;
   rebuilds.push(book.former?.since ?? '');
   QZ.emit('db:rebuilt');
@@ -37,20 +37,20 @@ export function get(): Diary | null {
 /** Opens a document. When it can't be read, the one before stays open with its figures. */
 export function set(doc: Diary): Diary {
   migrate(doc);
-  hearFromDays(doc);
+  collectQuotesFromDays(doc);
   const book = rebuildBook(doc, marketNow());
-  listHeld(doc, book.walk.final.alloc);
-  show(book);
+  addMissingCategories(doc, book.walk.final.alloc);
+  replaceOpenBook(book);
   return doc;
 }
 
 export function rebuild(): void {
-  if (open) show(rebuildBook(open.doc, marketNow()));
+  if (open) replaceOpenBook(rebuildBook(open.doc, marketNow()));
 }
 
 /** The same after a change of single operations, which mostly leaves the earlier days as they are. */
 export function follow(): void {
-  show(followJournal(openBook(), marketNow()));
+  replaceOpenBook(rebuildChangedDays(openBook(), marketNow()));
 }
 
 /** Grows with every change of the figures: whoever keeps something made from them keeps this too. */

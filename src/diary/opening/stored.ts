@@ -1,7 +1,7 @@
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
-import { losesContent } from './form';
+import { losesContent } from './document-shape';
 import { withoutOddRecords } from './odd-records';
 import { set } from './open';
 

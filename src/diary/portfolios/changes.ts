@@ -4,16 +4,16 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
 import { get } from '../opening/open';
-import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
+import { deletePortfolioFile, readPortfolio, writePortfolio } from '../registry/files';
 import {
   clearRegistry,
   count,
   current,
   entry,
-  entryOf,
-  FIRST,
+  newPortfolioEntry,
+  FIRST_PORTFOLIO,
   FIRST_NAME,
-  forget,
+  deletePortfolios,
   freshId,
   kindOf,
   registry,
@@ -23,7 +23,7 @@ import {
   writeRegistry,
 } from '../registry/registry';
 import { dropRestore } from './restore';
-import { carry } from '../registry/owners';
+import { copyAppData } from '../registry/owners';
 import { refuse, switchTo } from './switch';
 import { memberIds, refresh } from '../sum/open';
 import type { Settings } from '../settings';
@@ -45,7 +45,7 @@ function ownSettings({ api, sum }: NewPortfolio, open: Settings): Partial<Settin
 
 function makeDocument(name: string, options: NewPortfolio, open: Diary): Diary {
   const doc = newDb();
-  carry(open, doc);
+  copyAppData(open, doc);
   Object.assign(doc.settings, { portfolioName: name || T('Новый портфель') }, ownSettings(options, open.settings));
   if (options.api) doc.api = options.api;
   if (options.sum) doc.sum = { members: [...options.sum], created: Date.now() };
@@ -59,7 +59,7 @@ export function create(name: string, options: NewPortfolio = {}): string | null 
   const id = freshId();
   const doc = makeDocument(name, options, open);
   const before = registry();
-  setRegistry({ ...before, list: [...before.list, { ...entryOf(id, doc), usd: 0, ...kindOf(doc) }] });
+  setRegistry({ ...before, list: [...before.list, { ...newPortfolioEntry(id, doc), usd: 0, ...kindOf(doc) }] });
   // Without a registry that names them both, the one that closes now would never be found again.
   const written = writePortfolio(id, doc) && writeRegistry();
   if (!written) refuse(T('Не удалось сохранить портфель'));
@@ -69,7 +69,7 @@ export function create(name: string, options: NewPortfolio = {}): string | null 
   }
   setRegistry(before);
   writeRegistry();
-  deletePortfolio(id);
+  deletePortfolioFile(id);
   return null;
 }
 
@@ -99,7 +99,7 @@ export function remove(id: string): boolean {
     const next = registry().list.find((one) => one.id !== id);
     if (!next || !switchTo(next.id)) return false;
   }
-  if (!forget([id])) return false;
+  if (!deletePortfolios([id])) return false;
   // A sum holds nothing of its own.
   if (gone.kind !== 'sum') QZ.cloud?.endAgreement(id);
   QZ.emit('portfolio:removed', id);
@@ -112,11 +112,11 @@ export function remove(id: string): boolean {
 /** All but the open diary goes. Its own main file and a new diary in its place are the caller's. */
 export function wipeAll(): void {
   const ids = registry().list.map((one) => one.id);
-  forget(ids.filter((id) => id !== current()));
-  for (const id of [...ids, current(), FIRST]) deletePortfolio(id);
+  deletePortfolios(ids.filter((id) => id !== current()));
+  for (const id of [...ids, current(), FIRST_PORTFOLIO]) deletePortfolioFile(id);
   dropRestore();
   clearRegistry();
-  setCurrent(FIRST);
+  setCurrent(FIRST_PORTFOLIO);
   const open = get();
   if (open) stamp(open);
 }

@@ -3,14 +3,14 @@ import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { notesIn } from '../../foundation/storage/tab/notes-fixture';
-import { anyChange, anyDiary, openThen } from '../any-change';
+import { anyChange, anyDiary, openThen } from '../any-change-fixture';
 import { engine } from '../engine';
 import { openDoc } from '../opening/open';
 import type { Diary } from '../types';
-import { kept } from './kept';
+import { diaryForStorage } from './for-storage';
 
 const files = new Map<string, string>();
-let notes = notesIn(files, kept);
+let notes = notesIn(files, diaryForStorage);
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,7 +24,7 @@ const written = (): string => JSON.stringify(openDoc());
 
 function started(file: string): Diary {
   const doc = JSON.parse(file) as Diary;
-  notes = notesIn(files, kept);
+  notes = notesIn(files, diaryForStorage);
   notes.remember(doc);
   return doc;
 }

@@ -8,7 +8,7 @@ import { dayNow } from '../../foundation/time/days';
 import { atOnce, type Steps } from '../../foundation/time/slices';
 import { get, set } from '../opening/open';
 import { type Backup, type Incoming, readBackup } from '../registry/backup';
-import { deletePortfolio, readPortfolioText, textOf, writePortfolioText } from '../registry/files';
+import { deletePortfolioFile, readPortfolioText, textOf, writePortfolioText } from '../registry/files';
 import {
   current,
   FIRST_NAME,
@@ -18,13 +18,13 @@ import {
   type Registry,
   registry,
   setRegistry,
-  sweep,
+  deleteOrphanedFiles,
   writeRegistry,
 } from '../registry/registry';
-import { carry } from '../registry/owners';
-import { handOnHeard } from '../rates/heard';
+import { copyAppData } from '../registry/owners';
+import { carryOverRates } from '../rates/exchanger-history';
 import { putInPlace } from './switch';
-import { filed, isSum } from '../registry/filed-sum';
+import { withoutDerivedData, isCombinedPortfolio } from '../registry/filed-sum';
 import { openable } from '../sum/build';
 import type { Diary, Ms } from '../types';
 
@@ -87,10 +87,10 @@ function merging([opened, ...rest]: readonly [Incoming, ...Incoming[]]): Portfol
 }
 
 /** Changes nothing yet. A copy of many portfolios takes seconds. */
-export function* preparing(backup: Backup, { replace, preserveCurrent }: RestoreOptions = {}): Steps<Prepared> {
+export function* prepareRestore(backup: Backup, { replace, preserveCurrent }: RestoreOptions = {}): Steps<Prepared> {
   const { incoming, unusable } = yield* readBackup(backup);
   const [opened] = incoming;
-  if (replace) for (const { db } of incoming) if (db !== opened.db) carry(opened.db, db);
+  if (replace) for (const { db } of incoming) if (db !== opened.db) copyAppData(opened.db, db);
   const opening = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
   for (const one of incoming) {
     if (one !== opening) one.text = textOf(one.id, one.db);
@@ -106,14 +106,15 @@ function planFor(
 ): Plan {
   // The address of the server and this device's id are no part of a copy.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
-  handOnHeard(open.settings, opening.db.settings, dayNow(), !replace);
+  carryOverRates(open.settings, opening.db.settings, dayNow(), !replace);
   // What this device has seen goes on waiting for its days, whoever closes them.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = [...incoming];
-  if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: filed(open) });
+  if (stays(current()) && !docs.some(({ id }) => id === current()))
+    docs.push({ id: current(), db: withoutDerivedData(open) });
   return {
     over: store.savedAt(),
     chosen: opening.id,
@@ -133,7 +134,7 @@ function putBack(files: ReadonlyMap<string, string | null>, before: Registry): v
   // In the opposite order each step finds the room that it had.
   for (const [id, text] of [...files].toReversed()) {
     if (text) writePortfolioText(id, text);
-    else deletePortfolio(id);
+    else deletePortfolioFile(id);
   }
   setRegistry(before);
   writeRegistry();
@@ -142,7 +143,7 @@ function putBack(files: ReadonlyMap<string, string | null>, before: Registry): v
 /** A sum opens while the files of portfolios that go are still there to be put back. */
 function sumWithout(gone: readonly string[]): void {
   const open = get();
-  if (open && isSum(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
+  if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
 }
 
 const idsOf = (one: Registry): string => one.list.map(({ id }) => id).join();
@@ -173,8 +174,8 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
   }
   for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolioText(id));
   writeRegistry();
-  deletePortfolio(chosen);
-  sweep();
+  deletePortfolioFile(chosen);
+  deleteOrphanedFiles();
   sumWithout(next.gone ?? []);
   return () => {
     if (closing) putInPlace(closingId, closing);
@@ -224,7 +225,7 @@ export async function restorePrepared(prepared: Prepared, options: RestoreOption
 
 /** The same with a copy that is still to be read. */
 export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
-  return restorePrepared(atOnce(preparing(backup, options)), options);
+  return restorePrepared(atOnce(prepareRestore(backup, options)), options);
 }
 
 /** After a start: only as long as nobody has written into the diary since. */

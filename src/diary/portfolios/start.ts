@@ -4,8 +4,8 @@ import { filedIds, readPortfolio } from '../registry/files';
 import {
   current,
   entry,
-  entryOf,
-  FIRST,
+  newPortfolioEntry,
+  FIRST_PORTFOLIO,
   followRegistry,
   freshId,
   kindOf,
@@ -14,12 +14,12 @@ import {
   setCurrent,
   setRegistry,
   stamp,
-  sweep,
+  deleteOrphanedFiles,
   writeRegistry,
 } from '../registry/registry';
 import { finishRestore } from './restore';
 import { openable } from '../sum/build';
-import { isSum } from '../registry/filed-sum';
+import { isCombinedPortfolio } from '../registry/filed-sum';
 import type { Diary } from '../types';
 
 function isEmpty({ assets, ops, days, stakes }: Diary): boolean {
@@ -42,7 +42,7 @@ function opens(doc: Diary): boolean {
  */
 function settle(doc: Diary): void {
   const known = followRegistry();
-  const wanted = known?.current ?? FIRST;
+  const wanted = known?.current ?? FIRST_PORTFOLIO;
   const whole = readPortfolio(wanted);
   if (!whole && known && isEmpty(doc)) doc.settings.portfolioName = entry(wanted)?.name ?? doc.settings.portfolioName;
   const free = !whole || (isEmpty(doc) && opens(whole));
@@ -51,9 +51,9 @@ function settle(doc: Diary): void {
 
 /** The closed portfolios that can be found without a registry. */
 function unlisted(): PortfolioEntry[] {
-  return [...new Set([FIRST, ...filedIds()])].flatMap((id) => {
+  return [...new Set([FIRST_PORTFOLIO, ...filedIds()])].flatMap((id) => {
     const doc = id === current() ? null : readPortfolio(id);
-    return doc ? { ...entryOf(id, doc), ...kindOf(doc) } : [];
+    return doc ? { ...newPortfolioEntry(id, doc), ...kindOf(doc) } : [];
   });
 }
 
@@ -63,12 +63,12 @@ function mendRegistry(doc: Diary): void {
   if (!known) {
     const list = unlisted();
     if (list.length === 0) return;
-    setRegistry({ v: 1, current: FIRST, list });
+    setRegistry({ v: 1, current: FIRST_PORTFOLIO, list });
   }
   const listed = entry(current()) !== null;
-  if (!listed) registry().list.unshift(entryOf(current(), doc));
+  if (!listed) registry().list.unshift(newPortfolioEntry(current(), doc));
   if (!listed || registry().current !== current()) writeRegistry();
-  sweep();
+  deleteOrphanedFiles();
 }
 
 /** Runs right after the main file was read and opened, and again when this tab takes over from another one. */
@@ -82,5 +82,5 @@ export function init(): void {
   const doc = get() ?? read;
   stamp(doc);
   mendRegistry(doc);
-  if (isSum(doc)) set(openable(doc));
+  if (isCombinedPortfolio(doc)) set(openable(doc));
 }

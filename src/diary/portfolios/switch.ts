@@ -6,12 +6,12 @@
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { losesContent } from '../opening/form';
+import { losesContent } from '../opening/document-shape';
 import { withoutOddRecords } from '../opening/odd-records';
 import { get, set } from '../opening/open';
-import { deletePortfolio, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
+import { deletePortfolioFile, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
 import { current, entry, list, setCurrent, writeRegistry } from '../registry/registry';
-import { carry } from '../registry/owners';
+import { copyAppData } from '../registry/owners';
 import { openable } from '../sum/build';
 import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
@@ -78,26 +78,26 @@ export function switchTo(id: string): boolean {
   closing.updatedAt = Date.now();
   if (!writePortfolio(closingId, closing)) return refuse(T('Не удалось сохранить портфель'));
 
-  carry(closing, opening);
+  copyAppData(closing, opening);
   try {
     if (!putWhatOpens(id, opening)) {
       // The copy would take the room that the main file needs.
-      if (store.saveNow()) deletePortfolio(closingId);
+      if (store.saveNow()) deletePortfolioFile(closingId);
       return false;
     }
   } catch (error) {
     console.error('portfolio', error);
-    deletePortfolio(closingId);
+    deletePortfolioFile(closingId);
     return refuse(T('Не удалось открыть портфель'));
   }
   writeRegistry();
-  deletePortfolio(id);
+  deletePortfolioFile(id);
   show(id);
   return true;
 }
 
 /** Of several tabs only one writes; the one in which the person acts becomes it a moment later. */
-export function whenLeading(act: () => unknown): void {
+export function runWhenLeader(act: () => unknown): void {
   const end = Date.now() + LEAD_MS;
   const look = (): void => {
     if (store.leads() || Date.now() > end) act();
@@ -110,7 +110,7 @@ export function whenLeading(act: () => unknown): void {
 export function open(id: string, after?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');
-  whenLeading(async () => {
+  runWhenLeader(async () => {
     const before = current();
     if (id === before || !switchTo(id)) return;
     after?.();

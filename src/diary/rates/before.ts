@@ -4,23 +4,23 @@
  */
 import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts, type Book } from '../document/book';
-import { kept } from '../document/per-revision';
+import { memoized } from '../document/memoized';
 import type { Day } from '../types';
-import { type DayRates, unitsAt } from './rates';
+import { type DayRates, rateOfDay } from './rates';
 
 type Dated = Pick<Book, 'doc' | 'views' | 'viewByDate' | 'memo'>;
 
 function ratesOfFirst({ views }: Dated): DayRates {
   const first = views[0] ?? null;
-  const bitcoins = unitsAt(first, 'BTC', true);
-  return { fx: unitsAt(first, 'RUB', true), btcPx: bitcoins && 1 / bitcoins, fxs: amounts(first?.fxs) };
+  const bitcoins = rateOfDay(first, 'BTC', true);
+  return { fx: rateOfDay(first, 'RUB', true), btcPx: bitcoins && 1 / bitcoins, fxs: amounts(first?.fxs) };
 }
 
 /** As long as a rate of a day before the first closed one isn't known, that one's holds. Null for any other day that isn't closed. */
 export function ratesThen(book: Dated, day: Day): DayRates | null {
   const [first] = book.views;
   if (first && day >= first.d) return book.viewByDate.get(day) ?? null;
-  const rates = kept(book, 'rates of the first day', () => ratesOfFirst(book));
+  const rates = memoized(book, 'rates of the first day', () => ratesOfFirst(book));
   const known = book.doc.settings.ratesBefore?.[day];
   if (!known) return rates;
   const fxs = amounts(rates.fxs);

@@ -1,13 +1,13 @@
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
-import { curCodes, fiatCfg, fxLive, isDollar, lastWord } from '../document/currencies';
+import { curCodes, fiatCfg, fxLive, isDollar, latestRate } from '../document/currencies';
 import { oldestFirst } from '../document/moments';
-import { kept } from '../document/per-revision';
-import { countedMoney, heldMoney } from '../document/quote-money';
+import { memoized } from '../document/memoized';
+import { allFiatCodes, heldFiatCode } from '../document/quote-money';
 import type { MarketNow } from './market-now';
-import { unitsAt } from './rates';
+import { rateOfDay } from './rates';
 import type { Amounts, DayView, Op } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
@@ -28,14 +28,14 @@ function lastDayRate({ views }: RateBook, code: string, after = -Infinity, until
     const end = dayEndMs(view.d);
     if (end <= after) return null;
     if (end > until) continue;
-    const rate = unitsAt(view, code, true);
+    const rate = rateOfDay(view, code, true);
     if (rate != null && rate > 0) return rate;
   }
   return null;
 }
 
 function lastPaid({ doc }: RateBook, code: string): Op | undefined {
-  const money = new Set(doc.assets.filter((asset) => heldMoney(asset) === code).map(({ id }) => id));
+  const money = new Set(doc.assets.filter((asset) => heldFiatCode(asset) === code).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
   return paid.toSorted(oldestFirst).at(-1);
 }
@@ -45,7 +45,7 @@ const EARLIER = 30 * DAY;
 
 /** What the person has paid for a dollar last: looked up each time, so that a wrong price is gone once it is corrected. */
 function paidRate(book: RateBook, code: string): number | null {
-  const last = kept(book, `last paid ${code}`, () => lastPaid(book, code));
+  const last = memoized(book, `last paid ${code}`, () => lastPaid(book, code));
   return last && dayEndMs(last.d) >= (book.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
 }
 
@@ -59,7 +59,7 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
   if (code === 'USDC') return 1 / (market.usdc || book.index.lastPrice('USDC') || 1);
 
   const { settings } = book.doc;
-  const told = lastWord(settings, code);
+  const told = latestRate(settings, code);
   return firstPositive(
     // A day that has ended since knows more: a word of before would take back what the market did until midnight.
     () => lastDayRate(book, code, told.at, Date.now()),
@@ -73,8 +73,8 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
 
 /** Units paid for one dollar now: only a bank has a price of its own for that. */
 export function rateBuy({ doc }: RateBook, code: string): number | null {
-  const { buy, at } = lastWord(doc.settings, code);
-  return buy && !longAgo(at, DAY) ? buy : null;
+  const { buy, at } = latestRate(doc.settings, code);
+  return buy && !isOlderThan(at, DAY) ? buy : null;
 }
 
 /** Rubles for one dollar. */
@@ -92,7 +92,7 @@ function collect(codes: readonly string[], rateOf: (code: string) => number | nu
 }
 
 /** Every tick asks for it. */
-const moneyIn = (book: RateBook): readonly string[] => kept(book, 'money', () => countedMoney(book.doc));
+const moneyIn = (book: RateBook): readonly string[] => memoized(book, 'money', () => allFiatCodes(book.doc));
 
 /** The current rates that a day keeps in `fxs`; the ruble's and bitcoin's have fields of their own. */
 export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {

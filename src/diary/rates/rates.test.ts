@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { curCodes, curList, fiatCodes, fxLive, ownCur, setFiatCfg, setFxLive } from '../document/currencies';
+import { curCodes, curList, shownFiatCodes, fxLive, ownCur, setFiatCfg, setFxLive } from '../document/currencies';
 import { DocIndex } from '../document/doc-index';
 import { newDb } from '../document/document';
 import { type MarketNow, NO_MARKET } from './market-now';
-import { backFill, curSteps, inCur, pnlIn, retIn, unitsAt } from './rates';
+import { backFill, curSteps, inCur, pnlIn, retIn, rateOfDay } from './rates';
 import { rate, type RateBook, rateBuy, ratesNow } from './now';
 import type { Settings } from '../settings';
 import type { DayView } from '../types';
@@ -60,7 +60,7 @@ describe('the currencies of a diary', () => {
     ],
   ])('%j', (list, codes, fiats) => {
     const own = settings({ curList: list });
-    expect([curCodes(own), fiatCodes(own)]).toEqual([codes, fiats]);
+    expect([curCodes(own), shownFiatCodes(own)]).toEqual([codes, fiats]);
   });
 
   it('shows dollars when the list is missing, and dollar figures for codes that are not in it', () => {
@@ -160,7 +160,7 @@ describe('the rate of a day', () => {
     ['an unknown rate', {}, 'KZT', null, null],
     ['dollars', {}, 'USDT', 1, 1],
   ])('%s', (_, fields, code, value, cost) => {
-    expect([unitsAt(view(fields), code), unitsAt(view(fields), code, true)]).toEqual([value, cost]);
+    expect([rateOfDay(view(fields), code), rateOfDay(view(fields), code, true)]).toEqual([value, cost]);
   });
 
   it('of today is that of the moment when the view lacks it', () => {

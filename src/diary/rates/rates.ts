@@ -2,7 +2,7 @@ import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts } from '../document/book';
 import { isDollar } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
-import { type OwnFlow, surplus } from '../ledger/own-money';
+import { type OwnFlow, fxDifference } from '../ledger/own-money';
 import type { CurrencyStep, DayRecord, DayView } from '../types';
 
 /** Units of a currency for one dollar at this moment, null when unknown. */
@@ -20,7 +20,7 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
  * may differ from the rate that it states; a cost takes the stated rate first.
  * Today's view asks `now` for a rate that it doesn't carry.
  */
-export function unitsAt(
+export function rateOfDay(
   view: DayRates | null,
   code: string | null | undefined,
   cost = false,
@@ -52,7 +52,7 @@ export function inCur(
   now?: RateNow,
 ): number | null {
   if (amount == null) return null;
-  const units = unitsAt(view, code, false, now);
+  const units = rateOfDay(view, code, false, now);
   return units == null ? null : amount * units;
 }
 
@@ -61,7 +61,7 @@ export function flowOwnOf(view: DayView, came: readonly OwnFlow[]): Pick<DayView
   if (came.length === 0) return {};
   const flowOwn = amounts();
   for (const { rates } of came)
-    for (const code in rates) flowOwn[code] ??= surplus(came, code, unitsAt(view, code) ?? rates[code] ?? 0);
+    for (const code in rates) flowOwn[code] ??= fxDifference(came, code, rateOfDay(view, code) ?? rates[code] ?? 0);
   return { flowOwn };
 }
 
@@ -73,7 +73,7 @@ export function flowIn(view: DayView, code: string, now?: RateNow): number | nul
 
 /** Figures in a currency begin at the first view that has its rate. */
 export function sinceRated(views: readonly DayView[], code: string): readonly DayView[] {
-  const first = views.findIndex((view) => unitsAt(view, code) !== null);
+  const first = views.findIndex((view) => rateOfDay(view, code) !== null);
   return first < 0 ? [] : views.slice(first);
 }
 

@@ -1,6 +1,6 @@
 /** Reads the portfolios out of a copy. It comes from outside: names in it become names of files. */
 import { T } from '../../foundation/i18n';
-import { entry, FIRST, freshId } from './registry';
+import { entry, FIRST_PORTFOLIO, freshId } from './registry';
 import type { Diary } from '../types';
 import type { Steps } from '../../foundation/time/slices';
 import { isRecord } from '../../foundation/untrusted';
@@ -40,7 +40,7 @@ function documentOf(one: Named): unknown {
 
 function idOf(one: Named): string {
   const doc = documentOf(one) as Named;
-  return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? FIRST);
+  return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? FIRST_PORTFOLIO);
 }
 
 /** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */

@@ -1,7 +1,7 @@
 import type { Diary } from '../types';
 
 /** Whether a diary adds other portfolios up. */
-export function isSum(doc: Diary | null): boolean {
+export function isCombinedPortfolio(doc: Diary | null): boolean {
   return doc?.settings.pfKind === 'sum';
 }
 
@@ -30,6 +30,6 @@ export function slim(doc: Diary): Diary {
 }
 
 /** A diary as its file holds it. */
-export function filed(doc: Diary): Diary {
-  return isSum(doc) ? slim(doc) : doc;
+export function withoutDerivedData(doc: Diary): Diary {
+  return isCombinedPortfolio(doc) ? slim(doc) : doc;
 }

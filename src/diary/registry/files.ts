@@ -1,6 +1,6 @@
 /** The portfolios that aren't open: each in a file of its own. The open one is the main file. */
 import { store } from '../../foundation/store';
-import { filed } from './filed-sum';
+import { withoutDerivedData } from './filed-sum';
 import type { Diary } from '../types';
 
 const fileOf = (id: string): string => `pf-${id}`;
@@ -19,12 +19,12 @@ export function readPortfolio(id: string): Diary | null {
 /** What the portfolio's file will hold. */
 export function textOf(id: string, doc: Diary): string {
   doc.pfId = id;
-  return JSON.stringify(filed(doc));
+  return JSON.stringify(withoutDerivedData(doc));
 }
 
 export function writePortfolio(id: string, doc: Diary): boolean {
   doc.pfId = id;
-  return store.saveAux(fileOf(id), filed(doc));
+  return store.saveAux(fileOf(id), withoutDerivedData(doc));
 }
 
 export function writePortfolioText(id: string, text: string): boolean {
@@ -36,7 +36,7 @@ export function readPortfolioText(id: string): string | null {
   return store.auxText(fileOf(id));
 }
 
-export function deletePortfolio(id: string): void {
+export function deletePortfolioFile(id: string): void {
   store.clearAux(fileOf(id));
 }
 

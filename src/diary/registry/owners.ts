@@ -86,7 +86,7 @@ export function partOfApp(doc: object): { settings?: Partial<Settings> } & Recor
 }
 
 /** The app's part goes along to the portfolio that opens. */
-export function carry(from: Diary, to: Diary): void {
+export function copyAppData(from: Diary, to: Diary): void {
   const { settings, ...rest } = partOfApp(from);
   Object.assign(to, rest, { settings: { ...to.settings, ...settings } });
 }

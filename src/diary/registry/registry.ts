@@ -1,10 +1,10 @@
 /** The list of all portfolios, and which of them is open. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { FIRST } from '../../foundation/storage/ports';
+import { FIRST_PORTFOLIO } from '../../foundation/storage/ports';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open';
-import { deletePortfolio, discardPortfolio, readPortfolio } from './files';
+import { deletePortfolioFile, discardPortfolio, readPortfolio } from './files';
 import type { Diary, Ms } from '../types';
 
 export interface PortfolioEntry {
@@ -32,10 +32,10 @@ export interface Registry {
 }
 
 const FILE = 'portfolios';
-export { FIRST };
+export { FIRST_PORTFOLIO };
 export const FIRST_NAME = 'Основной';
 
-let openId = FIRST;
+let openId = FIRST_PORTFOLIO;
 let known: Registry | null = null;
 /** A host gave no list, at this moment of the run. There may be one that it only failed to read. */
 let missedAt: number | null = null;
@@ -58,7 +58,7 @@ export function stamp(doc: Diary): void {
 function readRegistry(): Registry | null {
   const read = store.loadAux<Partial<Registry>>(FILE);
   const list = Array.isArray(read?.list) ? read.list.filter((one) => typeof one?.id === 'string') : [];
-  return list.length > 0 ? { ...read, v: 1, current: read?.current ?? FIRST, list } : null;
+  return list.length > 0 ? { ...read, v: 1, current: read?.current ?? FIRST_PORTFOLIO, list } : null;
 }
 
 /** Takes what the file says. */
@@ -72,12 +72,12 @@ export function setRegistry(registry: Registry | null): void {
   known = registry;
 }
 
-export function entryOf(id: string, doc: Diary | null): PortfolioEntry {
+export function newPortfolioEntry(id: string, doc: Diary | null): PortfolioEntry {
   return { id, name: doc?.settings.portfolioName || FIRST_NAME, created: doc?.createdAt || Date.now() };
 }
 
 export function registry(): Registry {
-  return (known ??= { v: 1, current: openId, list: [entryOf(openId, get())] });
+  return (known ??= { v: 1, current: openId, list: [newPortfolioEntry(openId, get())] });
 }
 
 /** Before a list is written over, or told to the account: no portfolio is forgotten, or taken for deleted. */
@@ -142,16 +142,16 @@ export function list(): PortfolioEntry[] {
 }
 
 /** Deletes the files of portfolios that the registry doesn't know any more; goes on where a kill cut it short. */
-export function sweep(): void {
+export function deleteOrphanedFiles(): void {
   const { gone, list: entries } = registry();
   if (!gone) return;
-  for (const id of gone) if (id !== openId && !entries.some((one) => one.id === id)) deletePortfolio(id);
+  for (const id of gone) if (id !== openId && !entries.some((one) => one.id === id)) deletePortfolioFile(id);
   delete registry().gone;
   writeRegistry();
 }
 
 /** Takes portfolios out of the registry, then deletes their files. That needs no room. False when all are still there. */
-export function forget(ids: readonly string[]): boolean {
+export function deletePortfolios(ids: readonly string[]): boolean {
   const before = registry();
   known = {
     ...before,
@@ -164,6 +164,6 @@ export function forget(ids: readonly string[]): boolean {
     known = before;
     return false;
   }
-  sweep();
+  deleteOrphanedFiles();
   return true;
 }

@@ -3,7 +3,7 @@
  * looks at a stake, plans it or changes it does so in the units of now.
  */
 import type { DocIndex } from '../document/doc-index';
-import type { Units } from '../document/units';
+import type { ShareSplits } from '../document/share-splits';
 import type { Day, Diary, Stake } from '../types';
 
 /** A diary's index, or the little of it that stakes need. */
@@ -20,7 +20,7 @@ function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
  * The day in whose units the first deposit is stored. Earlier versions kept what was typed: who corrected a deposit from the start after
  * a split did so in the units of that moment. Then it lies there as it was typed, and once became about as much as the split had made.
  */
-function firstCountedOn(stake: Stake, units: Units): Day {
+function firstCountedOn(stake: Stake, units: ShareSplits): Day {
   const { start, qty, vers, log = [] } = stake;
   const corrections = log.flatMap(({ d, ch, fix }) =>
     ch.flatMap(([key, from, to]) =>
@@ -37,13 +37,13 @@ function firstCountedOn(stake: Stake, units: Units): Day {
   return last && isAsTyped && corrections.some(isInLaterUnits) ? last.d : start;
 }
 
-export function asCountedNow(stake: Stake, units: Units): Stake {
+export function asCountedNow(stake: Stake, units: ShareSplits): Stake {
   if (!units.isSplit(stake.asset)) return stake;
   const first = firstCountedOn(stake, units);
   return inUnits(stake, (day) => units.inStakeSince(stake, day === stake.start ? first : day));
 }
 
-export function asStored(stake: Stake, units: Units): Stake {
+export function asStored(stake: Stake, units: ShareSplits): Stake {
   return units.isSplit(stake.asset) ? inUnits(stake, (day) => 1 / units.inStakeSince(stake, day)) : stake;
 }
 

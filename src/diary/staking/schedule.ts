@@ -1,4 +1,4 @@
-import { lastUpTo } from '../document/last-up-to';
+import { lastIndexUpTo } from '../document/last-up-to';
 import type { Day, Stake, StakeVersion } from '../types';
 import { addDays, lastOfMonth } from '../../foundation/time/days';
 import { pad } from '../../foundation/helpers';
@@ -79,7 +79,7 @@ export function payoutsPerYear(terms: PayoutTerms): number {
 /** The yearly rate in force on a day, in per cent. */
 export function stakeAprAt(stake: Stake, day: Day): number {
   const rates = stake.rates ?? [];
-  const inForce = rates[Math.max(0, lastUpTo(rates, day))];
+  const inForce = rates[Math.max(0, lastIndexUpTo(rates, day))];
   return Number(inForce ? inForce.apr : stake.apr) || 0;
 }
 

@@ -2,10 +2,10 @@
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
 import { doubtOldDays } from '../days/closing';
-import { tellDays } from '../days/heard-days';
-import { quotedIn } from '../document/quote-money';
+import { applyQuotesToDays } from '../days/apply-exchanger-quotes';
+import { assetsQuotedIn } from '../document/quote-money';
 import { closedDays, joinBaselines, summedDays } from './days';
-import { isSum, underived } from '../registry/filed-sum';
+import { isCombinedPortfolio, underived } from '../registry/filed-sum';
 import { joinInflowEdits, joinSubPlans, opsOf, stakesOf } from './journal';
 import { infoOf, type Loader, membersOf, type NamedMember } from './member';
 import type { Diary } from '../types';
@@ -23,9 +23,9 @@ export function build(sum: Diary, load?: Loader): Diary {
   // Else the sum would look up again and again what its members know worse.
   for (const { doc } of members) doubtOldDays(doc);
   const own = sum.days.filter(({ d, m }) => d && !m);
-  const shares = quotedIn({ assets });
+  const shares = assetsQuotedIn({ assets });
   const closed = closedDays(members, own, start, shares);
-  tellDays({ ...sum, days: closed }, shares);
+  applyQuotesToDays({ ...sum, days: closed }, shares);
   const { needsReimport: _, ...kept } = sum;
   return {
     ...kept,
@@ -54,7 +54,7 @@ export function build(sum: Diary, load?: Loader): Diary {
 
 /** What opens in place of a stored document: a sum put together, any other as it is. */
 export function openable(doc: Diary, load?: Loader): Diary {
-  if (!isSum(doc)) return doc;
+  if (!isCombinedPortfolio(doc)) return doc;
   try {
     return build(doc, load);
   } catch (error) {

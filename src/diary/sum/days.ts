@@ -5,8 +5,8 @@ import { isReport, startsAnew } from '../days/day-views';
 import { isFinal, knownPrice, type QuotedIn, storedPrice, withBetter } from '../days/known';
 import { DocIndex } from '../document/doc-index';
 import { flowsSince, stateAt } from '../ledger/ledger';
-import { Sweep } from '../ledger/sweep';
-import { lastUpTo } from '../document/last-up-to';
+import { HoldingsCursor } from '../ledger/holdings-cursor';
+import { lastIndexUpTo } from '../document/last-up-to';
 import { addedUp } from './journal';
 import type { Member, NamedMember, Names } from './member';
 import { worthOfDay } from '../rates/rates';
@@ -22,7 +22,7 @@ function ratesOf(views: readonly DayView[]): Pick<DayRecord, (typeof RATES)[numb
 }
 
 function lastView({ views }: Member, day: Day): DayView | null {
-  return views[lastUpTo(views, day)] ?? null;
+  return views[lastIndexUpTo(views, day)] ?? null;
 }
 
 /** What the members had on one day; who has no view of it counts as on the last day before. */
@@ -139,7 +139,7 @@ export function closedDays(
   };
   const notHeld: (() => void)[] = [];
   for (const { doc, walk, names } of members) {
-    const sweep = new Sweep(new DocIndex(doc), walk.base, walk.steps);
+    const sweep = new HoldingsCursor(new DocIndex(doc), walk.base, walk.steps);
     for (const day of doc.days) {
       if (isReport(day) || day.d <= after) continue;
       const known = days.get(day.d);

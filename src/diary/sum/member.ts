@@ -4,7 +4,7 @@ import { marketNow } from '../rates/market-now';
 import { migrate } from '../opening/migrate';
 import { readPortfolio } from '../registry/files';
 import { entry } from '../registry/registry';
-import { isSum } from '../registry/filed-sum';
+import { isCombinedPortfolio } from '../registry/filed-sum';
 import type { Day, DayView, Diary, LedgerWalk, MemberInfo } from '../types';
 import { rebuildBook } from '../days/rebuild';
 import { dayNow } from '../../foundation/time/days';
@@ -50,7 +50,7 @@ function attempt<Result>(id: string, make: () => Result): Result | null {
 
 function usable(id: string, load: Loader): Diary | null {
   const doc = load(id);
-  if (!doc?.settings || isSum(doc) || !Array.isArray(doc.ops)) return null;
+  if (!doc?.settings || isCombinedPortfolio(doc) || !Array.isArray(doc.ops)) return null;
   migrate(doc);
   return doc;
 }

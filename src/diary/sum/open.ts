@@ -5,17 +5,17 @@ import { get, set } from '../opening/open';
 import { readPortfolio, writePortfolio } from '../registry/files';
 import { current } from '../registry/registry';
 import { openable } from './build';
-import { isSum } from '../registry/filed-sum';
+import { isCombinedPortfolio } from '../registry/filed-sum';
 import type { Diary } from '../types';
 
 export function memberIds(doc: Diary | null = get()): string[] {
-  return isSum(doc) ? [...(doc?.sum?.members ?? [])] : [];
+  return isCombinedPortfolio(doc) ? [...(doc?.sum?.members ?? [])] : [];
 }
 
 /** Puts the open sum together again. False when the open portfolio is none. */
 export function refresh(quiet = false): boolean {
   const doc = get();
-  if (!doc || !isSum(doc)) return false;
+  if (!doc || !isCombinedPortfolio(doc)) return false;
   set(openable(doc));
   void QZ.app?.afterDataChange(quiet ? undefined : T('Общий портфель обновлён'));
   return true;
@@ -25,7 +25,7 @@ export function setMembers(id: string, ids: readonly string[]): boolean {
   const members = [...new Set(ids.filter(Boolean))];
   const open = id === current();
   const doc = open ? get() : readPortfolio(id);
-  if (!doc || !isSum(doc)) return false;
+  if (!doc || !isCombinedPortfolio(doc)) return false;
   doc.sum = { created: doc.createdAt, ...doc.sum, members };
   // Among other members the same id may be another asset.
   doc.live = null;

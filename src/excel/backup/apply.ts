@@ -5,14 +5,14 @@ import { changeDays } from '../../diary/document/change-days';
 import { engine } from '../../diary/engine';
 import { introduceSkins } from '../../app/look/skin-intros';
 import { pf } from '../../app/pf';
-import { whenLeading } from '../../diary/portfolios/switch';
+import { runWhenLeader } from '../../diary/portfolios/switch';
 import type { Backup } from '../../diary/registry/backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { atOnce, inSlices } from '../../foundation/time/slices';
-import { atMost } from '../../foundation/time/waiting';
+import { waitAtMost } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
 import { intoOpen } from './into-open';
@@ -73,7 +73,7 @@ async function show(withShell: boolean): Promise<void> {
   app.applySettings();
   if (withShell) app.renderShell();
   app.followChange();
-  await atMost(LANGUAGE_MS, i18n.load(i18n.lang));
+  await waitAtMost(LANGUAGE_MS, i18n.load(i18n.lang));
 }
 
 /**
@@ -84,7 +84,7 @@ export async function applyBackup(
   given: unknown,
   { guard = () => true, cloud = false, live = false, checked }: ApplyOptions = {},
 ): Promise<boolean> {
-  if (!store.leads()) await new Promise<void>(whenLeading);
+  if (!store.leads()) await new Promise<void>(runWhenLeader);
   if (!guard()) return false;
   const copy = checked ?? checkedCopy(given);
   // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.

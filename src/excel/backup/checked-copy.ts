@@ -1,6 +1,6 @@
 /** A copy comes from outside: it is looked through before anything of it is written. */
 import { colorAt } from '../../diary/document/categories';
-import { FIRST } from '../../diary/registry/registry';
+import { FIRST_PORTFOLIO } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { GREY } from '../../foundation/pictures/colors';
@@ -53,10 +53,10 @@ function copied(entry: unknown): Copied {
 
 /** Of two portfolios with one id only the first can be restored. */
 function distinct(db: Diary, others: readonly Copied[]): Copied[] {
-  const taken = new Set<unknown>([db.pfId ?? FIRST]);
+  const taken = new Set<unknown>([db.pfId ?? FIRST_PORTFOLIO]);
   return others.map((one) => {
-    if (!one.db || taken.has(one.id ?? FIRST)) return { ...one, db: null };
-    taken.add(one.id ?? FIRST);
+    if (!one.db || taken.has(one.id ?? FIRST_PORTFOLIO)) return { ...one, db: null };
+    taken.add(one.id ?? FIRST_PORTFOLIO);
     return one;
   });
 }

@@ -1,8 +1,8 @@
 /** A file of one portfolio goes into the one that is open, whichever it was made of. */
 import { pf } from '../../app/pf';
-import { heardSoFar } from '../../diary/rates/heard';
-import { carry, ownSettings } from '../../diary/registry/owners';
-import { FIRST } from '../../diary/registry/registry';
+import { allExchangerQuotes } from '../../diary/rates/exchanger-history';
+import { copyAppData, ownSettings } from '../../diary/registry/owners';
+import { FIRST_PORTFOLIO } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
 import { isRecord, listOr } from '../../foundation/untrusted';
 
@@ -11,17 +11,17 @@ const alertsOf = ({ alerts }: Diary): Record<string, unknown>[] => listOr(alerts
 /** The person was told that only this portfolio is replaced: what is the app's stays, and so does the name. */
 function besideOthers(db: Diary, open: Diary): Diary {
   const into = { ...db, settings: ownSettings(db.settings) as Diary['settings'] };
-  carry(open, into);
+  copyAppData(open, into);
   const { settings } = into;
   settings.portfolioName = pf.entry(pf.current())?.name ?? settings.portfolioName;
   // What a dollar cost on the days of the file is true for everybody.
-  settings.heard = heardSoFar(db.settings);
+  settings.heard = allExchangerQuotes(db.settings);
   settings.ratesBefore = { ...db.settings.ratesBefore, ...open.settings.ratesBefore };
   return into;
 }
 
 export function intoOpen(db: Diary, open: Diary | null): Diary {
-  const [id, former] = [pf.current(), db.pfId ?? FIRST];
+  const [id, former] = [pf.current(), db.pfId ?? FIRST_PORTFOLIO];
   // An alert on the portfolio's value goes with it.
   const alerts = alertsOf(db).map((rule) => (rule['pf'] === former ? { ...rule, pf: id } : rule));
   if (!open || pf.count() < 2) return { ...db, pfId: id, alerts };

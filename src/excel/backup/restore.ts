@@ -4,17 +4,17 @@ import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { Unsaved } from '../../foundation/storage/unsaved';
 import { store } from '../../foundation/store';
-import { MOST_OF_ENTRY, tooLarge } from '../zip/allowance';
+import { MOST_OF_ENTRY, tooLarge } from '../zip/import-budget';
 import { applyBackup } from './apply';
 import { type CheckedCopy, checking } from './checked-copy';
 import { parsing } from './parse';
-import { tellOutcome } from './tell';
+import { notifyOutcome } from './notify-outcome';
 import { inSlices } from '../../foundation/time/slices';
 import { painted } from '../../foundation/time/waiting';
 import { loading } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/untrusted';
@@ -87,10 +87,10 @@ export async function restoreBackup(): Promise<void> {
     if (!(await agreed(given, copy))) return;
     await veiled(T('Восстанавливаем данные…'), () => applyBackup(given, { checked: copy }));
     const damaged = copy.others.filter(({ db }) => !db);
-    tellOutcome(damaged, T('Данные восстановлены'), (n) =>
+    notifyOutcome(damaged, T('Данные восстановлены'), (n) =>
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
     );
   } catch (error) {
-    if (!(error instanceof Unsaved)) toast(reasonOf(error), 'err');
+    if (!(error instanceof Unsaved)) toast(errorMessage(error), 'err');
   }
 }

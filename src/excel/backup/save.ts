@@ -8,9 +8,9 @@ import { openDoc } from '../../diary/opening/open';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { isSoundDiary } from './shapes';
-import { tellOutcome } from './tell';
+import { notifyOutcome } from './notify-outcome';
 import { toast } from '../../foundation/ui/toasts';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { utf8Encode } from '../../foundation/bytes';
 import { dayNow } from '../../foundation/time/days';
 
@@ -34,12 +34,12 @@ export async function backup(): Promise<void> {
     if (!ok) return;
     openDoc().lastBackup = Date.now();
     save();
-    tellOutcome(leftOut, T('Резервная копия сохранена'), (n) =>
+    notifyOutcome(leftOut, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),
     );
     updateStatus();
     if (state.view === 'settings') rerender();
   } catch (error) {
-    toast(reasonOf(error), 'err');
+    toast(errorMessage(error), 'err');
   }
 }

@@ -1,8 +1,8 @@
 /** Monthly workbooks as the person has them: one by one, or many in an archive. */
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
-import { Allowance } from '../zip/allowance';
+import { ImportBudget } from '../zip/import-budget';
 import { readZip } from '../zip/read';
 import { merge, type Merged } from './merge';
 import { type ParsedWorkbook, parseWorkbook } from './workbook';
@@ -32,7 +32,7 @@ function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
 }
 
-function workbooksIn(file: GivenFile, allowance: Allowance): GivenFile[] {
+function workbooksIn(file: GivenFile, allowance: ImportBudget): GivenFile[] {
   if (!/\.zip$/i.test(file.name)) return [file];
   return [...readZip(file.bytes, allowance).files.values()]
     .filter(({ name }) => isWorkbook(name))
@@ -41,14 +41,14 @@ function workbooksIn(file: GivenFile, allowance: Allowance): GivenFile[] {
 
 /** A workbook that can't be used is told in `errors` and stops no other. An archive that doesn't open fails it all. */
 export function importFiles(files: readonly GivenFile[]): Merged & { errors: FileError[] } {
-  const allowance = new Allowance();
+  const allowance = new ImportBudget();
   const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: SAID.rar }));
   const parsed: ParsedWorkbook[] = [];
   for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : workbooksIn(file, allowance)))) {
     try {
       parsed.push(parseWorkbook(readWorkbook(bytes, allowance), name));
     } catch (error) {
-      errors.push({ file: name, error: reasonOf(error) });
+      errors.push({ file: name, error: errorMessage(error) });
     }
   }
   if (parsed.length === 0) {

@@ -1,5 +1,5 @@
 /** A day is stored as a number: only its format tells that it is one. */
-import { type Allowance, KEPT } from '../zip/allowance';
+import { type ImportBudget, KEPT } from '../zip/import-budget';
 import { Tags } from './tags';
 
 const BUILTIN_DATES = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
@@ -12,7 +12,7 @@ export function isDateFormat(code: string): boolean {
 }
 
 /** The places, in the list of cell formats, of those that show a date or a time. */
-export function dateStyles(styles: string, allowance: Allowance): Set<number> {
+export function dateStyles(styles: string, allowance: ImportBudget): Set<number> {
   const formats = new Set(BUILTIN_DATES);
   const dates = new Set<number>();
   const tags = new Tags(styles);

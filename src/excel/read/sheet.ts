@@ -1,5 +1,5 @@
 import { excelSerialToIso } from '../../foundation/time/days';
-import { type Allowance, KEPT } from '../zip/allowance';
+import { type ImportBudget, KEPT } from '../zip/import-budget';
 import { splitRef } from './references';
 import { Tags } from './tags';
 import { cellText } from './texts';
@@ -20,7 +20,7 @@ export interface Shared {
   dateStyles: ReadonlySet<number>;
   /** Days to add to a serial of this workbook's date system. */
   dateShift: number;
-  allowance: Allowance;
+  allowance: ImportBudget;
 }
 
 const ROWS = 1_048_576;

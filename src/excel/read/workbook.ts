@@ -1,7 +1,7 @@
 /** The values of a workbook's cells. Formats, pictures and charts aren't read, and no formula is computed. */
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { Allowance, KEPT } from '../zip/allowance';
+import { ImportBudget, KEPT } from '../zip/import-budget';
 import { readZip } from '../zip/read';
 import { dateStyles } from './date-styles';
 import { fillSheet, type Shared, Sheet } from './sheet';
@@ -17,7 +17,7 @@ export interface WorkbookRead {
 const SHIFT_1904 = 1462;
 
 /** A part is paid for before it is walked: by its length, and by each character that is spelt as a code. */
-function textOf(bytes: Uint8Array, allowance: Allowance): string {
+function textOf(bytes: Uint8Array, allowance: ImportBudget): string {
   allowance.spend(bytes.length);
   const xml = utf8Decode(bytes);
   for (const code of ['&', '_x']) {
@@ -27,7 +27,7 @@ function textOf(bytes: Uint8Array, allowance: Allowance): string {
 }
 
 /** What is made of each element of one name. */
-function each<V>(xml: string | null, name: string, allowance: Allowance, make: (tags: Tags) => V): V[] {
+function each<V>(xml: string | null, name: string, allowance: ImportBudget, make: (tags: Tags) => V): V[] {
   const tags = new Tags(xml ?? '');
   const made: V[] = [];
   while (tags.find(name)) {
@@ -53,7 +53,7 @@ function dateShift(workbook: string): number {
   return tags.find('workbookPr') && ['1', 'true'].includes(tags.attribute('date1904') ?? '') ? SHIFT_1904 : 0;
 }
 
-export function readWorkbook(bytes: Uint8Array, allowance = new Allowance()): WorkbookRead {
+export function readWorkbook(bytes: Uint8Array, allowance = new ImportBudget()): WorkbookRead {
   const { files } = readZip(bytes, allowance);
   const part = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;

@@ -1,7 +1,7 @@
 /** The one place for everything that moves the diary into files and out of them. */
 import { openDoc } from '../../diary/opening/open';
 import type { Diary } from '../../diary/types';
-import { nounBeside, T } from '../../foundation/i18n';
+import { pluralForm, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -10,12 +10,12 @@ import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';
 import { $, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** One sheet has begun to leave before the next thing comes. */
 const LEAVING_MS = 120;
@@ -27,7 +27,7 @@ function figures({ days, ops, assets }: Diary): Markup {
     [assets.filter(({ archived }) => !archived).length, 'активов'],
   ] as const;
   const cells = counts.map(
-    ([count, noun]) => html`<p><b class="num">${num(count, 0)}</b>${nounBeside(count, noun)}</p>`,
+    ([count, noun]) => html`<p><b class="num">${num(count, 0)}</b>${pluralForm(count, noun)}</p>`,
   );
   return html`<div class="data-figures">${cells}</div>`;
 }
@@ -103,7 +103,7 @@ export function dataSheet(): void {
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', (event) => {
-    const chosen = pressedIn(event, '[data-way]')?.dataset['way'];
+    const chosen = closestTarget(event, '[data-way]')?.dataset['way'];
     if (!chosen || sheet.closed) return;
     haptic();
     if (chosen === 'backup') return void backup().then(() => renew($('.data-history', sheet.body), history(doc)));

@@ -15,7 +15,7 @@ import { $$, $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { loading } from '../../foundation/ui/loading';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 
 /** The veil is drawn before the work takes the page's thread. */
 const VEIL_MS = 40;
@@ -72,7 +72,7 @@ async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<vo
     toast(T('Сохранено: {f}', { f: name }), 'ok', SAVED_MS);
   } catch (error) {
     console.error('export', error);
-    toast(T('Ошибка экспорта: {e}', { e: reasonOf(error) }), 'err');
+    toast(T('Ошибка экспорта: {e}', { e: errorMessage(error) }), 'err');
   } finally {
     button.disabled = false;
   }

@@ -9,7 +9,7 @@ import './sheets.css';
 import { $$ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type Days = [from: Day, to: Day];
@@ -70,7 +70,7 @@ export function watchPeriod(body: HTMLElement, changed?: () => void): void {
   };
   body.addEventListener('input', () => mark(null));
   body.addEventListener('click', (event) => {
-    const chip = pressedIn(event, '[data-preset]');
+    const chip = closestTarget(event, '[data-preset]');
     const [from, to] = fields(body);
     if (!chip || !from || !to) return;
     const [start, end] = presetDays(chip.dataset['preset'] as Preset, from.min);

@@ -1,6 +1,6 @@
 import { Inflate } from 'fflate';
 import { T } from '../../foundation/i18n';
-import { Allowance, MOST_OF_ENTRY, tooLarge, UNPACKING } from './allowance';
+import { ImportBudget, MOST_OF_ENTRY, tooLarge, UNPACKING } from './import-budget';
 import { joined } from './format';
 
 /** A slice unpacks into a thousand times its size at most. */
@@ -13,7 +13,7 @@ export function damaged(cause?: unknown): Error {
 }
 
 /** Unpacks a raw DEFLATE stream. Its size is counted as it comes: what an archive says of it may be a lie. */
-export function inflateRaw(bytes: Uint8Array, allowance = new Allowance()): Uint8Array {
+export function inflateRaw(bytes: Uint8Array, allowance = new ImportBudget()): Uint8Array {
   if (bytes.length === 0) throw damaged();
   const pieces: Uint8Array[] = [];
   let size = 0;

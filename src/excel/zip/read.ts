@@ -1,6 +1,6 @@
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { Allowance, MOST_OF_ENTRY, tooLarge } from './allowance';
+import { ImportBudget, MOST_OF_ENTRY, tooLarge } from './import-budget';
 import { CENTRAL, crc32, DEFLATED, ENCRYPTED, END, LOCAL, STORED, UTF8_NAME } from './format';
 import { damaged, inflateRaw } from './inflate';
 
@@ -32,7 +32,7 @@ class Archive {
 
   constructor(
     readonly bytes: Uint8Array,
-    readonly allowance: Allowance,
+    readonly allowance: ImportBudget,
   ) {
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   }
@@ -86,7 +86,7 @@ function recordEnd(archive: Archive, at: number): number {
 }
 
 /** Lists an archive. Nothing is unpacked until an entry is read. */
-export function readZip(bytes: Uint8Array, allowance = new Allowance()): Listing {
+export function readZip(bytes: Uint8Array, allowance = new ImportBudget()): Listing {
   const archive = new Archive(bytes, allowance);
   const end = findEnd(archive);
   const listing: Listing = { names: [], files: new Map() };

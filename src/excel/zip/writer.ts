@@ -1,6 +1,6 @@
 import { utf8Encode } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/files';
-import { tooLarge } from './allowance';
+import { tooLarge } from './import-budget';
 import { CENTRAL, crc32, DEFLATED, END, joined, LOCAL, STORED, UTF8_NAME } from './format';
 
 const VERSION = 20;

@@ -4,7 +4,7 @@ import { unzipSync, zipSync } from 'fflate';
 import { describe, expect, it, vi } from 'vitest';
 import { utf8Encode } from '../../foundation/bytes';
 import { archiveOf } from '../fixture';
-import { Allowance } from './allowance';
+import { ImportBudget } from './import-budget';
 import { joined } from './format';
 import { inflateRaw } from './inflate';
 import { readZip } from './read';
@@ -75,7 +75,7 @@ describe('an archive from outside', () => {
   ])('fails: %s', (_, archive, message) => expect(() => entryOf(archive)).toThrow(message));
 
   it('counts every reading against the allowance', () => {
-    const entry = readZip(packed, new Allowance(100_000)).files.get('a');
+    const entry = readZip(packed, new ImportBudget(100_000)).files.get('a');
     expect(() => Array.from({ length: 10 }, () => entry?.read())).toThrow('Файл слишком велик');
   });
 });

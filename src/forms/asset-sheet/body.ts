@@ -11,7 +11,7 @@ import { ex } from '../../market/ex';
 import { onRunningPrice } from '../../market/ticks/running-price';
 import type { Instrument } from '../../market/types';
 import { exSpread, marketListingHtml } from '../asset/where-quoted';
-import { isLocked, whyLocked } from '../by-hand';
+import { isLocked, whyLocked } from '../manual-entry';
 import { tradeCard } from '../trade-card/sheet';
 import { deleteOp } from '../operation/delete';
 import { opForm } from '../operation/form';
@@ -29,7 +29,7 @@ import { assetActions, runAssetAction } from './tiles';
 import './asset-sheet.css';
 import { haptic, $, el } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fitting';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 function handsOff(asset: Asset): Markup {
   const sign = icon(sumpf.isSum() ? 'layers' : 'zap');

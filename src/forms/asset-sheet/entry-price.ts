@@ -6,7 +6,7 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { refuseByHand } from '../by-hand';
+import { refuseManualEntry } from '../manual-entry';
 import { above } from '../draft/draft';
 import { NumberFields } from '../fields/number-field';
 import { fmtPx } from '../fields/number-text';
@@ -17,7 +17,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 export function entryPrice(asset: Asset, changed: () => void): void {
   // A sum is added up anew from its members, and would forget the price.
-  if (sumpf.isSum() && refuseByHand()) return;
+  if (sumpf.isSum() && refuseManualEntry()) return;
   const row = positionOf(asset, null);
   const byHistory: SheetButton = {
     text: T('По истории'),

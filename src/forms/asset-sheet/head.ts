@@ -16,7 +16,7 @@ import { tv } from '../../market/shares/tv';
 import { changeAt, runningPrice } from '../../market/ticks/running-price';
 import type { Instrument } from '../../market/types';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
-import { line, priceText, unitsText, worthText } from '../removal/held-list';
+import { line, priceText, unitsText, valueText } from '../removal/held-list';
 import { pct } from '../../foundation/text/numbers';
 
 /** Null for an asset that isn't held. */
@@ -78,5 +78,5 @@ export function inCategory({ id }: Asset, cat: string, row: AssetRow | null): Ma
   const units = engine.catQty(cat, id);
   const more = row && Math.abs(row.q - units) > 1e-9 && line(T('Всего в портфеле'), unitsText(id, row.q));
   return html`<dl class="slip">${line(T('В категории «{c}»', { c: T(cat) }), unitsText(id, units))}
-    ${line(T('Стоимость'), worthText(units, pxOf(id)))}${more}</dl>`;
+    ${line(T('Стоимость'), valueText(units, pxOf(id)))}${more}</dl>`;
 }

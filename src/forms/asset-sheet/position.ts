@@ -10,7 +10,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { closedTrade } from '../operation/closed-trade';
-import { priceText, unitsText, worthText } from '../removal/held-list';
+import { priceText, unitsText, valueText } from '../removal/held-list';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
@@ -49,7 +49,7 @@ function stakeCells({ id, q }: AssetRow): Part {
 export function positionGrid(row: AssetRow): Markup {
   const cells = [
     cell(T('Количество'), unitsText(row.id, row.q)),
-    cell(T('Стоимость'), worthText(row.q, row.p)),
+    cell(T('Стоимость'), valueText(row.q, row.p)),
     cell(T('Доля в активах'), pct(row.share, 2, false)),
     cell(T('Изменение за день'), signed(row.dayAbs), signOf(row.dayAbs)),
     row.cost !== null && !engine.isStable(row.asset) && costCells(row),

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
-import { isLocked } from '../by-hand';
+import { isLocked } from '../manual-entry';
 import { addOperation, missedSplit, splitCorrection } from '../split';
 import { unitsText } from '../removal/held-list';
 

@@ -1,5 +1,5 @@
 /** Every operation on one asset starts from a tile. */
-import { onExchange } from '../../diary/days/exchange-holdings';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset, OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -25,7 +25,7 @@ function form(type: OpType, preset: (id: string, cat: string | null) => OpPreset
 function atMarket(id: string): OpPreset {
   const asset = engine.asset(id);
   // Of a coin that isn't held only the last look is known: the form itself finds out what it costs now.
-  if (asset && onExchange(asset) && !engine.idsNow().has(id) && livePrice(id)) return { asset: id };
+  if (asset && isExchangePriced(asset) && !engine.idsNow().has(id) && livePrice(id)) return { asset: id };
   const price = livePrice(id) ?? (engine.isStable(asset) ? 1 : null);
   return price ? { asset: id, price, found: price } : { asset: id };
 }

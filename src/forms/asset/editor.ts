@@ -1,20 +1,20 @@
 /** An asset being added or changed, its first purchase beside it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import type { Asset, Day, NewOp } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { assetFields } from './fields';
 import { looksBoughtEarlier } from '../draft/bought-earlier';
 import { positionProblem } from '../draft/check';
-import { type Draft, type Ground, isToday, isTrade, unreadable } from '../draft/draft';
+import { type Draft, type OperationContext, isToday, isTrade, unreadable } from '../draft/draft';
 import { refuse } from '../fields/editor';
-import { Entry } from '../fields/entry';
+import { OperationInput } from '../fields/operation-input';
 import { Fields } from '../fields/fields';
 import { fillIn } from '../draft/fill-in';
 import type { FormView } from '../fields/form-view';
-import { Grounds } from '../draft/holdings-before';
+import { OperationContextCache } from '../draft/operation-context';
 import { derivedOf } from '../draft/linked-sum';
 import { makeOperation } from '../draft/make-operation';
 import { moneyPriceOn } from '../draft/market-price';
@@ -26,11 +26,11 @@ import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument'
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
 import { sameInstrument } from './same-instrument';
 import { type Found, InstrumentSearch, type Market } from './search-instrument';
-import { soonAnswered } from '../operation/watch-prices';
+import { waitBriefly } from '../operation/watch-prices';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { dayNow } from '../../foundation/time/days';
 
 export interface AssetFormCalls {
@@ -54,7 +54,7 @@ export class AssetEditor {
   asset: Pending;
   readonly fields = new Fields();
   readonly search: InstrumentSearch;
-  readonly entry: Entry;
+  readonly entry: OperationInput;
   hasPosition: boolean;
   pays: readonly PayChoice[] = [];
   /** The person has said so of a price that isn't today's. */
@@ -64,7 +64,7 @@ export class AssetEditor {
   private quoted: Promise<void> | null = null;
   /** Everybody who could tell that was asked, in vain. */
   private isUnanswered = false;
-  private readonly grounds: Grounds;
+  private readonly grounds: OperationContextCache;
 
   constructor(
     readonly element: HTMLElement,
@@ -76,8 +76,8 @@ export class AssetEditor {
     this.asset = asset;
     this.hasPosition = withPosition;
     const when = { d: dayNow(), time: engine.hhmm(Date.now()) };
-    this.entry = new Entry({ type: 'buy', ...when }, ['price']);
-    this.grounds = new Grounds(when);
+    this.entry = new OperationInput({ type: 'buy', ...when }, ['price']);
+    this.grounds = new OperationContextCache(when);
     this.search = new InstrumentSearch(marketOf(asset), isNew, () => this.draw());
   }
 
@@ -139,7 +139,7 @@ export class AssetEditor {
     const price = found.kind === 'pair' ? found.pair.p : null;
     // A typed price belonged to another instrument, if there is one of this.
     this.takePrice(price, price !== null || this.entry.ownPrice || this.entry.typed.price == null);
-    this.quoted = picked.builtin ? null : soonAnswered(this.findPrice(this.asset));
+    this.quoted = picked.builtin ? null : waitBriefly(this.findPrice(this.asset));
   }
 
   /** In the list of pairs stand prices of hours ago: who typed none pays what the market tells now. */
@@ -235,7 +235,7 @@ export class AssetEditor {
   }
 
   /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */
-  private ground(asset: Asset): Ground {
+  private ground(asset: Asset): OperationContext {
     const ground = this.grounds.at(this.entry.typed, [asset.cat]);
     const own = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
     const price = (id: string): number | null => (id === asset.id ? own : ground.price(id));
@@ -261,7 +261,7 @@ export class AssetEditor {
   private priceThen(day: Day): number | null {
     if (day === dayNow()) return this.marketPrice;
     const asset = this.known() ?? asAsset(this.asset);
-    if (heldMoney(asset)) void this.findPastPrice(asset, day);
+    if (heldFiatCode(asset)) void this.findPastPrice(asset, day);
     return moneyPriceOn(day, asset);
   }
 

@@ -10,7 +10,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import { countedIn } from '../draft/counted-in';
 import { above } from '../draft/draft';
-import type { Entry } from '../fields/entry';
+import type { OperationInput } from '../fields/operation-input';
 import { colorField } from '../fields/color-field';
 import { type Fields, options } from '../fields/fields';
 import { paidInCoins } from '../draft/payment';
@@ -35,7 +35,7 @@ export interface AssetView {
   search: InstrumentSearch;
   fields: Fields;
   /** The first position; none while it is switched off, and for an edit. */
-  position?: { entry: Entry; view: FormView; isUnanswered: boolean };
+  position?: { entry: OperationInput; view: FormView; isUnanswered: boolean };
 }
 
 interface Row {

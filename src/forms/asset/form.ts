@@ -3,16 +3,16 @@ import { T } from '../../foundation/i18n';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { sumpf } from '../../app/sumpf';
 import { deleteAsset } from '../removal/delete-asset';
-import { answerAssetForm } from './answers';
+import { bindAssetForm } from './form-events';
 import { AssetEditor } from './editor';
-import { refuseByHand } from '../by-hand';
+import { refuseManualEntry } from '../manual-entry';
 import type { DiaryForms } from '../types';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 
 /** An exchange's portfolio lets its coins be named and coloured; no asset can be added to it. */
 function isRefused(isNew: boolean): boolean {
-  return (isNew || sumpf.isSum()) && refuseByHand();
+  return (isNew || sumpf.isSum()) && refuseManualEntry();
 }
 
 /** The sheet in which an asset is added, with or without its first purchase, or changed. */
@@ -50,7 +50,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrumen
     close: () => sheet.close(),
   });
   if (heldBefore) editor.entry.choosePay();
-  answerAssetForm(editor);
+  bindAssetForm(editor);
   if (instrument) editor.begin(instrument);
   editor.draw();
   if (isNew) editor.fields.begin(sheet.body, [instrument ? 'qty' : 'query']);

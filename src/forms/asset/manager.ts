@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { assetForm } from './form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { moneyText } from '../../foundation/text/money';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function row(asset: Asset): Markup {
   const { id, ticker, name, cat, kind, sym, archived } = asset;
@@ -35,7 +35,7 @@ export function assetsManager(): void {
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const id = pressedIn(event, '[data-asset]')?.dataset['asset'];
+    const id = closestTarget(event, '[data-asset]')?.dataset['asset'];
     if (!id) return;
     sheet.close();
     assetForm(id);

@@ -1,7 +1,7 @@
 /** What the pick of an instrument makes of the asset in the form. */
 import { app } from '../../app/app';
-import { learnRate } from '../../app/rates/fx-rates';
-import { heldMoney } from '../../diary/document/quote-money';
+import { ensureRate } from '../../app/rates/fx-rates';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { currency } from '../../market/currency';
@@ -129,9 +129,9 @@ async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
 }
 
 async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ price: number | null; cur?: string }> {
-  const money = heldMoney({ source: 'tv', tv: ticker });
+  const money = heldFiatCode({ source: 'tv', tv: ticker });
   // The diary may not count in it yet.
-  await learnRate(money ?? tv.inWhole(1, cur).cur);
+  await ensureRate(money ?? tv.inWhole(1, cur).cur);
   if (money) return { price: tv.toUsd({ p: 1, cur: money }) };
   const { [ticker]: quote } = await tv.quotes([ticker]);
   if (!quote) return { price: null };

@@ -6,7 +6,7 @@ import { ex, type PairEntry } from '../../market/ex';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 import { tv, type TvFound } from '../../market/shares/tv';
 import { type FoundMoney, matchingMoney, namedMoney } from './search-money';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 
 export type Market = 'crypto' | 'listed' | 'money';
 
@@ -141,7 +141,7 @@ export class InstrumentSearch {
     } catch (error) {
       if (!isAsked()) return;
       this.listed = null;
-      const e = reasonOf(error);
+      const e = errorMessage(error);
       this.say(T('TradingView недоступен: {e}. Символ можно ввести вручную.', { e }), true);
     }
   }

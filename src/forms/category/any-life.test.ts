@@ -7,11 +7,11 @@ import { diary, op } from '../../diary/fixture';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import type { Draft } from '../draft/draft';
-import { Grounds } from '../draft/holdings-before';
+import { OperationContextCache } from '../draft/operation-context';
 import { makeOperation } from '../draft/make-operation';
 import { applyChange } from '../holdings/change';
 import { categoryDeletion } from '../holdings/delete-category';
-import { standingNow } from '../holdings/write';
+import { currentChangeContext } from '../holdings/write';
 import { storeOperation } from '../operation/store';
 
 beforeEach(() => {
@@ -31,7 +31,7 @@ function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?:
   const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
   const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
   const draft: Draft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
-  const { op: made, problem } = makeOperation(draft, new Grounds(when).at(draft, fresh));
+  const { op: made, problem } = makeOperation(draft, new OperationContextCache(when).at(draft, fresh));
   expect(problem).toBeUndefined();
   if (made) storeOperation(made, fresh);
 }
@@ -50,7 +50,7 @@ const STEPS: Record<string, (step: Step) => void> = {
   delete({ cat, other }) {
     const doc = engine.get();
     if (!doc || cat === other || !names().includes(cat) || !names().includes(other)) return;
-    applyChange(doc, categoryDeletion(standingNow(), cat, other, 'move'));
+    applyChange(doc, categoryDeletion(currentChangeContext(), cat, other, 'move'));
     engine.replay();
   },
   buy({ cat, daysAgo, qty }) {

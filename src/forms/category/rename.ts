@@ -1,13 +1,13 @@
 import { engine } from '../../diary/engine';
 import { toast } from '../../foundation/ui/toasts';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 
 /** Whether anything was renamed; null when the name is taken, which the user is told. */
 export function renameOrToast(from: string, to: string): boolean | null {
   try {
     return engine.renameCategory(from, to);
   } catch (error) {
-    toast(reasonOf(error), 'err');
+    toast(errorMessage(error), 'err');
     return null;
   }
 }

@@ -16,6 +16,6 @@ export function builtinTicker(value: string): string {
 }
 
 /** The id under which the diary knows what was picked. */
-export function realize(value: string): string {
+export function ensureBuiltinAsset(value: string): string {
   return isBuiltin(value) ? (engine.ensureBuiltin(builtinTicker(value))?.id ?? value) : value;
 }

@@ -2,20 +2,20 @@ import { catAlias } from '../../diary/document/categories';
 import { takesOut } from '../../diary/ledger/operations';
 import type { Op } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
-import { above, assetOf, type Draft, type Ground, hasCategory, heldIn } from './draft';
+import { above, assetOf, type Draft, type OperationContext, hasCategory, heldIn } from './draft';
 
 /** The category that an asset belongs to by itself, else the fund. */
-function homeCat(ground: Ground, id: string | null | undefined): string {
+function homeCat(ground: OperationContext, id: string | null | undefined): string {
   const cat = assetOf(ground, id)?.cat;
   return cat && hasCategory(ground, cat) ? cat : ground.fund;
 }
 
 /** The categories that held an asset before the operation. */
-export function holders({ cats, before }: Ground, id: string | null | undefined): string[] {
+export function holders({ cats, before }: OperationContext, id: string | null | undefined): string[] {
   return cats.filter((name) => heldIn(before, id, name) > DUST);
 }
 
-export function richestCat(ground: Ground, id: string | null | undefined): string | null {
+export function richestCat(ground: OperationContext, id: string | null | undefined): string | null {
   const units = (cat: string): number => heldIn(ground.before, id, cat);
   return holders(ground, id).reduce<string | null>(
     (best, cat) => (best === null || units(cat) > units(best) ? cat : best),
@@ -31,7 +31,7 @@ function isLater(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): boolean {
  * What became of a category that isn't there at the operation's moment: else the units would lie in none. It has got another
  * name since the form was opened, or the operation was dated past its deletion, and happens in that of the heir.
  */
-export function standingCat(ground: Ground, cat: string): string {
+export function successorCategory(ground: OperationContext, cat: string): string {
   const { doc, fresh, edited } = ground;
   const isThere = (name: string): boolean => hasCategory(ground, name) || fresh.includes(name);
   if (isThere(cat)) return cat;
@@ -44,7 +44,7 @@ export function standingCat(ground: Ground, cat: string): string {
 }
 
 /** Where the same asset was moved last before the operation. */
-function movedTo({ doc, at, edited }: Ground, { asset, d }: Draft): string | undefined {
+function movedTo({ doc, at, edited }: OperationContext, { asset, d }: Draft): string | undefined {
   let last: Op | null = null;
   for (const op of doc.ops) {
     if (op.type !== 'realloc' || op.asset !== asset || !op.toCat || op.id === edited?.stored.id) continue;
@@ -53,13 +53,13 @@ function movedTo({ doc, at, edited }: Ground, { asset, d }: Draft): string | und
   return last?.toCat;
 }
 
-function holdsEnough({ before }: Ground, id: string | undefined, cat: string, units: number): boolean {
+function holdsEnough({ before }: OperationContext, id: string | undefined, cat: string, units: number): boolean {
   const there = heldIn(before, id, cat);
   return there > DUST && there >= units - 1e-9;
 }
 
 /** Where so many units of an asset are taken from: its own category when that has them, else the one with most. */
-export function sellingCat(ground: Ground, id: string | undefined, units: number): string {
+export function sellingCat(ground: OperationContext, id: string | undefined, units: number): string {
   const home = homeCat(ground, id);
   if (holdsEnough(ground, id, home, units)) return home;
   const richest = richestCat(ground, id);
@@ -67,7 +67,7 @@ export function sellingCat(ground: Ground, id: string | undefined, units: number
 }
 
 /** The category in which an operation happens when the user names none. */
-export function autoCat(ground: Ground, draft: Draft): string {
+export function autoCat(ground: OperationContext, draft: Draft): string {
   const { asset, type } = draft;
   if (!takesOut(type)) return homeCat(ground, asset);
   const units = above(draft.qty) ? draft.qty : 0;

@@ -1,7 +1,16 @@
 /** The first thing that keeps an operation from being saved. */
 import type { OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
-import { above, type AmountKey, assetOf, type Draft, type Ground, isUnchanged, notNegative, unreadable } from './draft';
+import {
+  above,
+  type AmountKey,
+  assetOf,
+  type Draft,
+  type OperationContext,
+  isUnchanged,
+  notNegative,
+  unreadable,
+} from './draft';
 import { dayProblem, timeProblem } from './moment';
 import { fiatOf } from './national-money';
 import { fundPx, paidInCoins } from './payment';
@@ -15,7 +24,7 @@ export interface Problem {
   short?: Shortage;
 }
 
-type Check = (draft: Draft, ground: Ground) => Problem | false | null | undefined;
+type Check = (draft: Draft, ground: OperationContext) => Problem | false | null | undefined;
 
 const NO_PRICE = 'Нет котировки для этого актива';
 
@@ -92,7 +101,7 @@ const CHECKS: Record<OpType, readonly Check[]> = {
   note: [({ note }) => !note?.trim() && { text: 'Введите текст заметки', field: 'note' }],
 };
 
-function first(checks: readonly Check[], draft: Draft, ground: Ground): Problem | null {
+function first(checks: readonly Check[], draft: Draft, ground: OperationContext): Problem | null {
   for (const check of checks) {
     const problem = check(draft, ground);
     if (problem) return problem;
@@ -122,11 +131,11 @@ const covered: Check = (draft, ground) => {
   return short && { short };
 };
 
-export function firstProblem(draft: Draft, ground: Ground): Problem | null {
+export function firstProblem(draft: Draft, ground: OperationContext): Problem | null {
   return first([onItsDay, ...CHECKS[draft.type], onFee, covered, onTime], draft, ground);
 }
 
 /** What is wrong with a first purchase whatever its asset will be. */
-export function positionProblem(draft: Draft, ground: Ground): Problem | null {
+export function positionProblem(draft: Draft, ground: OperationContext): Problem | null {
   return first([onItsDay, onTime, onFee], draft, ground);
 }

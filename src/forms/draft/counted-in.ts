@@ -1,16 +1,16 @@
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
-import { type AmountKey, assetOf, type Draft, type Ground } from './draft';
+import { type AmountKey, assetOf, type Draft, type OperationContext } from './draft';
 import { fiatOf } from './national-money';
 import { paidInCoins } from './payment';
 import { tickerOf } from './tickers';
 
 /** By field: the money that its amount counts in, whose sign may be typed with it. */
-export function countedIn(ground: Ground, draft: Draft): Partial<Record<AmountKey, string | null>> {
+export function countedIn(ground: OperationContext, draft: Draft): Partial<Record<AmountKey, string | null>> {
   const moneyOf = (id: string | undefined): string | null => {
     const asset = assetOf(ground, id);
     // A share may be called like some money.
-    return heldMoney(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? tickerOf(id)));
+    return heldFiatCode(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? tickerOf(id)));
   };
   const [units, national] = [moneyOf(draft.asset), fiatOf(draft)];
   const paid = paidInCoins(draft) ? moneyOf(draft.fund) : '$';

@@ -18,7 +18,7 @@ export type Draft = Partial<Omit<Op, AmountKey | 'type' | 'd' | 'time'>> &
   Partial<Record<AmountKey, Amount>> & { type: OpType; d: Day; time: string };
 
 /** What an operation meets at its moment. */
-export interface Ground {
+export interface OperationContext {
   doc: Diary;
   /** The category that pays for purchases. */
   fund: string;
@@ -56,17 +56,17 @@ export function unreadable(value: Amount): boolean {
   return value != null && !Number.isFinite(value);
 }
 
-export function assetOf({ doc }: Pick<Ground, 'doc'>, id: string | null | undefined): Asset | null {
+export function assetOf({ doc }: Pick<OperationContext, 'doc'>, id: string | null | undefined): Asset | null {
   return doc.assets.find((asset) => asset.id === id) ?? null;
 }
 
-export function hasCategory({ cats }: Pick<Ground, 'cats'>, name: string | null | undefined): boolean {
+export function hasCategory({ cats }: Pick<OperationContext, 'cats'>, name: string | null | undefined): boolean {
   return name != null && cats.includes(name);
 }
 
 /** Units before the operation in a category; in the whole portfolio while categories are off. */
 export function held(
-  { before, catsOn }: Ground,
+  { before, catsOn }: OperationContext,
   id: string | null | undefined,
   cat: string | null | undefined,
 ): number {
@@ -82,12 +82,12 @@ export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
   return type === 'buy' || type === 'sell';
 }
 
-export function isToday({ now }: Pick<Ground, 'now'>, day: Day): boolean {
+export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boolean {
   return day === isoDate(new Date(now));
 }
 
 /** Its day is part of an imported report, whose quantities hold. */
-export function isReported({ doc }: Pick<Ground, 'doc'>, { d }: Pick<Draft, 'd'>): boolean {
+export function isReported({ doc }: Pick<OperationContext, 'doc'>, { d }: Pick<Draft, 'd'>): boolean {
   return doc.baseline !== null && d <= doc.baseline.d;
 }
 
@@ -110,6 +110,6 @@ const WEIGHTY = [
 ] as const satisfies readonly (keyof Draft)[];
 
 /** An edit of a comment never fails for want of units that were there once. */
-export function isUnchanged({ edited }: Ground, draft: Draft): boolean {
+export function isUnchanged({ edited }: OperationContext, draft: Draft): boolean {
   return edited !== undefined && WEIGHTY.every((key) => (edited.opened[key] || null) === (draft[key] || null));
 }

@@ -5,12 +5,12 @@ import { bringsIn } from '../../diary/ledger/operations';
 import type { Asset, OpType } from '../../diary/types';
 import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
-import { autoCat, sellingCat, standingCat } from './categories';
-import { assetOf, type Draft, type Ground, heldIn, isTrade } from './draft';
+import { autoCat, sellingCat, successorCategory } from './categories';
+import { assetOf, type Draft, type OperationContext, heldIn, isTrade } from './draft';
 import { isPaidInItself } from './national-money';
 import { defaultFund, manualThen, OUTSIDE, payCatOf, stableIds } from './payment';
 
-function active({ doc }: Ground): Asset[] {
+function active({ doc }: OperationContext): Asset[] {
   return doc.assets.filter(({ archived }) => !archived);
 }
 
@@ -19,45 +19,45 @@ function suits(type: OpType, { kind }: Asset): boolean {
 }
 
 /** The assets that an operation of a type can be about. */
-export function assetsFor(ground: Ground, type: OpType): Asset[] {
+export function assetsFor(ground: OperationContext, type: OpType): Asset[] {
   return active(ground).filter((asset) => suits(type, asset));
 }
 
-export function builtinsFor({ builtins }: Ground, type: OpType): readonly string[] {
+export function builtinsFor({ builtins }: OperationContext, type: OpType): readonly string[] {
   return bringsIn(type) && !isTrade({ type }) ? builtins : [];
 }
 
 /** An archived asset can still be the operation's own; one that the type has no use for is none. */
-function fits(ground: Ground, type: OpType, id: string | undefined): boolean {
+function fits(ground: OperationContext, type: OpType, id: string | undefined): boolean {
   if (isBuiltin(id)) return builtinsFor(ground, type).includes(id);
   const asset = assetOf(ground, id);
   return asset !== null && suits(type, asset);
 }
 
-function firstMarket(ground: Ground, coinsOnly: boolean): string | undefined {
+function firstMarket(ground: OperationContext, coinsOnly: boolean): string | undefined {
   return active(ground).find((asset) => asset.kind === 'market' && !(coinsOnly && engine.isStable(asset)))?.id;
 }
 
-function usdt(ground: Ground): string | undefined {
+function usdt(ground: OperationContext): string | undefined {
   return (
     stableIds(ground).find((id) => assetOf(ground, id)?.ticker === 'USDT') ??
     ground.builtins.find((value) => value.endsWith('USDT'))
   );
 }
 
-function moneyFirst(ground: Ground, type: OpType): string | undefined {
+function moneyFirst(ground: OperationContext, type: OpType): string | undefined {
   const offered = [usdt(ground), stableIds(ground)[0], ground.builtins[0], active(ground)[0]?.id];
   return offered.find((id) => fits(ground, type, id));
 }
 
-type First = (ground: Ground, draft: Draft) => string | undefined;
+type First = (ground: OperationContext, draft: Draft) => string | undefined;
 
 const firstCoin: First = (ground) => firstMarket(ground, true);
 const firstQuoted: First = (ground) => firstMarket(ground, false);
 const firstMoney: First = (ground, { type }) => moneyFirst(ground, type);
 const firstOfAll: First = (ground) => active(ground)[0]?.id;
 
-function firstHeld(ground: Ground, { cat }: Draft): string | undefined {
+function firstHeld(ground: OperationContext, { cat }: Draft): string | undefined {
   const held = active(ground).find(({ id }) => heldIn(ground.before, id, ground.catsOn ? cat : undefined) > DUST);
   return held?.id ?? stableIds(ground)[0];
 }
@@ -78,21 +78,25 @@ const FIRST: Record<OpType, First> = {
   note: firstOfAll,
 };
 
-function assetFor(ground: Ground, draft: Draft): string | undefined {
+function assetFor(ground: OperationContext, draft: Draft): string | undefined {
   const { type, asset } = draft;
   // What is stored stays, whatever became of the asset since.
   if (ground.edited && asset) return asset;
   return fits(ground, type, asset) ? asset : FIRST[type](ground, draft);
 }
 
-function receivedFor(ground: Ground, given: string | undefined, wanted: string | undefined): string | undefined {
+function receivedFor(
+  ground: OperationContext,
+  given: string | undefined,
+  wanted: string | undefined,
+): string | undefined {
   const known = isBuiltin(wanted) ? ground.builtins.includes(wanted) : ground.edited || assetOf(ground, wanted);
   if (wanted && known && wanted !== given) return wanted;
   const bought = engine.isStable(assetOf(ground, given)) ? firstMarket(ground, true) : undefined;
   return bought ?? stableIds(ground).find((id) => id !== given) ?? ground.builtins[0];
 }
 
-function trade(ground: Ground, draft: Draft): Draft {
+function trade(ground: OperationContext, draft: Draft): Draft {
   const filled = { ...draft, asset: assetFor(ground, draft) };
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   if (filled.type === 'buy' && isBuiltin(filled.fund)) filled.fund = OUTSIDE;
@@ -102,7 +106,7 @@ function trade(ground: Ground, draft: Draft): Draft {
   return filled;
 }
 
-function realloc(ground: Ground, draft: Draft): Draft {
+function realloc(ground: OperationContext, draft: Draft): Draft {
   const { doc, fund, edited } = ground;
   const fromCat = draft.fromCat ?? fund;
   const others = doc.categories.filter(({ name }) => name !== fromCat);
@@ -111,12 +115,12 @@ function realloc(ground: Ground, draft: Draft): Draft {
   return edited ? { ...draft, fromCat, toCat } : { ...draft, fromCat, toCat, asset: undefined, qty: undefined };
 }
 
-function adjustedCat(ground: Ground, { asset }: Draft): string {
+function adjustedCat(ground: OperationContext, { asset }: Draft): string {
   if (assetOf(ground, asset)) return sellingCat(ground, asset, 0);
   return ground.doc.categories.find(({ name }) => name !== ground.fund)?.name ?? ground.fund;
 }
 
-function largestIn(ground: Ground, cat: string): string | undefined {
+function largestIn(ground: OperationContext, cat: string): string | undefined {
   const worth = (id: string): number => heldIn(ground.before, id, cat) * (ground.price(id) ?? 0);
   const inside = active(ground)
     .map(({ id }) => id)
@@ -124,7 +128,7 @@ function largestIn(ground: Ground, cat: string): string | undefined {
   return inside.toSorted((a, b) => worth(b) - worth(a))[0];
 }
 
-function adjust(ground: Ground, draft: Draft): Draft {
+function adjust(ground: OperationContext, draft: Draft): Draft {
   if (ground.edited || !ground.catsOn) return { ...draft, asset: assetFor(ground, draft) };
   const cat = draft.cat ?? adjustedCat(ground, draft);
   const asset = assetOf(ground, draft.asset)?.id ?? largestIn(ground, cat) ?? active(ground)[0]?.id;
@@ -132,28 +136,28 @@ function adjust(ground: Ground, draft: Draft): Draft {
   return { ...draft, cat, asset, value };
 }
 
-function valuation(ground: Ground, draft: Draft): Draft {
+function valuation(ground: OperationContext, draft: Draft): Draft {
   // An old one that doesn't say took the difference from the fund.
   const income = draft.income ?? !ground.edited;
   return { ...draft, cat: draft.cat ?? manualThen(ground, draft)[0], income };
 }
 
-function moved(ground: Ground, draft: Draft): Draft {
+function moved(ground: OperationContext, draft: Draft): Draft {
   const filled = { ...draft, asset: assetFor(ground, draft) };
   if (draft.type === 'transfer') filled.toAsset = receivedFor(ground, filled.asset, filled.toAsset);
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   return filled;
 }
 
-function deposit(ground: Ground, draft: Draft): Draft {
+function deposit(ground: OperationContext, draft: Draft): Draft {
   const filled = moved(ground, draft);
   const isOpen = filled.rubRate == null && filled.qty == null;
   return isOpen && isPaidInItself(filled, assetOf(ground, filled.asset)) ? { ...filled, rubRate: 1 } : filled;
 }
 
-const asItIs = (_: Ground, draft: Draft): Draft => draft;
+const asItIs = (_: OperationContext, draft: Draft): Draft => draft;
 
-const FILL: Record<OpType, (ground: Ground, draft: Draft) => Draft> = {
+const FILL: Record<OpType, (ground: OperationContext, draft: Draft) => Draft> = {
   buy: trade,
   sell: trade,
   deposit,
@@ -168,14 +172,14 @@ const FILL: Record<OpType, (ground: Ground, draft: Draft) => Draft> = {
   note: asItIs,
 };
 
-function standing(ground: Ground, typed: Draft): Draft {
+function standing(ground: OperationContext, typed: Draft): Draft {
   const draft = { ...typed };
-  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = standingCat(ground, draft[field]);
+  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = successorCategory(ground, draft[field]);
   return draft;
 }
 
 /** Gives every choice that was left open its usual value. The user's own stay. */
-export function fillIn(ground: Ground, typed: Draft): Draft {
+export function fillIn(ground: OperationContext, typed: Draft): Draft {
   // While categories are off a new operation happens in none.
   const draft =
     ground.catsOn || ground.edited ? standing(ground, typed) : { ...typed, cat: undefined, payCat: undefined };

@@ -1,7 +1,7 @@
 /** The numbers that an operation will have, made from those that were typed. */
 import { engine } from '../../diary/engine';
 import { takesOut } from '../../diary/ledger/operations';
-import { above, type Amount, type Draft, type Ground, held, isUnchanged } from './draft';
+import { above, type Amount, type Draft, type OperationContext, held, isUnchanged } from './draft';
 import { fiatOf, rateOf, roundRate, unitsOf } from './national-money';
 import { qtyDec } from '../../foundation/text/numbers';
 
@@ -13,7 +13,7 @@ export function snapQty(qty: number, balance: number): number {
 }
 
 /** What a conversion gives at the prices of its moment; null without a quantity or a price. */
-export function converted({ offer }: Ground, { asset, toAsset, qty }: Draft): number | null {
+export function converted({ offer }: OperationContext, { asset, toAsset, qty }: Draft): number | null {
   const given = offer(asset ?? '');
   const received = offer(toAsset ?? '');
   return above(qty) && given && received ? (qty * given) / received : null;
@@ -23,7 +23,7 @@ function typedOr(typed: Amount, computed: () => number | null): Amount {
   return above(typed) || Number.isNaN(typed) ? typed : computed();
 }
 
-export function withFinalAmounts(ground: Ground, draft: Draft): Draft {
+export function withFinalAmounts(ground: OperationContext, draft: Draft): Draft {
   const { type, qty } = draft;
   if (fiatOf(draft)) {
     const rate = rateOf(draft);

@@ -9,7 +9,7 @@ export type Order = readonly Linked[];
 
 const ALL: Order = ['sum', 'qty', 'price'];
 
-export function isLinked(key: string): key is Linked {
+export function isLinkedField(key: string): key is Linked {
   return (ALL as readonly string[]).includes(key);
 }
 
@@ -19,7 +19,7 @@ export function derivedOf(order: Order): Linked {
 }
 
 /** The trio with its derived field; empty when the others don't tell. */
-export function linked(order: Order, { qty, price, sum }: Trio): Trio {
+export function withDerivedField(order: Order, { qty, price, sum }: Trio): Trio {
   switch (derivedOf(order)) {
     case 'sum':
       return { qty, price, sum: notNegative(qty) && above(price) ? qty * price : null };

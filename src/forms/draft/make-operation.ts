@@ -1,12 +1,12 @@
 /** From what a form shows to the operation that the diary stores, or to the first problem. */
 import { engine } from '../../diary/engine';
 import { FORM_FIELDS } from '../../diary/document/op-fields';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { bringsIn, takesOut } from '../../diary/ledger/operations';
 import type { NewOp, Op, OpType } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import { firstProblem, type Problem } from './check';
-import { above, assetOf, type Draft, type Ground, heldIn, isToday, isTrade, isUnchanged } from './draft';
+import { above, assetOf, type Draft, type OperationContext, heldIn, isToday, isTrade, isUnchanged } from './draft';
 import { fillIn } from './fill-in';
 import { pricesOf } from './market-price';
 import { fiatOf } from './national-money';
@@ -19,16 +19,16 @@ const WRITTEN: ReadonlySet<string> = new Set(FORM_FIELDS);
 type Keys = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
 /** The stored operation, as long as the draft is about the same day: what was found for one says nothing of another. */
-function sameDay({ edited }: Ground, { d }: Draft): Op | undefined {
+function sameDay({ edited }: OperationContext, { d }: Draft): Op | undefined {
   return edited?.stored.d === d ? edited.stored : undefined;
 }
 
-function isCash(ground: Ground, id: string | undefined): boolean {
+function isCash(ground: OperationContext, id: string | undefined): boolean {
   return isBuiltin(id) || assetOf(ground, id)?.kind === 'cash';
 }
 
 /** The dollar price that an operation keeps. One of an earlier day without a typed price keeps none: the diary knows that day. */
-function keptPrice(ground: Ground, draft: Draft): number | null {
+function keptPrice(ground: OperationContext, draft: Draft): number | null {
   const { asset, price, d } = draft;
   const { edited } = ground;
   // A dollar that was stored at 0.9985 $ goes on so as long as nobody touches its price.
@@ -40,7 +40,7 @@ function keptPrice(ground: Ground, draft: Draft): number | null {
   return isToday(ground, d) ? ground.price(asset ?? '') : null;
 }
 
-function trade(ground: Ground, draft: Draft): Keys {
+function trade(ground: OperationContext, draft: Draft): Keys {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = ground;
   const coins = paidInCoins(draft);
@@ -64,7 +64,7 @@ function trade(ground: Ground, draft: Draft): Keys {
 }
 
 /** The dollars that a coin counts for when it was paid for in a country's money. */
-export function nationalPrice(ground: Ground, draft: Draft): number | null {
+export function nationalPrice(ground: OperationContext, draft: Draft): number | null {
   const stored = ground.edited?.stored;
   const isOthers = stored?.price === stored?.found && !sameDay(ground, draft);
   if (stored?.asset === draft.asset && above(stored?.price) && !isOthers)
@@ -72,14 +72,14 @@ export function nationalPrice(ground: Ground, draft: Draft): number | null {
   return engine.isStable(assetOf(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
 }
 
-function deposit(ground: Ground, draft: Draft): Keys {
+function deposit(ground: OperationContext, draft: Draft): Keys {
   const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
   const keys = { asset, qty, cat, price: keptPrice(ground, draft) };
   if (!fiatOf(draft)) return keys;
   return { ...keys, price: nationalPrice(ground, draft), cur, rub, rubRate, rubFee: above(rubFee) ? rubFee : 0 };
 }
 
-function adjust(ground: Ground, draft: Draft): Keys {
+function adjust(ground: OperationContext, draft: Draft): Keys {
   const { asset, value, cat, asFlow, d } = draft;
   const stored = ground.edited?.stored;
   // Money that came or went counts at the price of its day.
@@ -91,7 +91,7 @@ function adjust(ground: Ground, draft: Draft): Keys {
 }
 
 /** The prices of what a category held: those of the first saving as long as it is the same category. */
-function fixedPrices(ground: Ground, key: 'cat' | 'fromCat', draft: Draft): unknown {
+function fixedPrices(ground: OperationContext, key: 'cat' | 'fromCat', draft: Draft): unknown {
   const stored = sameDay(ground, draft);
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
   if (!isToday(ground, draft.d)) return null;
@@ -102,7 +102,7 @@ function fixedPrices(ground: Ground, key: 'cat' | 'fromCat', draft: Draft): unkn
   );
 }
 
-function realloc(ground: Ground, draft: Draft): Keys {
+function realloc(ground: OperationContext, draft: Draft): Keys {
   const { fromCat, toCat, value, asset, qty } = draft;
   const opened = ground.edited?.opened.value;
   if (!asset || !above(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
@@ -120,7 +120,7 @@ function realloc(ground: Ground, draft: Draft): Keys {
 
 const moved = ({ asset, qty, cat }: Draft): Keys => ({ asset, qty, cat });
 
-const KEYS: Record<OpType, (ground: Ground, draft: Draft) => Keys> = {
+const KEYS: Record<OpType, (ground: OperationContext, draft: Draft) => Keys> = {
   buy: trade,
   sell: trade,
   deposit,
@@ -147,12 +147,12 @@ function isSet(value: unknown): boolean {
 }
 
 /** The price that an operation keeps though nobody typed it. */
-function foundPrice(ground: Ground, { asset, price, found }: Draft, { price: kept }: Keys): unknown {
+function foundPrice(ground: OperationContext, { asset, price, found }: Draft, { price: kept }: Keys): unknown {
   return isCash(ground, asset) || (above(price) && price !== found) ? null : kept;
 }
 
 /** The operation that a draft with its final amounts stands for, whether it may be saved or not. */
-export function operationOf(ground: Ground, draft: Draft): NewOp {
+export function operationOf(ground: OperationContext, draft: Draft): NewOp {
   const { edited, at, now } = ground;
   const { type, d, time, note, ex } = draft;
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
@@ -180,10 +180,10 @@ export function operationOf(ground: Ground, draft: Draft): NewOp {
  * Money from outside, or taken out, on a day whose rate nobody can tell now: as a deposit or a withdrawal it needs no price, and
  * counts at that rate once it is known.
  */
-function withOpenRate(ground: Ground, draft: Draft): Draft {
+function withOpenRate(ground: OperationContext, draft: Draft): Draft {
   const { asset, price, fee, fund } = draft;
   const isOpen = isTrade(draft) && fund === OUTSIDE && price == null && !fee && !ground.edited;
-  if (!isOpen || !heldMoney(assetOf(ground, asset))) return draft;
+  if (!isOpen || !heldFiatCode(assetOf(ground, asset))) return draft;
   return { ...draft, type: draft.type === 'buy' ? 'deposit' : 'withdraw' };
 }
 
@@ -193,7 +193,7 @@ export type Outcome = { op: NewOp; problem?: undefined } | { op?: undefined; pro
  * The operation to store, or the first thing that is wrong with it. The built-in stablecoins and the new categories
  * that it names are made when it is saved.
  */
-export function makeOperation(typed: Draft, ground: Ground): Outcome {
+export function makeOperation(typed: Draft, ground: OperationContext): Outcome {
   const draft = withFinalAmounts(ground, withOpenRate(ground, fillIn(ground, typed)));
   const problem = firstProblem(draft, ground);
   return problem ? { problem } : { op: operationOf(ground, draft) };

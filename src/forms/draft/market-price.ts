@@ -2,11 +2,11 @@ import { app } from '../../app/app';
 import { isRateOld } from '../../app/rates/awaited-rates';
 import { SLEPT } from '../../app/worth-waiting';
 import { engine } from '../../diary/engine';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltin } from './built-in';
-import { isUntold, pastClose } from './past-price';
-import { longAgo } from '../../foundation/time/age';
+import { isPastPriceMissing, pastClose } from './past-price';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /** The dollar price of an asset now; null when nobody knows. */
@@ -15,7 +15,7 @@ export function livePrice(id: string | null | undefined): number | null {
   const asset = engine.asset(id);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
-  const money = heldMoney(asset);
+  const money = heldFiatCode(asset);
   const units = money && engine.rate(money);
   if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
@@ -33,12 +33,12 @@ export function lacksQuote(id: string | null | undefined): boolean {
 export function hasOldQuote(id: string | null | undefined): boolean {
   const asset = isBuiltin(id) ? null : engine.asset(id);
   if (asset?.kind !== 'market') return false;
-  return lacksQuote(id) || (!heldMoney(asset) && longAgo(app.prices[asset.id]?.ts, SLEPT));
+  return lacksQuote(id) || (!heldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, SLEPT));
 }
 
 /** What `livePrice` knows may be old, and in a moment the market tells what it costs now. */
 export function isPriceOld(id: string | null | undefined): boolean {
-  const money = isBuiltin(id) ? null : heldMoney(engine.asset(id));
+  const money = isBuiltin(id) ? null : heldFiatCode(engine.asset(id));
   return money ? isRateOld(money) : hasOldQuote(id);
 }
 
@@ -51,13 +51,13 @@ export function priceOn(day: Day, id: string): number | null {
 
 /** What a form offers as the price of a day is that day's own, or none. What has no market keeps its last known price. */
 export function offeredOn(day: Day, id: string): number | null {
-  if (!isUntold(id, day)) return priceOn(day, id);
+  if (!isPastPriceMissing(id, day)) return priceOn(day, id);
   return engine.isStable(engine.asset(id)) ? 1 : null;
 }
 
 /** What money cost in dollars on an earlier day, which nobody has to say; null for all else, and until it is known. */
 export function moneyPriceOn(day: Day, asset: Asset | null): number | null {
-  if (!asset || !heldMoney(asset)) return null;
+  if (!asset || !heldFiatCode(asset)) return null;
   const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
   return isKnown ? engine.worthOn(asset.id, day) : pastClose(asset, day);
 }

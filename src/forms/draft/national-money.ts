@@ -1,14 +1,14 @@
 /** A deposit made in the money of a country: what was paid, at which rate, and what came of it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import type { Asset, Day } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
 import { offeredOn } from './market-price';
-import { pastCloseAnswered, rateThen } from './past-price';
+import { awaitPastClose, rateThen } from './past-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
 
@@ -22,7 +22,7 @@ export function fiatOf({ type, cur }: Pick<Draft, 'type' | 'cur'>): string | nul
 /** What comes is the very money that it was paid in: a unit of it costs one. */
 export function isPaidInItself(deposit: Pick<Draft, 'type' | 'cur'>, asset: Asset | null): boolean {
   const money = fiatOf(deposit);
-  return money !== null && heldMoney(asset) === money;
+  return money !== null && heldFiatCode(asset) === money;
 }
 
 /** The currency that a deposit in money is offered in. */
@@ -69,8 +69,8 @@ async function perDollarOn(code: string, day: Day): Promise<number | null> {
 
 /** What a coin cost in a currency on a day; null when nobody knows. */
 export async function marketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
-  if (heldMoney(engine.asset(id)) === code) return 1;
-  const [perDollar] = await Promise.all([perDollarOn(code, day), pastCloseAnswered(id, day)]);
+  if (heldFiatCode(engine.asset(id)) === code) return 1;
+  const [perDollar] = await Promise.all([perDollarOn(code, day), awaitPastClose(id, day)]);
   const dollars = engine.isStable(engine.asset(id)) ? 1 : offeredOn(day, id ?? '');
   return perDollar && dollars ? perDollar * dollars : null;
 }

@@ -7,7 +7,7 @@ import { archive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
 import { moneyPriceOn, priceOn } from './market-price';
 import { marketRate } from './national-money';
-import { findPastClose, isPriceOfDay, pastCloseAnswered } from './past-price';
+import { findPastClose, isPriceOfDay, awaitPastClose } from './past-price';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
@@ -63,7 +63,7 @@ it('whoever asks for the price of a day waits for a slow market', async () => {
   });
   void findPastClose('ETH', day);
   const rate = marketRate('ETH', 'RUB', day);
-  const answered = pastCloseAnswered('ETH', day).then(() => priceOn(day, 'ETH'));
+  const answered = awaitPastClose('ETH', day).then(() => priceOn(day, 'ETH'));
   await vi.advanceTimersByTimeAsync(5000);
   expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
 });
@@ -85,7 +85,7 @@ it('who presses for a price once the line is back gets it, though a form has ask
     });
     const found = findPastClose('ETH', day);
     if (day === '2024-04-02') await vi.advanceTimersByTimeAsync(1000);
-    const pressedTwice = Promise.all([pastCloseAnswered('ETH', day), pastCloseAnswered('ETH', day)]);
+    const pressedTwice = Promise.all([awaitPastClose('ETH', day), awaitPastClose('ETH', day)]);
     await vi.advanceTimersByTimeAsync(1000);
     await pressedTwice;
     expect([await found, priceOn(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);

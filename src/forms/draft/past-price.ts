@@ -2,14 +2,14 @@
  * What something cost at the end of an earlier day. Where the diary can't tell, since it wasn't held then or counts in other units
  * since, its market is asked.
  */
-import { closeThen } from '../../app/days/share-closes';
+import { fetchUnadjustedClose } from '../../app/days/share-closes';
 import { pastRates } from '../../app/rates/past-rates';
-import { onExchange } from '../../diary/days/exchange-holdings';
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { type KnownRate, knownRate } from '../../diary/days/known';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
@@ -41,7 +41,7 @@ async function moneyThen(code: string, day: Day): Promise<number | null> {
 }
 
 async function shareThen(share: Asset, day: Day): Promise<number | null> {
-  const { p, cur = 'USD' } = (await closeThen(share, day)) ?? {};
+  const { p, cur = 'USD' } = (await fetchUnadjustedClose(share, day)) ?? {};
   const dollars = cur === 'USD' ? 1 : p && (await moneyThen(cur, day));
   return p && dollars ? p * dollars : null;
 }
@@ -53,7 +53,7 @@ interface Question {
 
 function questionOf(asset: Asset | null, day: Day): Question | null {
   if (!asset || !isDay(day) || day >= dayNow()) return null;
-  const money = heldMoney(asset);
+  const money = heldFiatCode(asset);
   if (money) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
     // Another source tells another rate.
@@ -62,7 +62,7 @@ function questionOf(asset: Asset | null, day: Day): Question | null {
   }
   // Before a split a share cost another price than its closes say today.
   if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => shareThen(asset, day) };
-  const market = onExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
+  const market = isExchangePriced(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { name: `${market} ${day}`, ask: () => lastHour(market, day) } : null;
 }
 
@@ -81,7 +81,7 @@ export function isPriceOfDay(id: string | undefined, day: Day): boolean {
 }
 
 /** Its market may tell what it cost then, and hasn't: whatever else is known is of another day. */
-export function isUntold(id: string | undefined, day: Day): boolean {
+export function isPastPriceMissing(id: string | undefined, day: Day): boolean {
   return questionOf(engine.asset(id), day) !== null && !isPriceOfDay(id, day);
 }
 
@@ -101,7 +101,7 @@ export async function findPastClose(asked: Asked, day: Day): Promise<boolean> {
   const question = questionOf(assetOf(asked), day);
   if (!question) return false;
   const { name } = question;
-  const mayAsk = !closes.has(name) && !running.has(name) && longAgo(silent.get(name), MINUTE);
+  const mayAsk = !closes.has(name) && !running.has(name) && isOlderThan(silent.get(name), MINUTE);
   return mayAsk && askMarket(question);
 }
 
@@ -109,7 +109,7 @@ export async function findPastClose(asked: Asked, day: Day): Promise<boolean> {
  * For whoever has pressed for it, and can't do with another day's price. What a form has asked before may fail with a line that is back
  * by now: then the market is asked anew.
  */
-export async function pastCloseAnswered(id: string | undefined, day: Day): Promise<void> {
+export async function awaitPastClose(id: string | undefined, day: Day): Promise<void> {
   const question = questionOf(engine.asset(id), day);
   if (!question || closes.has(question.name) || (await running.get(question.name))) return;
   await (running.get(question.name) ?? askMarket(question));

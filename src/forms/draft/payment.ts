@@ -6,12 +6,12 @@ import { engine } from '../../diary/engine';
 import { DUST } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
 import { richestCat } from './categories';
-import { assetOf, type Draft, type Ground, hasCategory, held, heldIn, isToday } from './draft';
+import { assetOf, type Draft, type OperationContext, hasCategory, held, heldIn, isToday } from './draft';
 
 /** Money from outside the portfolio, or taken out of it. */
 export const OUTSIDE = 'ext';
 
-export function stableIds({ doc }: Pick<Ground, 'doc'>): string[] {
+export function stableIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
   return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
 }
 
@@ -20,7 +20,7 @@ export function paidInCoins({ fund }: Draft): boolean {
   return Boolean(fund) && fund !== OUTSIDE;
 }
 
-export function payCatOf(ground: Ground, draft: Draft): string | undefined {
+export function payCatOf(ground: OperationContext, draft: Draft): string | undefined {
   const { cat, fund, type } = draft;
   if (ground.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
@@ -31,7 +31,7 @@ export function payCatOf(ground: Ground, draft: Draft): string | undefined {
 }
 
 /** The stablecoins, those with most in a category first, then those with most at all. None is traded for itself. */
-function moneyFor(ground: Ground, { asset }: Draft, cat?: string): string[] {
+function moneyFor(ground: OperationContext, { asset }: Draft, cat?: string): string[] {
   const inCat = (id: string): number => heldIn(ground.before, id, cat);
   const inAll = (id: string): number => heldIn(ground.before, id);
   return stableIds(ground)
@@ -40,14 +40,14 @@ function moneyFor(ground: Ground, { asset }: Draft, cat?: string): string[] {
 }
 
 /** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
-export function defaultFund(ground: Ground, draft: Draft): string {
+export function defaultFund(ground: OperationContext, draft: Draft): string {
   const coins = moneyFor(ground, draft, payCatOf(ground, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? OUTSIDE;
   return coins.find((id) => heldIn(ground.before, id) > DUST) ?? OUTSIDE;
 }
 
 /** Dollars for a unit of the coin that pays; null when nobody knows. The price fixed at the first saving stays. */
-export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
+export function fundPx(ground: OperationContext, { fund, d }: Draft): number | null {
   const asset = assetOf(ground, fund);
   const { edited } = ground;
   if (!asset || asset.kind === 'cash') return 1;
@@ -57,23 +57,23 @@ export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
   return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
 }
 
-function rolesThen({ doc, at }: Ground, { d }: Draft): Roles {
+function rolesThen({ doc, at }: OperationContext, { d }: Draft): Roles {
   return new DocIndex(doc).rolesAt({ d, t: at });
 }
 
 /** The fund that the ledger turns to at an operation's moment: it may have been deleted since. */
-export function fundThen(ground: Ground, draft: Draft): string {
+export function fundThen(ground: OperationContext, draft: Draft): string {
   return rolesThen(ground, draft).fund;
 }
 
 /** Of the categories that there were: those valued by hand, then or now. */
-export function manualThen(ground: Ground, draft: Draft): string[] {
+export function manualThen(ground: OperationContext, draft: Draft): string[] {
   const then = rolesThen(ground, draft);
   return ground.cats.filter((name) => then.isManual(name) || isManualCat(ground.doc, name));
 }
 
 /** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */
-export function fundHelps(ground: Ground, draft: Draft, price: number): number {
+export function fundHelps(ground: OperationContext, draft: Draft, price: number): number {
   const payer = payCatOf(ground, draft);
   const fund = fundThen(ground, draft);
   if (!ground.catsOn || !payer || payer === fund) return 0;
@@ -94,7 +94,7 @@ export interface PayChoice {
 
 type Place = Omit<PayChoice, 'units'>;
 
-function payers(ground: Ground, draft: Draft): Place[] {
+function payers(ground: OperationContext, draft: Draft): Place[] {
   const cats = [draft.cat, ground.fund, ...ground.cats].filter((cat) => hasCategory(ground, cat));
   const full = cats.flatMap((cat) =>
     moneyFor(ground, draft, cat)
@@ -106,7 +106,7 @@ function payers(ground: Ground, draft: Draft): Place[] {
   return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
 }
 
-function receivers(ground: Ground, draft: Draft): Place[] {
+function receivers(ground: OperationContext, draft: Draft): Place[] {
   const stables = moneyFor(ground, draft);
   return [
     ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
@@ -115,7 +115,7 @@ function receivers(ground: Ground, draft: Draft): Place[] {
 }
 
 /** Every place that has money for a purchase, or can take that of a sale. None stands twice. */
-export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
+export function payChoices(ground: OperationContext, draft: Draft): PayChoice[] {
   const { catsOn, builtins } = ground;
   const selling = draft.type === 'sell';
   const anywhere = [...moneyFor(ground, draft), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
@@ -132,7 +132,7 @@ export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
 }
 
 /** The money for a purchase that lies nearest: in its own category, in the fund, anywhere; else it comes from outside. */
-export function nearestMoney(ground: Ground, draft: Draft): Pick<Draft, 'fund' | 'payCat'> {
+export function nearestMoney(ground: OperationContext, draft: Draft): Pick<Draft, 'fund' | 'payCat'> {
   const nearest = payChoices(ground, draft).find(({ units }) => units > DUST);
   return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: OUTSIDE };
 }

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { takesOut } from '../../diary/ledger/operations';
 import { T } from '../../foundation/i18n';
-import { above, assetOf, type Draft, type Ground, hasCategory, held, heldIn, isReported } from './draft';
+import { above, assetOf, type Draft, type OperationContext, hasCategory, held, heldIn, isReported } from './draft';
 import { fundHelps, fundPx, payCatOf } from './payment';
 import { num, fmtQty } from '../../foundation/text/numbers';
 import { moneyText } from '../../foundation/text/money';
@@ -25,7 +25,7 @@ function unitsTaken(draft: Draft): number {
   return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
 
-function unitsShort(ground: Ground, draft: Draft): Shortage | null {
+function unitsShort(ground: OperationContext, draft: Draft): Shortage | null {
   const asset = assetOf(ground, draft.asset);
   if (!asset || !above(draft.qty)) return null;
   const need = unitsTaken(draft);
@@ -33,7 +33,7 @@ function unitsShort(ground: Ground, draft: Draft): Shortage | null {
   return need > have + 1e-9 ? { tk: asset.ticker, have, need, c: ground.catsOn ? draft.cat : undefined } : null;
 }
 
-function moneyShort(ground: Ground, draft: Draft): Shortage | null {
+function moneyShort(ground: OperationContext, draft: Draft): Shortage | null {
   const coin = assetOf(ground, draft.fund);
   const price = fundPx(ground, draft);
   if (!coin || !price || !above(draft.qty) || !above(draft.price)) return null;
@@ -46,19 +46,21 @@ function moneyShort(ground: Ground, draft: Draft): Shortage | null {
 }
 
 /** The worth of a category before the operation. */
-export function catWorth(ground: Ground, cat: string | undefined): number {
+export function categoryValueBefore(ground: OperationContext, cat: string | undefined): number {
   const price = (id: string): number => (id === 'USDT' ? 1 : (ground.price(id) ?? 0));
   return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
 }
 
-function worthShort(ground: Ground, { value, fromCat, asset }: Draft): Shortage | null {
+function worthShort(ground: OperationContext, { value, fromCat, asset }: Draft): Shortage | null {
   if (!above(value) || !hasCategory(ground, fromCat)) return null;
   // One coin that was moved by its units is all that can move.
-  const have = asset ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0) : catWorth(ground, fromCat);
+  const have = asset
+    ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0)
+    : categoryValueBefore(ground, fromCat);
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 
-export function shortage(ground: Ground, draft: Draft): Shortage | null {
+export function shortage(ground: OperationContext, draft: Draft): Shortage | null {
   if (isReported(ground, draft)) return null;
   if (takesOut(draft.type)) return unitsShort(ground, draft);
   if (draft.type === 'buy') return moneyShort(ground, draft);

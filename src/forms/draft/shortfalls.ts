@@ -7,14 +7,14 @@ import { dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtQty } from '../../foundation/text/numbers';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { type Ground, heldIn } from './draft';
+import { type OperationContext, heldIn } from './draft';
 import { tickerOf } from './tickers';
 
 /**
  * What later operations have spent already, and would lack now, be they of the same day. What is owed at the
  * operation's own moment was said before.
  */
-export function laterShortfalls(op: Op, { before, catsOn }: Pick<Ground, 'before' | 'catsOn'>): Shortfall[] {
+export function laterShortfalls(op: Op, { before, catsOn }: Pick<OperationContext, 'before' | 'catsOn'>): Shortfall[] {
   const { list } = engine.opEffects(op);
   const left = ({ cat, id }: Shortfall): number => {
     const changes = list.filter((change) => change.id === id && (cat === null || change.cat === cat));
@@ -35,7 +35,7 @@ export function shortfallText(short: readonly Shortfall[]): string {
 }
 
 /** Asks whether an operation may be stored that leaves later ones short; null where none lacks anything. */
-export function askToLeaveShort(op: NewOp, ground: Ground): Promise<boolean> | null {
+export function askToLeaveShort(op: NewOp, ground: OperationContext): Promise<boolean> | null {
   const short = laterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, ground);
   if (short.length === 0) return null;
   const text = T('Для более поздних операций не хватит: {l}.', { l: shortfallText(short) });

@@ -4,7 +4,7 @@ import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
 import { holders } from '../draft/categories';
-import { assetOf, type Ground, heldIn } from '../draft/draft';
+import { assetOf, type OperationContext, heldIn } from '../draft/draft';
 import { type Choice, options } from './fields';
 import { tickerOf } from '../draft/tickers';
 import { fmtQtyShort } from '../../foundation/text/numbers';
@@ -16,7 +16,7 @@ export const NEW_CATEGORY = '__newcat';
 export const PLUS = '＋ ';
 
 /** Those held first, else in the diary's order. */
-export function heldFirst(ground: Ground, assets: readonly Asset[], cat?: string): Asset[] {
+export function heldFirst(ground: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
   const isHeld = ({ id }: Asset): boolean => heldIn(ground.before, id, cat) > DUST;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];
 }
@@ -45,7 +45,7 @@ export interface CategoryList {
 }
 
 export function categoryOptions(
-  ground: Ground,
+  ground: OperationContext,
   value: string | undefined,
   { holding, units, withNew }: CategoryList = {},
 ): Markup {

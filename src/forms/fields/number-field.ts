@@ -15,7 +15,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { fmtIn, type Format, readText } from './number-text';
 import { numberIn, tellReading } from '../../foundation/ui/number-readings';
 import { toast } from '../../foundation/ui/toasts';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface Look {
   /** For those who can't see what stands beside it. */

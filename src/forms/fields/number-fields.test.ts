@@ -2,7 +2,7 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import { readNum, typedNum, writeNum } from './fields';
-import { derivedOf, linked, type Linked, type Order, retype, type Trio } from '../draft/linked-sum';
+import { derivedOf, withDerivedField, type Linked, type Order, retype, type Trio } from '../draft/linked-sum';
 import { fmtIn, fmtPx } from './number-text';
 
 afterEach(() => i18n.set('ru'));
@@ -69,7 +69,7 @@ function type(...steps: [field: Linked, value: number | null][]): Trio {
     order = now;
     if (gone) trio[gone] = null;
   }
-  return { ...linked(order, trio), [`${derivedOf(order)} is auto`]: true };
+  return { ...withDerivedField(order, trio), [`${derivedOf(order)} is auto`]: true };
 }
 
 describe('quantity × price = sum', () => {

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { looksBoughtEarlier } from '../draft/bought-earlier';
-import type { Draft, Ground } from '../draft/draft';
+import type { Draft, OperationContext } from '../draft/draft';
 import { autoMark, type Choice, options } from './fields';
 import type { FormView } from './form-view';
 import { derivedOf, type Linked } from '../draft/linked-sum';
@@ -13,7 +13,7 @@ import { tickerOf } from '../draft/tickers';
 import { num } from '../../foundation/text/numbers';
 
 /** Under the date of a purchase. */
-export function earlierNote(ground: Ground, draft: Draft): Part {
+export function earlierNote(ground: OperationContext, draft: Draft): Part {
   return looksBoughtEarlier(ground, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`;
 }
 

@@ -7,14 +7,14 @@ import { pushOp } from '../operation/append';
 import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
 
 /** The diary at the moment of a change. */
-export interface Standing {
+export interface ChangeContext {
   doc: Diary;
   now: Ms;
   /** 0 for an asset that never had one. */
   price: PriceOf;
 }
 
-export interface Change {
+export interface HoldingsChange {
   ops: NewOp[];
   /** They take the place of the stored ones. */
   stakes?: Stake[];
@@ -22,12 +22,12 @@ export interface Change {
   records?(doc: Diary): void;
 }
 
-export function dayOf({ now }: Standing): Day {
+export function dayOf({ now }: ChangeContext): Day {
   return isoDate(new Date(now));
 }
 
 /** Now, yet after all that the holdings are counted from: today's other operations, a report that settles today. */
-export function momentOfChange(standing: Standing): { d: Day; t: Ms } {
+export function momentOfChange(standing: ChangeContext): { d: Day; t: Ms } {
   const { doc, now } = standing;
   const today = dayOf(standing);
   const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
@@ -41,13 +41,13 @@ function withStakes(doc: Diary, changed: readonly Stake[]): Stake[] {
 }
 
 /** What each category holds; with the last rewards of stakes that are about to end. */
-export function holdingsOf(standing: Standing, ending: readonly Stake[] = []): Allocation {
+export function holdingsOf(standing: ChangeContext, ending: readonly Stake[] = []): Allocation {
   const doc = { ...standing.doc, stakes: withStakes(standing.doc, ending) };
   return walkLedger(new DocIndex(doc), dayOf(standing)).final.alloc;
 }
 
 /** The rebuild is the caller's. */
-export function applyChange(doc: Diary, { ops, stakes, records }: Change): void {
+export function applyChange(doc: Diary, { ops, stakes, records }: HoldingsChange): void {
   if (stakes?.length) doc.stakes = withStakes(doc, stakes);
   for (const op of ops) pushOp(doc, op);
   records?.(doc);

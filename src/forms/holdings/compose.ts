@@ -3,10 +3,10 @@ import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
 import { amounts } from '../../diary/document/book';
 import { fundName, isBotName } from '../../diary/document/categories';
 import { hhmm } from '../../diary/document/moments';
-import { NO_MONEY } from '../../diary/ledger/allocation';
+import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import type { Amounts, Category, Diary, NewOp } from '../../diary/types';
 import type { Shortage } from '../draft/shortage';
-import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
+import { type HoldingsChange, holdingsOf, momentOfChange, type ChangeContext } from './change';
 import { sum } from '../../foundation/lists';
 
 /** A field shows eight decimals. */
@@ -33,10 +33,10 @@ function freeDollars(doc: Diary, fund: Readonly<Amounts>, price: (id: string) =>
 
 /** What isn't changed keeps the units that it has now: a reward may have come while the editor was open. */
 export function composition(
-  standing: Standing,
+  standing: ChangeContext,
   category: Category,
   changed: ReadonlyMap<string, number>,
-): Change | { short: Shortage } {
+): HoldingsChange | { short: Shortage } {
   if (changed.size === 0) return { ops: [] };
   const { doc, now } = standing;
   const price = (id: string): number => (id === 'USDT' ? 1 : standing.price(id));
@@ -46,7 +46,7 @@ export function composition(
   const source = diffSource(category);
 
   const added = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
-  const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(added) >= NO_MONEY;
+  const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(added) >= MONEY_EPSILON;
   const have = freeDollars(doc, inFund, price);
   if (fundTakesPart && added > Math.max(0, have) + 1e-6) {
     return { short: { tk: '$', have, need: added, c: fund, money: true } };

@@ -1,7 +1,7 @@
 import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type Change, holdingsOf, type Standing } from './change';
+import { type HoldingsChange, holdingsOf, type ChangeContext } from './change';
 import { partsOf } from './moves';
 import { endStakes, writeOff } from './write-off';
 
@@ -21,7 +21,7 @@ export function hasHistory(doc: Diary, id: string): boolean {
 }
 
 /** What is held is written off; an asset with a past goes to the archive. */
-export function assetDeletion(standing: Standing, id: string): Change {
+export function assetDeletion(standing: ChangeContext, id: string): HoldingsChange {
   const stakes = endStakes(standing, id, 0);
   const ops = writeOff(standing, partsOf(holdingsOf(standing, stakes), id), T('Удалено вместе с активом'));
   return {

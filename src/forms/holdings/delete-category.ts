@@ -1,8 +1,8 @@
 import { category, fundName, manualCats, takeOver } from '../../diary/document/categories';
 import type { Diary, FormerCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
-import { leaving, moveParts, partsIn } from './moves';
+import { type HoldingsChange, holdingsOf, momentOfChange, type ChangeContext } from './change';
+import { partsToWriteOff, moveParts, partsIn } from './moves';
 import { writeOff } from './write-off';
 
 /** What the category holds goes to the heir, or out of the portfolio. */
@@ -13,7 +13,7 @@ function isAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
 
-function asFormer(standing: Standing, name: string, heir: string): FormerCategory {
+function asFormer(standing: ChangeContext, name: string, heir: string): FormerCategory {
   const { doc } = standing;
   return {
     name,
@@ -43,12 +43,17 @@ function handOver(doc: Diary, gone: FormerCategory): void {
 }
 
 /** The heir takes the category's assets as its own, and its role as the fund, in either mode. */
-export function categoryDeletion(standing: Standing, name: string, heir: string, mode: DeletionMode): Change {
+export function categoryDeletion(
+  standing: ChangeContext,
+  name: string,
+  heir: string,
+  mode: DeletionMode,
+): HoldingsChange {
   const gone = asFormer(standing, name, heir);
   const records = (doc: Diary): void => handOver(doc, gone);
   const c = T(name);
   if (mode === 'drop') {
-    const { parts, stakes } = leaving(standing, name);
+    const { parts, stakes } = partsToWriteOff(standing, name);
     return { ops: writeOff(standing, parts, T('Удалено вместе с категорией «{c}»', { c })), stakes, records };
   }
   const parts = isAccount(standing.doc) ? [] : partsIn(holdingsOf(standing), name);

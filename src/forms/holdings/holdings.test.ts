@@ -8,7 +8,7 @@ import { OP_TYPES } from '../../diary/ledger/operations';
 import { migrate } from '../../diary/opening/migrate';
 import { NO_MARKET } from '../../diary/rates/market-now';
 import type { Category, Diary, Op, OpType, Stake } from '../../diary/types';
-import { applyChange, type Change, holdingsOf, type Standing } from './change';
+import { applyChange, type HoldingsChange, holdingsOf, type ChangeContext } from './change';
 import { changedUnits, composition } from './compose';
 import { assetDeletion, hasHistory } from './delete-asset';
 import { categoryDeletion } from './delete-category';
@@ -21,7 +21,7 @@ const PRICES: Record<string, number> = { USDT: 1, BTC: 30, ETH: 7 };
 const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
 const WEEKLY: Stake = { id: 's', asset: 'ETH', qty: 10, apr: 50, term: 0, start: '2024-03-02', payout: 'N', every: 7 };
 
-const standing = (doc: Diary): Standing => ({ doc, now: NOW, price: (id) => PRICES[id] ?? 0 });
+const standing = (doc: Diary): ChangeContext => ({ doc, now: NOW, price: (id) => PRICES[id] ?? 0 });
 const near = (value: number) => expect.closeTo(value, 5);
 
 function figures(doc: Diary) {
@@ -77,7 +77,7 @@ const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
 ]);
 
 /** No change touches a closed day or the return, and afterwards all money lies in the diary's categories. */
-function expectSound(doc: Diary, change: Change, total: 'stays' | 'may change'): void {
+function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may change'): void {
   // A stake that ends pays its last part, which is income.
   const before = figures({ ...doc, stakes: doc.stakes.map((stake) => change.stakes?.[0] ?? stake) });
   const { past } = figures(doc);
@@ -244,7 +244,7 @@ describe('a composition', () => {
   it('gives USDT its record when the fund receives the difference', () => {
     const doc = held();
     doc.assets = doc.assets.filter((one) => one.id !== 'USDT');
-    expectSound(doc, compose(doc, 0.5) as Change, 'stays');
+    expectSound(doc, compose(doc, 0.5) as HoldingsChange, 'stays');
     expect(doc.assets.at(-1)).toMatchObject({ id: 'USDT', cat: FUND });
   });
 });

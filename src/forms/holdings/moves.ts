@@ -2,7 +2,7 @@
 import { hhmm } from '../../diary/document/moments';
 import type { Allocation, NewOp, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
+import { type HoldingsChange, holdingsOf, momentOfChange, type ChangeContext } from './change';
 import { endStakes, isSomething, type Part, writeOff } from './write-off';
 import { sum } from '../../foundation/lists';
 
@@ -43,23 +43,27 @@ function moveDebt(alloc: Allocation, { cat, id, q }: Part, target: string): Omit
 }
 
 /** The portfolio's total stays as it is. */
-export function moveParts(standing: Standing, parts: readonly Part[], target: string, note?: string): NewOp[] {
+export function moveParts(standing: ChangeContext, parts: readonly Part[], target: string, note?: string): NewOp[] {
   const moment = momentOfChange(standing);
   return parts
     .flatMap((part) => (part.q > 0 ? [realloc(part, target)] : moveDebt(holdingsOf(standing), part, target)))
     .map((op) => ({ ...op, ...moment, ...(note && { note }) }));
 }
 
-function timed(ops: readonly NewOp[], { now }: Standing): NewOp[] {
+function timed(ops: readonly NewOp[], { now }: ChangeContext): NewOp[] {
   return ops.map((op) => ({ ...op, time: hhmm(now) }));
 }
 
-export function moveUnits(standing: Standing, part: Part, target: string, note?: string): Change {
+export function moveUnits(standing: ChangeContext, part: Part, target: string, note?: string): HoldingsChange {
   return { ops: timed(moveParts(standing, [part], target, note), standing) };
 }
 
 /** What a category has to write off of some assets (of all, when none is named), and the stakes that end for it. */
-export function leaving(standing: Standing, cat: string, only?: string): { parts: Part[]; stakes: Stake[] } {
+export function partsToWriteOff(
+  standing: ChangeContext,
+  cat: string,
+  only?: string,
+): { parts: Part[]; stakes: Stake[] } {
   const isLeaving = ({ id }: Part): boolean => only === undefined || id === only;
   const alloc = holdingsOf(standing);
   const stakes = partsIn(alloc, cat)
@@ -68,7 +72,7 @@ export function leaving(standing: Standing, cat: string, only?: string): { parts
   return { parts: partsIn(stakes.length > 0 ? holdingsOf(standing, stakes) : alloc, cat).filter(isLeaving), stakes };
 }
 
-export function dropFromCategory(standing: Standing, cat: string, id: string): Change {
-  const { parts, stakes } = leaving(standing, cat, id);
+export function dropFromCategory(standing: ChangeContext, cat: string, id: string): HoldingsChange {
+  const { parts, stakes } = partsToWriteOff(standing, cat, id);
   return { ops: timed(writeOff(standing, parts, T('Удалено из «{c}»', { c: T(cat) })), standing), stakes };
 }

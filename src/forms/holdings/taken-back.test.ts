@@ -4,7 +4,7 @@ import { diary, op } from '../../diary/fixture';
 import { openDoc } from '../../diary/opening/open';
 import type { Diary, Op, Stake } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { applyChange, type Change, type Standing } from './change';
+import { applyChange, type HoldingsChange, type ChangeContext } from './change';
 import { assetDeletion } from './delete-asset';
 import { categoryDeletion } from './delete-category';
 import { dropFromCategory } from './moves';
@@ -48,7 +48,7 @@ function untouched(doc: Diary): unknown {
   return left;
 }
 
-type Deed = (standing: Standing) => Change;
+type Deed = (standing: ChangeContext) => HoldingsChange;
 const deleteAsset: Deed = (standing) => assetDeletion(standing, 'ETH');
 const moveInTime = (one: Op): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
 

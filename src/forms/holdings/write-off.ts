@@ -4,7 +4,7 @@ import { DUST } from '../../diary/ledger/allocation';
 import { asCountedNow } from '../../diary/staking/counted';
 import { stakePlan } from '../../diary/staking/plan';
 import type { NewOp, Stake } from '../../diary/types';
-import { dayOf, momentOfChange, type Standing } from './change';
+import { dayOf, momentOfChange, type ChangeContext } from './change';
 
 /** Units of one asset in one category; below zero for a debt. */
 export interface Part {
@@ -18,7 +18,7 @@ export function isSomething({ q }: Part): boolean {
 }
 
 /** A debt is corrected to zero. Without a price nothing is named: the ledger takes the last that it knows. */
-export function writeOff(standing: Standing, parts: readonly Part[], note: string): NewOp[] {
+export function writeOff(standing: ChangeContext, parts: readonly Part[], note: string): NewOp[] {
   const moment = momentOfChange(standing);
   return parts.map(({ cat, id, q }) => {
     const price = standing.price(id);
@@ -28,7 +28,7 @@ export function writeOff(standing: Standing, parts: readonly Part[], note: strin
 }
 
 /** The running stakes of an asset, ended today, when fewer units stay than they need: else they would earn on nothing. */
-export function endStakes(standing: Standing, id: string, staying: number): Stake[] {
+export function endStakes(standing: ChangeContext, id: string, staying: number): Stake[] {
   const today = dayOf(standing);
   const { units } = new DocIndex(standing.doc);
   const running = standing.doc.stakes

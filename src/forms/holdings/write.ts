@@ -5,14 +5,14 @@ import { openDoc } from '../../diary/opening/open';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pxOf } from '../draft/market-price';
-import { applyChange, type Change, type Standing } from './change';
+import { applyChange, type HoldingsChange, type ChangeContext } from './change';
 
-export function standingNow(): Standing {
+export function currentChangeContext(): ChangeContext {
   return { doc: openDoc(), now: Date.now(), price: pxOf };
 }
 
 /** One rebuild; the sheet closes, and `done` is told once the diary is stored. */
-export function writeChange(change: Change, sheet: Sheet, done: string): void {
+export function writeChange(change: HoldingsChange, sheet: Sheet, done: string): void {
   applyChange(openDoc(), change);
   if (change.records) QZ.api?.recat();
   engine.replay();

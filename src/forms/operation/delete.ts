@@ -1,13 +1,13 @@
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import type { Removal } from '../../diary/figures/other-history';
+import type { Removal } from '../../diary/figures/what-if';
 import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { flowing } from '../../foundation/ui/facts';
-import { isLinked, refuseByHand } from '../by-hand';
+import { isLinked, refuseManualEntry } from '../manual-entry';
 import { shortfallText } from '../draft/shortfalls';
 import { tickerOf } from '../draft/tickers';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -59,7 +59,7 @@ function isOwnMove(op: Op | undefined): boolean {
 /** Shows what the holdings and average prices will be, then removes the operation. */
 export function deleteOp(id: string, done?: () => void): void {
   const op = engine.get()?.ops.find((one) => one.id === id);
-  if (!isOwnMove(op) && refuseByHand()) return;
+  if (!isOwnMove(op) && refuseManualEntry()) return;
   if (!op) return;
   const after = engine.opAffectsHistory(op) ? engine.removal(op, app.categoriesOn()) : null;
   const time = engine.opTime(op);

@@ -1,6 +1,6 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import { isLoss } from '../../diary/ledger/operations';
 import type { Day, NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -9,38 +9,38 @@ import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pause } from '../../foundation/time/waiting';
 import type { Problem } from '../draft/check';
-import { type Draft, type Ground, isToday, isTrade } from '../draft/draft';
+import { type Draft, type OperationContext, isToday, isTrade } from '../draft/draft';
 import { refuse } from '../fields/editor';
-import { Entry } from '../fields/entry';
+import { OperationInput } from '../fields/operation-input';
 import { Fields } from '../fields/fields';
 import { fillIn } from '../draft/fill-in';
-import { Grounds } from '../draft/holdings-before';
+import { OperationContextCache } from '../draft/operation-context';
 import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
 import { isPriceOld, livePrice, moneyPriceOn } from '../draft/market-price';
-import { findPastClose, pastCloseAnswered } from '../draft/past-price';
+import { findPastClose, awaitPastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
 import { withLaterChanges } from './later-changes';
 import { operationFields, tabs } from './fields';
 import { fundThen, type PayChoice, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
 import { askToLeaveShort } from '../draft/shortfalls';
-import { storeOperation, tellStored } from './store';
+import { storeOperation, notifyStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
-import { soonAnswered, WatchedPrices } from './watch-prices';
+import { waitBriefly, WatchedPrices } from './watch-prices';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { intoMiddle } from '../../foundation/ui/into-middle';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { deepCopy } from '../../foundation/helpers';
 
 export class OperationEditor {
-  readonly entry: Entry;
+  readonly entry: OperationInput;
   readonly fields = new Fields();
   /** Categories named here; they are made when the operation is saved. */
   readonly fresh: string[] = [];
   /** The places of money as the list shows them. */
   pays: readonly PayChoice[] = [];
-  private readonly grounds: Grounds;
+  private readonly grounds: OperationContextCache;
   private readonly watched = new WatchedPrices();
   private readonly unheard: (() => void)[];
   /** A copy: another tab may change the stored operation meanwhile. */
@@ -55,9 +55,9 @@ export class OperationEditor {
     private readonly stored?: Op,
     private readonly keepsExchange = false,
   ) {
-    this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
+    this.entry = new OperationInput(draft, stored ? ['qty', 'price'] : ['price']);
     const edited = stored && { stored, opened: draft };
-    this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
+    this.grounds = new OperationContextCache({ d: draft.d, time: draft.time, t: stored?.t }, edited);
     if (edited) {
       this.opened = deepCopy(edited.stored);
       this.entry.beginEdit(this.isPriceOfDay(edited.stored));
@@ -67,7 +67,7 @@ export class OperationEditor {
     this.unheard = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
   }
 
-  ground(): Ground {
+  ground(): OperationContext {
     return this.grounds.at(this.entry.typed, this.fresh);
   }
 
@@ -102,7 +102,7 @@ export class OperationEditor {
     return wasUntold && !this.isUntold && this.entry.ownPrice && !this.entry.hasStoredPrice;
   }
 
-  private priceThen(ground: Ground): number | null {
+  private priceThen(ground: OperationContext): number | null {
     const { asset, d } = this.shown(ground);
     return isToday(ground, d) ? livePrice(asset) : moneyPriceOn(d, engine.asset(asset));
   }
@@ -113,7 +113,7 @@ export class OperationEditor {
    */
   private isPriceOfDay(op: Op): boolean {
     const { asset, price, found } = op;
-    const isMoney = heldMoney(engine.asset(asset)) !== null;
+    const isMoney = heldFiatCode(engine.asset(asset)) !== null;
     const isFound = price != null && price === found;
     return isMoney ? isFound || price === this.priceThen(this.ground()) : isFound && !isTrade(op);
   }
@@ -169,7 +169,7 @@ export class OperationEditor {
     if (isToday(ground, d)) return this.watched.answered(ids);
     // What was paid on an earlier day the person alone knows; what a conversion gave is reckoned.
     if (type !== 'transfer' || ids.length === 0) return null;
-    return soonAnswered(Promise.all(ids.map((id) => pastCloseAnswered(id, d))));
+    return waitBriefly(Promise.all(ids.map((id) => awaitPastClose(id, d))));
   }
 
   /** The assets whose price the operation would take from the market: nobody typed one, or what came of it. */
@@ -209,7 +209,7 @@ export class OperationEditor {
   private store(op: NewOp, sheet: Sheet): void {
     const saved = storeOperation(op, this.fresh, this.opened);
     sheet.close();
-    void tellStored(saved, !this.stored);
+    void notifyStored(saved, !this.stored);
   }
 
   leave(): void {

@@ -17,7 +17,7 @@ import { depCur, depCurLabel, fiatOf, rateOf, unitsOf } from '../draft/national-
 import { decimals, fmtIn, fmtPx } from '../fields/number-text';
 import { converted } from '../draft/final-amounts';
 import { manualThen } from '../draft/payment';
-import { catWorth } from '../draft/shortage';
+import { categoryValueBefore } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
 import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
 import { chips, seg, switchRow } from '../../foundation/ui/choices';
@@ -234,7 +234,7 @@ function valuation({ fields, ground, draft }: FormView): Markup {
     ),
   );
   return html`${fields.select('cat', T('Категория'), namesOf(manualThen(ground, draft), draft.cat), draft.cat)}
-    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(moneyText(catWorth(ground, draft.cat))) })}
+    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(moneyText(categoryValueBefore(ground, draft.cat))) })}
     ${asIncome}`;
 }
 

@@ -4,12 +4,12 @@ import type { OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isLocked, refuseByHand } from '../by-hand';
+import { isLocked, refuseManualEntry } from '../manual-entry';
 import { tradeCard } from '../trade-card/sheet';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete';
 import type { Draft } from '../draft/draft';
-import { answerForm } from './answers';
+import { bindOperationForm } from './form-events';
 import { OperationEditor } from './editor';
 import { storedDraft } from './stored-draft';
 import type { OpPreset } from '../types';
@@ -26,7 +26,7 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
     QZ.apiui?.opSheet(editId);
     return;
   }
-  if (refuseByHand() || (editId && !stored)) return;
+  if (refuseManualEntry() || (editId && !stored)) return;
 
   const closed = stored && closedTrade(stored);
   const remove: SheetButton[] = stored
@@ -55,7 +55,7 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
   });
   const draft = stored ? storedDraft(stored, preset) : newDraft(type || 'buy', preset);
   const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
-  answerForm(editor);
+  bindOperationForm(editor);
   editor.draw();
   editor.showType();
   if (!stored) editor.fields.begin(sheet.body, ['qty', 'rub', 'value']);

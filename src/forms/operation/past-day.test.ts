@@ -10,7 +10,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { noteToasts } from '../../foundation/ui/toasts-fixture';
 import { ex } from '../../market/ex';
 import type { Draft } from '../draft/draft';
-import { answerForm } from './answers';
+import { bindOperationForm } from './form-events';
 import { OperationEditor } from './editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
@@ -43,7 +43,7 @@ afterEach(() => void vi.restoreAllMocks());
 function open(draft: Partial<Draft>) {
   const element = document.body.appendChild(document.createElement('div'));
   const editor = new OperationEditor(element, { type: 'buy', d: day, time: '12:00', ...draft });
-  answerForm(editor);
+  bindOperationForm(editor);
   editor.draw();
   const field = (key: string) => element.querySelector(`[data-f=${key}]`) as HTMLInputElement;
   return {

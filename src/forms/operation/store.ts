@@ -3,7 +3,7 @@ import { ASSET_FIELDS, CATEGORY_FIELDS } from '../../diary/document/op-fields';
 import { engine } from '../../diary/engine';
 import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { realize } from '../draft/built-in';
+import { ensureBuiltinAsset } from '../draft/built-in';
 import { addOperation } from '../split';
 import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
@@ -11,7 +11,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 /** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
 export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op): Op {
-  for (const field of ASSET_FIELDS) if (op[field]) op[field] = realize(op[field]);
+  for (const field of ASSET_FIELDS) if (op[field]) op[field] = ensureBuiltinAsset(op[field]);
   for (const name of CATEGORY_FIELDS.map((field) => op[field])) {
     if (name && fresh.includes(name)) engine.categoryCalled(name);
   }
@@ -24,7 +24,7 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
 }
 
 /** A new sale answers with its card, everything else with a short word. */
-export async function tellStored(op: Op, isNew: boolean): Promise<void> {
+export async function notifyStored(op: Op, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && op.type === 'sell' && tradeCard(op.id, { fresh: true })) return;
   toast(isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена'), 'ok');

@@ -17,7 +17,7 @@ import { expect, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
 import { takesOut } from '../../diary/ledger/operations';
-import type { Draft, Ground } from '../draft/draft';
+import type { Draft, OperationContext } from '../draft/draft';
 import { draft, FUND, groundFor, holdings } from '../fixture';
 import { fillIn } from '../draft/fill-in';
 import { makeOperation } from '../draft/make-operation';
@@ -61,7 +61,7 @@ function textOf(said: Part): string {
 
 /** What a line of the summary speaks of, as the portfolio shows it now. `outside`: what came from there or went there. */
 function shownNow(
-  ground: Ground,
+  ground: OperationContext,
   { type, asset = '', fund }: Draft,
   outside: number,
   label: string,

@@ -13,7 +13,7 @@ import {
   type Amount,
   assetOf,
   type Draft,
-  type Ground,
+  type OperationContext,
   held,
   heldIn,
   isReported,
@@ -25,7 +25,7 @@ import { nationalPrice, operationOf } from '../draft/make-operation';
 import { fiatOf, fxOf, isPaidInItself, rateOf } from '../draft/national-money';
 import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
 import { converted, withFinalAmounts } from '../draft/final-amounts';
-import { catWorth, shortage, shortText } from '../draft/shortage';
+import { categoryValueBefore, shortage, shortText } from '../draft/shortage';
 import { isPriceOfDay } from '../draft/past-price';
 import { tickerOf } from '../draft/tickers';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -47,7 +47,7 @@ export interface Summary {
 }
 
 /** `typed`: the same operation before its numbers were settled. */
-type Lines = (ground: Ground, draft: Draft, typed: Draft) => (Line | false | null | undefined)[];
+type Lines = (ground: OperationContext, draft: Draft, typed: Draft) => (Line | false | null | undefined)[];
 
 const dollars = (value: Amount): string => moneyText(value);
 
@@ -64,7 +64,7 @@ function deviation(share: number): Part {
   return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${told}</span>`;
 }
 
-function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {
+function afterwards(ground: OperationContext, draft: Draft, total: number | null): (Line | false)[] {
   const price = fundPx(ground, draft);
   if (!paidInCoins(draft) || !price || total === null) return [];
   const { catsOn } = ground;
@@ -121,7 +121,7 @@ const valuation: Lines = (ground, draft) => {
   const { cat, value, income } = draft;
   if (value == null) return [];
   return [
-    { label: T('Изменение'), ...change(value - catWorth(ground, cat), dollars), total: true },
+    { label: T('Изменение'), ...change(value - categoryValueBefore(ground, cat), dollars), total: true },
     {
       label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(fundThen(ground, draft)) }),
       value: income && '✓',
@@ -130,7 +130,7 @@ const valuation: Lines = (ground, draft) => {
 };
 
 /** The average price after a correction; undefined when there is none to tell. */
-function averages(ground: Ground, draft: Draft): [before: number, after: number] | undefined {
+function averages(ground: OperationContext, draft: Draft): [before: number, after: number] | undefined {
   const asset = assetOf(ground, draft.asset);
   if (!asset || engine.isStable(asset)) return undefined;
   const before = engine.avgPrice(asset.id);
@@ -223,7 +223,7 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
 };
 
 /** The dollars that units coming in or going out count for. */
-function worth(ground: Ground, draft: Draft): number | null {
+function worth(ground: OperationContext, draft: Draft): number | null {
   const { type, asset = '', price } = operationOf(ground, draft);
   // Money without a price is a dollar; a gain or a loss is worth what the market says.
   const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(assetOf(ground, asset));
@@ -246,8 +246,8 @@ const loss: Lines = (ground, draft) =>
 const realloc: Lines = (ground, { fromCat, toCat, value }) => {
   if (!above(value) || !fromCat || !toCat) return [];
   return [
-    { label: T(fromCat), value: dollars(catWorth(ground, fromCat) - value) },
-    { label: T(toCat), value: dollars(catWorth(ground, toCat) + value) },
+    { label: T(fromCat), value: dollars(categoryValueBefore(ground, fromCat) - value) },
+    { label: T(toCat), value: dollars(categoryValueBefore(ground, toCat) + value) },
   ];
 };
 
@@ -266,7 +266,7 @@ const LINES: Record<Draft['type'], Lines> = {
   note: () => [],
 };
 
-function warnings(ground: Ground, draft: Draft): string[] {
+function warnings(ground: OperationContext, draft: Draft): string[] {
   const { type, qty, rub, rubFee } = draft;
   const said: string[] = [];
   if (above(qty) && feeTakesAll(draft)) said.push(T('Комиссия больше количества'));
@@ -287,7 +287,7 @@ function warnings(ground: Ground, draft: Draft): string[] {
 }
 
 /** The choices of `typed` are filled in. */
-export function summaryOf(ground: Ground, typed: Draft): Summary {
+export function summaryOf(ground: OperationContext, typed: Draft): Summary {
   const draft = withFinalAmounts(ground, typed);
   const lines = LINES[draft.type](ground, draft, typed).filter((line) => line !== false && line != null);
   return { lines: lines as Line[], warnings: warnings(ground, draft) };

@@ -7,7 +7,7 @@ import { dayNow } from '../../foundation/time/days';
 import { watchNumberFields } from '../../foundation/ui/number-readings';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { noteToasts } from '../../foundation/ui/toasts-fixture';
-import { answerForm } from './answers';
+import { bindOperationForm } from './form-events';
 import { OperationEditor } from './editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
@@ -21,7 +21,7 @@ it('an amount with the sign of its own money is that amount, and never one of ot
   app.prices = { PLN: { p: 0.27, ts: Date.now() } };
   const element = document.body.appendChild(document.createElement('div'));
   const editor = new OperationEditor(element, { type: 'deposit', d: dayNow(), time: '00:00', asset: 'USDT' });
-  answerForm(editor);
+  bindOperationForm(editor);
   editor.draw();
   const enter = (key: string, value: string, event: 'input' | 'change'): void => {
     const field = element.querySelector(`[data-f=${key}]`) as HTMLInputElement;

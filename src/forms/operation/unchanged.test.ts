@@ -5,7 +5,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { costBasis } from '../../diary/figures/costs';
 import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
-import { anyHistory, TODAY } from '../../diary/histories';
+import { anyHistory, TODAY } from '../../diary/any-history-fixture';
 import { flowItems } from '../../diary/ledger/flows';
 import { OP_TYPES } from '../../diary/ledger/operations';
 import type { Day, Diary, Op, OpType } from '../../diary/types';

@@ -2,15 +2,15 @@ import { app } from '../../app/app';
 import { SLEPT } from '../../app/worth-waiting';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
-import { atMost } from '../../foundation/time/waiting';
+import { isOlderThan } from '../../foundation/time/age';
+import { waitAtMost } from '../../foundation/time/waiting';
 
 /** So long "Add" waits for a price that the form itself offers, from when the form has asked. */
 const PATIENCE = 5000;
 
 /** Ends with the market's answer, and soon without one. */
-export function soonAnswered(answer: Promise<unknown>): Promise<void> {
-  return atMost(PATIENCE, answer);
+export function waitBriefly(answer: Promise<unknown>): Promise<void> {
+  return waitAtMost(PATIENCE, answer);
 }
 
 interface Asked {
@@ -22,7 +22,7 @@ interface Asked {
 const running = new Map<string, Asked>();
 
 function ask(key: string, onTv: boolean): Asked {
-  const asked = { at: Date.now(), answered: soonAnswered(onTv ? app.tvTick() : app.askAtOnce(key)) };
+  const asked = { at: Date.now(), answered: waitBriefly(onTv ? app.tvTick() : app.askAtOnce(key)) };
   running.set(key, asked);
   void asked.answered.then(() => running.delete(key));
   return asked;
@@ -41,7 +41,7 @@ export class WatchedPrices {
       const key = onTv ? asset.tv : engine.mk(asset);
       if (!key) continue;
       const known = app.prices[asset.id];
-      const isFollowed = onTv || (app.symbolsToPoll().includes(key) && !longAgo(known?.ts, SLEPT));
+      const isFollowed = onTv || (app.symbolsToPoll().includes(key) && !isOlderThan(known?.ts, SLEPT));
       this.watched.set(asset.id, app.watchMarket(key, onTv ? 'tv' : 'ex'));
       const asked = running.get(key) ?? (isFollowed && known ? null : ask(key, onTv));
       if (asked) this.asked.set(asset.id, asked);

@@ -3,11 +3,11 @@ import { app } from '../../app/app';
 import { colorBeside } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { T } from '../../foundation/i18n';
 import { realColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { refuseByHand } from '../by-hand';
+import { refuseManualEntry } from '../manual-entry';
 import { nameOfLabel, type Rename, renameAll } from '../category/rename-all';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { decimals } from '../fields/number-text';
@@ -61,7 +61,7 @@ function write(rows: readonly Row[]): string | null {
 }
 
 export function categoriesEditor(): void {
-  if (refuseByHand('cats')) return;
+  if (refuseManualEntry('cats')) return;
   const sheet = openSheet({
     title: T('Категории и план'),
     buttons: [
@@ -118,7 +118,7 @@ export function categoriesEditor(): void {
   });
   sheet.body.addEventListener('input', (event) => {
     const { name, value } = event.target as HTMLInputElement;
-    const id = pressedIn(event, '[data-row]')?.dataset['row'];
+    const id = closestTarget(event, '[data-row]')?.dataset['row'];
     const row = rows.find(({ plan }) => plan.id === id);
     if (!row || (name !== 'label' && name !== 'color')) return;
     row[name] = value;

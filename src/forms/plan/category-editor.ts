@@ -6,11 +6,11 @@ import { openDoc } from '../../diary/opening/open';
 import type { Category } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { series } from '../../market/series';
 import { assetForm } from '../asset/form';
-import { isLinked, refuseByHand } from '../by-hand';
+import { isLinked, refuseManualEntry } from '../manual-entry';
 import { renameOrToast } from '../category/rename';
 import { nameOfLabel } from '../category/rename-all';
 import { pxOf } from '../draft/market-price';
@@ -22,7 +22,7 @@ import { decimals } from '../fields/number-text';
 import { composition, diffSource } from '../holdings/compose';
 import { partsIn } from '../holdings/moves';
 import type { Part } from '../holdings/write-off';
-import { standingNow, writeChange } from '../holdings/write';
+import { currentChangeContext, writeChange } from '../holdings/write';
 import { WatchedPrices } from '../operation/watch-prices';
 import { deleteCategory } from '../removal/delete-category';
 import { type CategoryDraft, categoryFields } from './category-fields';
@@ -154,7 +154,7 @@ class CategoryEditor {
     if (!name) return toast(T('Укажите название'), 'err');
     const read = readRows(rows, opened, pxOf);
     if ('field' in read) return this.numbers.refuse(read.field, read.text);
-    const change = composition(standingNow(), category, read.changed);
+    const change = composition(currentChangeContext(), category, read.changed);
     if ('short' in change) return void showAlert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
 
     const source = diffSource(category);
@@ -166,12 +166,12 @@ class CategoryEditor {
       this.sheet,
       T('Категория сохранена'),
     );
-    if (change.ops.length > 0) quietly(series.ensureHourly());
+    if (change.ops.length > 0) ignoreFailure(series.ensureHourly());
   }
 }
 
 export function categoryEditor(name: string): void {
   if (isLinked()) return void QZ.apiui?.catSheet(name);
   const category = engine.category(name);
-  if (!refuseByHand() && category) void new CategoryEditor(category);
+  if (!refuseManualEntry() && category) void new CategoryEditor(category);
 }

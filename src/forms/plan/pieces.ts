@@ -7,7 +7,7 @@ import { line } from '../removal/held-list';
 import './plan.css';
 import { num } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** Only an empty field or 0 means none. */
 export function isUsable({ value }: NumberField): boolean {
@@ -25,7 +25,7 @@ export function deleteButton(place: number): Markup {
 
 export function onDelete(root: HTMLElement, remove: (place: number) => void): void {
   root.addEventListener('click', (event) => {
-    const place = pressedIn(event, '[data-delete]')?.dataset['delete'];
+    const place = closestTarget(event, '[data-delete]')?.dataset['delete'];
     if (place !== undefined) remove(Number(place));
   });
 }

@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { refuseByHand } from '../by-hand';
+import { refuseManualEntry } from '../manual-entry';
 import { tickerOf } from '../draft/tickers';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { decimals } from '../fields/number-text';
@@ -44,7 +44,7 @@ function addList(rows: readonly Row[]): Markup {
 }
 
 export function subPlanEditor(cat: string): void {
-  if (refuseByHand('cats') || !app.live) return;
+  if (refuseManualEntry('cats') || !app.live) return;
   const category = engine.allocation(app.live).rows.find(({ name }) => name === cat);
   if (!category) return;
   const items = engine.composition(app.live)[cat] ?? [];

@@ -5,13 +5,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { refuseByHand } from '../by-hand';
+import { refuseManualEntry } from '../manual-entry';
 import { builtinTicker, missingBuiltins } from '../draft/built-in';
 import { pxOf } from '../draft/market-price';
 import { assetDeletion, hasHistory } from '../holdings/delete-asset';
-import { standingNow, writeChange } from '../holdings/write';
+import { currentChangeContext, writeChange } from '../holdings/write';
 import { opForm } from '../operation/form';
-import { worthText } from './held-list';
+import { valueText } from './held-list';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { sum } from '../../foundation/lists';
 import { fmtQty } from '../../foundation/text/numbers';
@@ -32,14 +32,14 @@ function convertButton(asset: Asset, qty: number): SheetButton {
 function aboutFunds({ id, ticker: t }: Asset, held: number): Markup {
   const warning = T(
     'На счёте {q} {t} ≈ {v}. Сначала переведите средства — например, конвертируйте в другой актив. Иначе они будут удалены вместе с активом.',
-    { q: fmtQty(held), t, v: worthText(held, pxOf(id)) },
+    { q: fmtQty(held), t, v: valueText(held, pxOf(id)) },
   );
   return html`<div class="form"><p class="warnbox">${icon('info')}${warning}</p>
     <p class="hint">${T('Удаление со средствами записывается как вывод из портфеля — доходность не изменится.')}</p></div>`;
 }
 
 function aboutRecord({ id, ticker: t }: Asset): Markup {
-  const fate = hasHistory(standingNow().doc, id)
+  const fate = hasHistory(currentChangeContext().doc, id)
     ? T('{t} уйдёт в архив: из списков пропадёт, история и прошлые операции сохранятся.', { t })
     : T('{t} будет удалён.', { t });
   return html`<p class="sub">${fate}</p>`;
@@ -47,12 +47,12 @@ function aboutRecord({ id, ticker: t }: Asset): Markup {
 
 export function deleteAsset(id: string, done?: () => void): void {
   const asset = engine.asset(id);
-  if (refuseByHand() || !asset) return;
+  if (refuseManualEntry() || !asset) return;
   const t = asset.ticker;
   const held = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[id] ?? 0));
 
   function finish(sheet: Sheet): void {
-    const change = assetDeletion(standingNow(), id);
+    const change = assetDeletion(currentChangeContext(), id);
     const withFunds = change.ops.some(({ type }) => type === 'withdraw');
     writeChange(change, sheet, T('Актив {t} удалён', { t }) + (withFunds ? ` — ${T('вместе со средствами')}` : ''));
     done?.();

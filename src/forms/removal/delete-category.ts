@@ -5,11 +5,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isLinked, refuseByHand } from '../by-hand';
+import { isLinked, refuseManualEntry } from '../manual-entry';
 import { pxOf } from '../draft/market-price';
 import { categoryDeletion, type DeletionMode } from '../holdings/delete-category';
 import { partsIn } from '../holdings/moves';
-import { standingNow, writeChange } from '../holdings/write';
+import { currentChangeContext, writeChange } from '../holdings/write';
 import type { Part } from '../holdings/write-off';
 import { heldList } from './held-list';
 import { chosenTarget, targetField, usualTarget } from './targets';
@@ -36,7 +36,7 @@ function body(name: string, held: readonly Part[], usual: string): Markup {
 }
 
 export function deleteCategory(name: string, done?: () => void): void {
-  if (refuseByHand('cats') || !engine.category(name)) return;
+  if (refuseManualEntry('cats') || !engine.category(name)) return;
   const usual = usualTarget(name);
   if (usual === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');
   const held = partsIn(engine.allocNow(), name).filter(({ q }) => q > 0);
@@ -46,7 +46,7 @@ export function deleteCategory(name: string, done?: () => void): void {
     cls: look,
     icon: look === 'danger' ? 'trash' : 'swap',
     onClick(sheet) {
-      writeChange(categoryDeletion(standingNow(), name, chosenTarget(sheet.body, usual), mode), sheet, told);
+      writeChange(categoryDeletion(currentChangeContext(), name, chosenTarget(sheet.body, usual), mode), sheet, told);
       done?.();
     },
   });

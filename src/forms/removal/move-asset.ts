@@ -3,12 +3,12 @@ import { engine } from '../../diary/engine';
 import { DUST } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { refuseByHand } from '../by-hand';
+import { refuseManualEntry } from '../manual-entry';
 import { above } from '../draft/draft';
 import { snapQty } from '../draft/final-amounts';
 import { NumberFields } from '../fields/number-field';
 import { moveUnits } from '../holdings/moves';
-import { standingNow, writeChange } from '../holdings/write';
+import { currentChangeContext, writeChange } from '../holdings/write';
 import { chosenTarget, homeElsewhere, targetField, usualTarget } from './targets';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
@@ -16,7 +16,7 @@ import { fmtQty } from '../../foundation/text/numbers';
 
 export function moveAsset(cat: string, id: string): void {
   const asset = engine.asset(id);
-  if (refuseByHand('cats') || !asset) return;
+  if (refuseManualEntry('cats') || !asset) return;
   const target = homeElsewhere(id, cat) ?? usualTarget(cat);
   if (target === undefined) toast(T('Выберите две разные категории'), 'err');
   else ask(cat, id, asset.ticker, target);
@@ -47,7 +47,7 @@ function ask(cat: string, id: string, t: string, usual: string): void {
     const moved = snapQty(units.value, held);
     if (moved > held + DUST) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
     const target = chosenTarget(sheet.body, usual);
-    const change = moveUnits(standingNow(), { cat, id, q: moved }, target);
+    const change = moveUnits(currentChangeContext(), { cat, id, q: moved }, target);
     writeChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
   }
 

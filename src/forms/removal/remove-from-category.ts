@@ -3,13 +3,13 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isLinked, refuseByHand } from '../by-hand';
+import { isLinked, refuseManualEntry } from '../manual-entry';
 import { pxOf } from '../draft/market-price';
 import { tickerOf } from '../draft/tickers';
 import { dropFromCategory, moveUnits } from '../holdings/moves';
-import { standingNow, writeChange } from '../holdings/write';
+import { currentChangeContext, writeChange } from '../holdings/write';
 import { isSomething, type Part } from '../holdings/write-off';
-import { line, unitsText, worthText } from './held-list';
+import { line, unitsText, valueText } from './held-list';
 import { moveAsset } from './move-asset';
 import { homeElsewhere } from './targets';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -20,7 +20,7 @@ function dropButton({ cat, id }: Part): SheetButton {
     text: T('Удалить из портфеля'),
     cls: 'danger',
     icon: 'trash',
-    onClick: (sheet) => writeChange(dropFromCategory(standingNow(), cat, id), sheet, done),
+    onClick: (sheet) => writeChange(dropFromCategory(currentChangeContext(), cat, id), sheet, done),
   };
 }
 
@@ -31,13 +31,13 @@ function homeButton(part: Part, home: string): SheetButton {
     text: T('Перенести в «{c}»', { c: T(home) }),
     cls: 'primary',
     icon: 'swap',
-    onClick: (sheet) => writeChange(moveUnits(standingNow(), part, home, note), sheet, done),
+    onClick: (sheet) => writeChange(moveUnits(currentChangeContext(), part, home, note), sheet, done),
   };
 }
 
 export function removeFromCat(cat: string, id: string): void {
   const part = { cat, id, q: engine.catQty(cat, id) };
-  if (refuseByHand('cats') || !engine.asset(id) || !isSomething(part)) return;
+  if (refuseManualEntry('cats') || !engine.asset(id) || !isSomething(part)) return;
   const home = homeElsewhere(id, cat);
   const mayLeave = !isLinked();
   if (!home && !mayLeave) return moveAsset(cat, id);
@@ -51,7 +51,7 @@ export function removeFromCat(cat: string, id: string): void {
   ];
   const lines = [
     line(T('Количество'), unitsText(id, part.q)),
-    line(T('Стоимость'), worthText(part.q, pxOf(id), 'USD')),
+    line(T('Стоимость'), valueText(part.q, pxOf(id), 'USD')),
   ];
   openSheet({
     title: T('Убрать {t} из «{c}»', { t: tickerOf(id), c: T(cat) }),

@@ -1,7 +1,7 @@
 /** An outside picture as a data address: a surface that has drawn one straight from the net can't be encoded any more. */
 import { bytesToBase64 } from '../../foundation/bytes';
 import { net } from '../../foundation/net';
-import { atMost } from '../../foundation/time/waiting';
+import { waitAtMost } from '../../foundation/time/waiting';
 
 const LIMIT_MS = 6000;
 /** "No such picture"; a store of files says 403 for it too. */
@@ -43,7 +43,7 @@ export async function remoteData(url: string): Promise<string | null> {
     const read = /\.svg(?:\?|$)/i.test(url) ? readVector : readPixels;
     const reading = read(url).then((data) => imgCache.set(url, data));
     // The network layer may try two ways, each with the whole limit.
-    await atMost(LIMIT_MS, reading);
+    await waitAtMost(LIMIT_MS, reading);
   }
   return imgCache.get(url) ?? null;
 }

@@ -1,7 +1,7 @@
 /** The sheet in which a trade's card is looked at, ticked and sent on. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
@@ -9,7 +9,7 @@ import { canCopyImage } from '../../foundation/storage/files';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { type CardShow, type TradeCardData, tradeCardData } from './data';
-import { copyCard, saveCard, shareCard } from './hand-over';
+import { copyCard, saveCard, shareCard } from './share-image';
 import { OpenCard } from './open-card';
 import { cardName, cardText } from './words';
 import './trade-card.css';
@@ -39,7 +39,7 @@ function telling(work: () => Promise<void>): () => Promise<void> {
     try {
       await work();
     } catch (error) {
-      toast(reasonOf(error), 'err');
+      toast(errorMessage(error), 'err');
     }
     working = false;
   };

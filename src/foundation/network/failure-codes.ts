@@ -1,7 +1,7 @@
 /** The codes by which the app's server says why it refuses. Server and page share them. */
 
 /** `account/client/error-text.ts` has words for each. */
-export type ToldRefusal =
+export type ExplainedRefusal =
   | 'appeal_exists'
   | 'bad_contact'
   | 'bad_image'
@@ -62,7 +62,7 @@ export type ToldRefusal =
   | 'password_required';
 
 /** The page acts on these by itself, or their status says enough. */
-export type UntoldRefusal =
+export type InternalRefusal =
   | 'bad_address'
   | 'bad_offset'
   | 'bad_range'
@@ -74,7 +74,7 @@ export type UntoldRefusal =
   | 'no_session'
   | 'source';
 
-export type RefusalCode = ToldRefusal | UntoldRefusal;
+export type RefusalCode = ExplainedRefusal | InternalRefusal;
 
 /** What the page finds wrong by itself, in the form of the server's refusals. */
 export type OwnFailure =

@@ -45,7 +45,7 @@ export const DIRECT_HOSTS = {
 const RELAYABLE: ReadonlySet<string> = new Set(Object.values(HOSTS));
 
 /** The server plays all sources: at its made-up prices nothing may come from the real ones. */
-export function isMadeUp(): boolean {
+export function isSimulatedMarket(): boolean {
   return (globalThis as { QZ_MADE_UP?: boolean }).QZ_MADE_UP === true;
 }
 

@@ -1,5 +1,5 @@
 /** What the page has learnt about its two ways to a source: through the app's server, and straight. */
-import { longAgo, resting } from '../time/age';
+import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
 import { backOff } from '../time/waiting';
@@ -55,8 +55,8 @@ function hedgeMs(way: Way): number {
 /** Which way starts, and when the other one joins in. Now and then both start at once, so that both get measured. */
 function plan(host: string, now: number): Plan {
   const times = timesOf(host);
-  const stale = !times.server || !times.direct || longAgo(times.at, 10 * MINUTE);
-  if (stale && longAgo(times.at, MINUTE)) {
+  const stale = !times.server || !times.direct || isOlderThan(times.at, 10 * MINUTE);
+  if (stale && isOlderThan(times.at, MINUTE)) {
     times.at = now;
     return { first: 'server', delay: 0 };
   }
@@ -103,13 +103,13 @@ function took(way: Way, ms: number, host: string): void {
 }
 
 /** Whether a source is left alone for now. */
-export function isSilent(url: string): boolean {
-  return resting(route.silent.get(hostOf(url))?.until, LONGEST_SILENCE);
+export function isUnreachable(url: string): boolean {
+  return isCoolingDown(route.silent.get(hostOf(url))?.until, LONGEST_SILENCE);
 }
 
 /** Requests that were under way together count once. */
-export function unreached(url: string): void {
-  if (!onTheList(url) || isSilent(url)) return;
+export function markUnreachable(url: string): void {
+  if (!onTheList(url) || isUnreachable(url)) return;
   const times = (route.silent.get(hostOf(url))?.times ?? 0) + 1;
   route.silent.set(hostOf(url), { until: Date.now() + backOff(FIRST_SILENCE, times - 1, LONGEST_SILENCE), times });
 }
@@ -153,7 +153,7 @@ export function sourceFailed(host: string): void {
 }
 
 /** The device is back online: every way is worth a try again. */
-export function forgetRests(): void {
+export function resetCooldowns(): void {
   route.relayDownUntil = 0;
   route.relayFails = 0;
   route.directDown.clear();
@@ -162,7 +162,7 @@ export function forgetRests(): void {
 
 /** Another network: nothing learnt on the old one holds. */
 export function forgetNetwork(): void {
-  forgetRests();
+  resetCooldowns();
   route.directFails.clear();
   route.hostSkip.clear();
   route.hosts.clear();

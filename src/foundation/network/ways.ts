@@ -1,12 +1,12 @@
 /** The two ways to a source. Each keeps the book of its own answers and failures. */
-import { reasonOf } from '../helpers';
+import { errorMessage } from '../helpers';
 import { T, withReason } from '../i18n';
 import { native, nativeTimed, type BridgeResult } from '../native';
-import { isMadeUp, relayable } from './hosts';
+import { isSimulatedMarket, relayable } from './hosts';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, route, sourceFailed } from './route';
 import { QZ } from '../qz';
-import { askInTurn, isCounted } from './server-turns';
-import { at } from '../untrusted';
+import { sendThroughQueue, hasRateLimit } from './rate-limits';
+import { valueAtPath } from '../untrusted';
 
 /** Any HTTP status is a result; only a failure to get an answer fails. */
 export interface NetResult {
@@ -77,14 +77,14 @@ async function fromBrowser(out: Outgoing, ms: number): Promise<NetResult> {
     });
     return { status: answer.status, text: await answer.text() };
   } catch (error) {
-    throw disconnected(reasonOf(error));
+    throw disconnected(errorMessage(error));
   } finally {
     clearTimeout(timer);
   }
 }
 
 async function send(out: Outgoing, ms: number): Promise<NetResult> {
-  if (isMadeUp() && relayable(out.url)) throw disconnected(hostOf(out.url));
+  if (isSimulatedMarket() && relayable(out.url)) throw disconnected(hostOf(out.url));
   if (out.headers === null && native.available) return fromHost(await nativeTimed(ms, 'http', out.url, ms));
   if (native.has('httpEx')) {
     const headers = JSON.stringify(out.headers ?? {});
@@ -97,7 +97,7 @@ export async function direct(out: Outgoing, ms: number): Promise<NetResult> {
   const host = hostOf(out.url);
   const began = performance.now();
   try {
-    const answer = await (isCounted(out.url) ? askInTurn(out.url, () => send(out, ms)) : send(out, ms));
+    const answer = await (hasRateLimit(out.url) ? sendThroughQueue(out.url, () => send(out, ms)) : send(out, ms));
     directAnswered(host, performance.now() - began);
     return answer;
   } catch (error) {
@@ -118,7 +118,7 @@ function relayHeaders(out: Outgoing): Record<string, string> {
 /** What the source itself answered, which the relay tells in its body. */
 function ofSource(text: string | null): number | null {
   try {
-    const status = at(JSON.parse(text ?? ''), 'status');
+    const status = valueAtPath(JSON.parse(text ?? ''), 'status');
     return typeof status === 'number' ? status : null;
   } catch {
     return null;
@@ -132,7 +132,7 @@ async function viaRelay(out: Outgoing, ms: number, address: string): Promise<Net
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
   const asking = { method, url, headers: plain ? null : headers, body: plain ? '' : out.body };
   const { waits = false } = out;
-  const answer = await askInTurn(url, () => send(asking, ms), { source: hostOf(out.url), waits });
+  const answer = await sendThroughQueue(url, () => send(asking, ms), { source: hostOf(out.url), waits });
   if (!RELAY_STATUSES.has(answer.status)) return answer;
   const status = ofSource(answer.text);
   if (status !== null && ABSENT.has(status)) return { status, text: null };

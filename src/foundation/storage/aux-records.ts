@@ -1,29 +1,29 @@
 /** The records kept beside the diary, each under a name of its own. */
 import { native } from '../native';
 import { deleteText, readText, writeText } from './device';
-import { here } from './here';
+import { tabStorage } from './tab-storage';
 import { isPortfolios } from './keys';
-import { parsed } from './parsed';
+import { parseJson } from './parse-json';
 import { deleteSealed, isSealed, readSealed, writeSealed } from './sealed';
 
 /** The names of the portfolios' files that a browser holds. A host can't tell. */
 export function portfolioFiles(): string[] {
-  return here.shelf.names().filter(isPortfolios);
+  return tabStorage.shelf.names().filter(isPortfolios);
 }
 
 export function auxText(name: string): string | null {
-  if (isPortfolios(name)) return here.portfolios.text(name);
+  if (isPortfolios(name)) return tabStorage.portfolios.text(name);
   return isSealed(name) ? readSealed(name) : readText(name);
 }
 
 /** A host may give a text cut short, or fail to unseal it just now: the next read may bring it whole. */
 function fromHost(name: string): unknown {
   const text = auxText(name);
-  return parsed(text) ?? (text !== null || isSealed(name) ? parsed(auxText(name)) : null);
+  return parseJson(text) ?? (text !== null || isSealed(name) ? parseJson(auxText(name)) : null);
 }
 
 function fromBrowser(name: string): unknown {
-  return isPortfolios(name) ? here.portfolios.read(name) : parsed(readText(name));
+  return isPortfolios(name) ? tabStorage.portfolios.read(name) : parseJson(readText(name));
 }
 
 export function loadAux<Value = unknown>(name: string): Value | null {
@@ -32,7 +32,7 @@ export function loadAux<Value = unknown>(name: string): Value | null {
 
 /** A record that is JSON already. */
 export function saveAuxText(name: string, text: string): boolean {
-  if (isPortfolios(name)) return here.portfolios.write(name, text);
+  if (isPortfolios(name)) return tabStorage.portfolios.write(name, text);
   return isSealed(name) ? writeSealed(name, text) : writeText(name, text);
 }
 
@@ -42,7 +42,7 @@ export function saveAux(name: string, value: unknown): boolean {
 }
 
 export function clearAux(name: string): void {
-  if (isPortfolios(name)) here.portfolios.delete(name);
+  if (isPortfolios(name)) tabStorage.portfolios.delete(name);
   else if (isSealed(name)) deleteSealed(name);
   else deleteText(name);
 }
@@ -50,5 +50,5 @@ export function clearAux(name: string): void {
 /** Deletes a file that nothing depends on any more. Its room is free even while all other writes are refused. */
 export function discardAux(name: string): void {
   clearAux(name);
-  if (here.lead.leads()) here.shelf.giveUp(name);
+  if (tabStorage.lead.isLeader()) tabStorage.shelf.giveUp(name);
 }

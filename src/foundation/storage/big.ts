@@ -5,9 +5,9 @@
  */
 import { native } from '../native';
 import { answerOf, openDatabase, tableOf, writeAll } from './database';
-import { reaching } from './frames';
+import { withIndexedDb } from './indexed-db';
 import { hostFiles } from './host-files';
-import { parsed } from './parsed';
+import { parseJson } from './parse-json';
 
 let queue: Promise<unknown> = Promise.resolve();
 
@@ -17,7 +17,7 @@ function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, ref
     const database = await openDatabase('jovimar-big');
     return job(database).finally(() => database.close());
   };
-  const answer = queue.then(() => reaching(work));
+  const answer = queue.then(() => withIndexedDb(work));
   const told = answer.catch((error: unknown) => {
     console.warn('database', error);
     return refused;
@@ -46,9 +46,9 @@ export function saveBig(name: string, value: unknown): Promise<boolean> {
 
 /** Null when there is none, or when it can't be read. */
 export async function loadBig<Value = unknown>(name: string): Promise<Value | null> {
-  if (native.available) return parsed<Value>(hostFiles.read(name));
+  if (native.available) return parseJson<Value>(hostFiles.read(name));
   const read = (database: IDBDatabase) => answerOf<string | undefined>(tableOf(database).get(name));
-  return parsed<Value>((await inDatabase(read, undefined)) ?? null);
+  return parseJson<Value>((await inDatabase(read, undefined)) ?? null);
 }
 
 /** Answers whether it is gone. */

@@ -2,7 +2,7 @@
 import { reload } from '../reload';
 import { joinChannel } from './channel';
 import { isDiaryFile, nameOf, readKey, writeKey } from './keys';
-import { followSight, offerIfHidden } from './sight';
+import { followVisibility, offerLeadIfHidden } from './tab-visibility';
 import type { TabsPort } from './tab/ports';
 
 const LAST_WORD = 'qz-lead';
@@ -19,7 +19,7 @@ export const browserTabs: TabsPort = {
     addEventListener('focus', act);
   },
   whenLeft: (act) => addEventListener('pagehide', act),
-  sight: { offerIfHidden, follow: followSight },
+  visibility: { offerIfHidden: offerLeadIfHidden, follow: followVisibility },
 };
 
 /** `changed`: another tab has written a record of the small storage. */

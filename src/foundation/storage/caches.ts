@@ -6,9 +6,9 @@
  */
 import { joinChannel } from './channel';
 import { answerOf, openDatabase, patiently, readAll, tableOf } from './database';
-import { whenCutOff } from './frames';
+import { onDatabasesLost } from './indexed-db';
 import { QZ } from '../qz';
-import { quietly } from '../time/waiting';
+import { ignoreFailure } from '../time/waiting';
 
 const REMAKEABLE_NAMES = [
   'c-.*',
@@ -93,7 +93,7 @@ export async function openCaches(): Promise<void> {
     'jovimar-caches',
     (news) => void follow(news).catch((error: unknown) => console.warn('cache', error)),
   );
-  whenCutOff(() => database && quietly(openAgain()));
+  onDatabasesLost(() => database && ignoreFailure(openAgain()));
   await patiently(read(), PATIENCE_MS);
 }
 

@@ -20,7 +20,7 @@ export function keepCopy(text: string | null, number: number): void {
   writeKey(NUMBER_KEY, number.toFixed(6).padStart(16, '0'));
 }
 
-export function isWhole(text: unknown): text is string {
+export function isJsonObject(text: unknown): text is string {
   try {
     return typeof text === 'string' && text.startsWith('{') && Boolean(JSON.parse(text));
   } catch {
@@ -31,5 +31,5 @@ export function isWhole(text: unknown): text is string {
 /** The copy, when it is better than the text that the database holds after the write of this number. */
 export function betterCopy(text: string | undefined, number: number): string | null {
   const copy = copyNumber() < number ? null : readKey(DIARY_KEY);
-  return copy !== text && isWhole(copy) && (copyNumber() > number || !isWhole(text)) ? copy : null;
+  return copy !== text && isJsonObject(copy) && (copyNumber() > number || !isJsonObject(text)) ? copy : null;
 }

@@ -1,6 +1,6 @@
 /** A damaged file of a portfolio was put aside as it is, under a name of its own: the person hears of it. */
 import { utf8Encode } from '../bytes';
-import { reasonOf } from '../helpers';
+import { errorMessage } from '../helpers';
 import { T } from '../i18n';
 import { showAlert } from '../ui/sheets/dialogs';
 import { toast } from '../ui/toasts';
@@ -12,7 +12,7 @@ async function handOver(name: string, text: string): Promise<void> {
     const saved = await saveFile(`${name}.json`, 'application/json', utf8Encode(text));
     if (saved.ok) toast(T('Сохранено: {f}', { f: saved.name ?? name }), 'ok');
   } catch (error) {
-    toast(reasonOf(error), 'err');
+    toast(errorMessage(error), 'err');
   }
 }
 

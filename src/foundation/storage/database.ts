@@ -1,6 +1,6 @@
 /** The browser's database, as far as it is needed: one table of values by name. */
-import { atMost } from '../time/waiting';
-import { reaching } from './frames';
+import { waitAtMost } from '../time/waiting';
+import { withIndexedDb } from './indexed-db';
 
 const TABLE = 'texts';
 
@@ -16,7 +16,7 @@ export function answerOf<Result>(request: IDBRequest<Result>): Promise<Result> {
 
 /** `outdated`: a newer app wants to bring a newer form of it, and waits until this page has closed it. */
 export async function openDatabase(name: string, outdated?: () => unknown): Promise<IDBDatabase> {
-  const database = await reaching((databases) => {
+  const database = await withIndexedDb((databases) => {
     const opening = databases.open(name, 1);
     opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
     return answerOf(opening);
@@ -55,7 +55,7 @@ export async function readAll(database: IDBDatabase): Promise<Map<string, unknow
 }
 
 /** Another tab has written something since. */
-export class Overtaken extends Error {}
+export class WriteConflict extends Error {}
 
 /** A value that must stand there as it is expected: else nothing is written. */
 export interface Condition {
@@ -122,7 +122,7 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[], cond
     const asked = table.get(condition.name);
     asked.addEventListener('success', () => {
       if (condition.holds(asked.result)) return put();
-      fail(new Overtaken());
+      fail(new WriteConflict());
       transaction.abort();
     });
   });
@@ -130,7 +130,7 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[], cond
 
 /** A database that is slow to open doesn't hold the start back for longer. */
 export function patiently(job: Promise<void>, limitMs: number): Promise<void> {
-  return atMost(
+  return waitAtMost(
     limitMs,
     job.catch((error: unknown) => console.warn('database', error)),
   );

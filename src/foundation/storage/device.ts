@@ -1,12 +1,12 @@
 /** Where texts are kept on this device: the host's private files, or one of the browser's storages. */
 import { native } from '../native';
 import { deleteCache, isRemakeable, readCache, writeCache } from './caches';
-import { here } from './here';
+import { tabStorage } from './tab-storage';
 import { hostFiles } from './host-files';
 import { deleteKey, isDiaryFile, keyOf, readKey, writeKey } from './keys';
 
 function inBrowser(name: string): string | null {
-  if (isDiaryFile(name)) return here.shelf.read(name);
+  if (isDiaryFile(name)) return tabStorage.shelf.read(name);
   return isRemakeable(name) ? readCache(name) : readKey(keyOf(name));
 }
 
@@ -18,7 +18,7 @@ export function readText(name: string): string | null {
 /** The text is replaced as a whole or stays as it was. Whether a browser took a file of the diary is known later. */
 export function writeText(name: string, text: string): boolean {
   if (native.available) return hostFiles.write(name, text);
-  if (isDiaryFile(name)) return here.shelf.write(name, text);
+  if (isDiaryFile(name)) return tabStorage.shelf.write(name, text);
   if (!isRemakeable(name)) return writeKey(keyOf(name), text);
   writeCache(name, text);
   return true;
@@ -26,7 +26,7 @@ export function writeText(name: string, text: string): boolean {
 
 export function deleteText(name: string): void {
   if (native.available) hostFiles.delete(name);
-  else if (isDiaryFile(name)) here.shelf.delete(name);
+  else if (isDiaryFile(name)) tabStorage.shelf.delete(name);
   else if (isRemakeable(name)) deleteCache(name);
   else deleteKey(keyOf(name));
 }

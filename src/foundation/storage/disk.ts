@@ -1,6 +1,6 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
 import { inSafari } from '../safari';
-import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
+import { betterCopy, copyNumber, isJsonObject, keepCopy } from './copy';
 import { answerOf, type Change, isClosed, openDatabase, patiently, readAll, tableOf, writeAll } from './database';
 import {
   allKeys,
@@ -95,7 +95,7 @@ function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
   const [local, copy] = [localFiles(), filesOf((held.get(OLD.texts) ?? []) as Keyed)];
   if (Number(readKey(OLD.changeKey)) < Number(held.get(OLD.change))) return copy;
   const copied = copy.get(DIARY);
-  if (isWhole(copied) && !isWhole(local.get(DIARY))) local.set(DIARY, copied);
+  if (isJsonObject(copied) && !isJsonObject(local.get(DIARY))) local.set(DIARY, copied);
   return local;
 }
 

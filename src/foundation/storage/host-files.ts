@@ -1,7 +1,7 @@
 /** The files of a native host. It can't tell which ones it has, so the big ones are listed in one of their own. */
 import { native } from '../native';
 import { isRemakeable } from './caches';
-import { parsed } from './parsed';
+import { parseJson } from './parse-json';
 
 const LIST = 'qz-big';
 
@@ -21,7 +21,7 @@ function remove(name: string): void {
 }
 
 function listed(): string[] {
-  const names = parsed<string[]>(read(LIST));
+  const names = parseJson<string[]>(read(LIST));
   return Array.isArray(names) ? names : [];
 }
 

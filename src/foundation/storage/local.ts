@@ -4,7 +4,7 @@
  */
 const thisRun = new Map<string, string>();
 
-export function recall(key: string): string | null {
+export function getLocalItem(key: string): string | null {
   try {
     return thisRun.get(key) ?? globalThis.localStorage?.getItem(key) ?? null;
   } catch {
@@ -13,7 +13,7 @@ export function recall(key: string): string | null {
 }
 
 /** Tells whether the text was stored. */
-export function remember(key: string, text: string): boolean {
+export function setLocalItem(key: string, text: string): boolean {
   thisRun.set(key, text);
   try {
     globalThis.localStorage.setItem(key, text);
@@ -24,7 +24,7 @@ export function remember(key: string, text: string): boolean {
   }
 }
 
-export function forget(key: string): void {
+export function removeLocalItem(key: string): void {
   thisRun.delete(key);
   try {
     globalThis.localStorage?.removeItem(key);

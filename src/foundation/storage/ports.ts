@@ -47,9 +47,9 @@ export function diary(): DiaryPort {
 }
 
 /** The portfolio of the time when there was only one. */
-export const FIRST = 'main';
+export const FIRST_PORTFOLIO = 'main';
 
 /** Whose a diary is. */
 export function idOf({ pfId }: Doc): string {
-  return pfId ?? FIRST;
+  return pfId ?? FIRST_PORTFOLIO;
 }

@@ -61,6 +61,6 @@ export function trusted(text: string): Markup {
 }
 
 /** The one way by which markup enters the page. */
-export function put(element: Element, markup: Markup): void {
+export function setInnerHtml(element: Element, markup: Markup): void {
   element.innerHTML = markup.toString();
 }

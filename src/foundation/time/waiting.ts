@@ -6,7 +6,7 @@ export function pause(ms = 0): Promise<void> {
 }
 
 /** So long on the average: pages that a restart of the server has cut off in one moment must not all come back in another one. */
-export function scattered(ms: number): number {
+export function withJitter(ms: number): number {
   return 2 * ms * Math.random();
 }
 
@@ -24,7 +24,7 @@ export function backOff(firstMs: number, doublings: number, longestMs: number): 
 }
 
 /** Completes when the work has ended, however it did, and after so many milliseconds at the latest. The work itself goes on. */
-export function atMost(ms: number, work: Promise<unknown>): Promise<void> {
+export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
   return new Promise((done) => {
     const timer = setTimeout(done, ms);
     const ended = (): void => {
@@ -48,6 +48,6 @@ export function withTimeLimit<Outcome>(
 }
 
 /** For the work of a loop: a failure only means that what is known stays as it is. */
-export function quietly(work: Promise<unknown>): void {
+export function ignoreFailure(work: Promise<unknown>): void {
   work.catch(() => {});
 }

@@ -1,6 +1,6 @@
 import { i18n, T } from '../i18n';
 import { icon } from '../pictures/icon';
-import { addChineseFace } from '../text/faces';
+import { loadChineseFont } from '../text/fonts';
 import { html, type Markup, type Part } from '../text/markup';
 import type { MenuItem } from './menus/menus';
 import './choices.css';
@@ -55,7 +55,7 @@ export function langPick(active: string, attr: string): Markup {
 
 /** All languages at once, each in its own name. */
 export function langGrid(active: string, attr: string): Markup {
-  void addChineseFace();
+  void loadChineseFont();
   const buttons = i18n.LANGS.map(
     ([code, name]) =>
       html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${attr}="${code}" lang="${code}">${name}</button>`,

@@ -1,4 +1,4 @@
-import { type Markup, put } from '../text/markup';
+import { type Markup, setInnerHtml } from '../text/markup';
 import { native } from '../native';
 
 export function $<E extends Element = HTMLElement>(selector: string, root: ParentNode = document): E | null {
@@ -12,7 +12,7 @@ export function $$<E extends Element = HTMLElement>(selector: string, root: Pare
 /** The first element of the markup; table rows and other fragments parse too. */
 export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
   const template = document.createElement('template');
-  put(template, markup);
+  setInnerHtml(template, markup);
   const first = template.content.firstElementChild;
   if (!first) throw new Error('markup without an element');
   return document.importNode(first, true) as unknown as E;
@@ -25,7 +25,7 @@ export function setHtml(element: Element | null | undefined, markup: Markup): bo
   const text = markup.toString();
   if (!element || written.get(element) === text) return false;
   written.set(element, text);
-  put(element, markup);
+  setInnerHtml(element, markup);
   return true;
 }
 
@@ -43,7 +43,7 @@ export function haptic(): void {
 }
 
 /** How many pixels of the top aren't the page's: a camera is there, or the buttons of the program's window. */
-export function keptAbove(): number {
+export function topInset(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--above')) || 0;
 }
 

@@ -9,7 +9,7 @@ export function pieces(text: string): string[] {
 const CHARACTERS: Readonly<Record<string, string>> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"' };
 
 /** What a text or a value says; null when it holds an entity that only a parser knows. */
-export function said(piece: string): string | null {
+export function unescapeHtml(piece: string): string | null {
   if (!piece.includes('&')) return piece;
   if (/&(?!(?:amp|lt|gt|quot);)/.test(piece)) return null;
   return piece.replace(/&\w+;/g, (entity) => CHARACTERS[entity] ?? entity);
@@ -23,7 +23,7 @@ function attributes(tag: string): Map<string, string> {
 }
 
 /** What an element stands for is told by its id and its data: with others it is another one. */
-export function tellsWho(name: string): boolean {
+export function isIdentityAttribute(name: string): boolean {
   return name === 'id' || name.startsWith('data-');
 }
 
@@ -34,8 +34,8 @@ export function tagChanges(before: string, after: string): [name: string, value:
   if (old.size !== next.size || [...old.keys()].join() !== [...next.keys()].join()) return null;
   for (const [name, value] of next) {
     if (old.get(name) === value) continue;
-    const text = said(value);
-    if (text === null || tellsWho(name)) return null;
+    const text = unescapeHtml(value);
+    if (text === null || isIdentityAttribute(name)) return null;
     changes.push([name, text]);
   }
   return changes;

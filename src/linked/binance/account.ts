@@ -3,16 +3,16 @@ import { recordOr } from '../../foundation/untrusted';
 import { EPS, hold, totals } from '../link/coins';
 import { badAnswer, isRefusal } from '../link/errors';
 import { codeOf, numberOf, type Row, rowsOf, textOf } from '../link/fields';
-import type { Ask, Holding, Rights } from '../link/types';
+import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
 import { get } from './get';
 import { type PairPrices, usd } from './pairs';
 
-async function account(ask: Ask): Promise<Row> {
+async function account(ask: SignedFetch): Promise<Row> {
   return recordOr(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
 }
 
 /** Null when Binance refuses to tell, as it does to some brokers' keys. A time-out must not let in a key that may withdraw. */
-async function restrictions(ask: Ask): Promise<Row | null> {
+async function restrictions(ask: SignedFetch): Promise<Row | null> {
   try {
     const told = recordOr(await get(ask, '/sapi/v1/account/apiRestrictions'));
     if (typeof told['enableWithdrawals'] !== 'boolean') throw badAnswer(200);
@@ -23,7 +23,7 @@ async function restrictions(ask: Ask): Promise<Row | null> {
   }
 }
 
-export async function check(ask: Ask): Promise<Rights> {
+export async function check(ask: SignedFetch): Promise<KeyPermissions> {
   const [{ uid }, rights] = await Promise.all([account(ask), restrictions(ask)]);
   const may = (right: string): boolean => rights?.[right] === true;
   return {
@@ -40,7 +40,7 @@ function outOfEarn(code: string, px: PairPrices): string {
   return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
 }
 
-export async function holdings(ask: Ask, prices: PairPrices | Promise<PairPrices> = null): Promise<Holding[]> {
+export async function holdings(ask: SignedFetch, prices: PairPrices | Promise<PairPrices> = null): Promise<Holding[]> {
   const [{ balances }, px] = await Promise.all([account(ask), prices]);
   if (!Array.isArray(balances)) throw badAnswer(200);
   const rows = rowsOf(balances)

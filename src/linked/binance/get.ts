@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { recordOr } from '../../foundation/untrusted';
 import { badAnswer, errorCode, LinkError } from '../link/errors';
 import { numberOf, textOf } from '../link/fields';
-import type { Ask } from '../link/types';
+import type { SignedFetch } from '../link/types';
 
 /** The main one, to which the vault sends by itself, and the one that is tried when that can't be reached. */
 export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [
@@ -48,7 +48,7 @@ export function saysNo(answer: unknown, status: number): boolean {
   return status >= 400 || numberOf(recordOr(answer)['code']) < 0;
 }
 
-export async function get(ask: Ask, path: string, query = ''): Promise<object> {
+export async function get(ask: SignedFetch, path: string, query = ''): Promise<object> {
   const { status, json } = await ask({ path, query }).catch((error: unknown) => {
     if (errorCode(error) !== 'net') throw error;
     return ask({ path, query, host: HOSTS[1] });

@@ -5,9 +5,9 @@
 import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { badAnswer, isRefusal, isTooOften } from '../link/errors';
+import { badAnswer, isRefusal, isRateLimited } from '../link/errors';
 import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
-import type { AccountMove, Ask } from '../link/types';
+import type { AccountMove, SignedFetch } from '../link/types';
 import { get } from './get';
 
 /** The longest span of one request, and how many of them a whole history has. */
@@ -48,10 +48,10 @@ export function within(all: readonly AccountMove[], since: Ms, until: Ms): Accou
 }
 
 /** Null when it is refused. */
-async function list(ask: Ask, path: string, query: string): Promise<Row[] | null> {
+async function list(ask: SignedFetch, path: string, query: string): Promise<Row[] | null> {
   try {
     const body = await get(ask, path, query).catch(async (error: unknown) => {
-      if (!isTooOften(error)) throw error;
+      if (!isRateLimited(error)) throw error;
       await pause(RETRY_MS);
       return get(ask, path, query);
     });
@@ -106,7 +106,7 @@ function told(
   };
 }
 
-export async function moves(ask: Ask, since: Ms, until: Ms): Promise<Moves> {
+export async function moves(ask: SignedFetch, since: Ms, until: Ms): Promise<Moves> {
   const from = Math.max(since, until - WINDOW);
   const query = `${spanQuery(from, until)}&limit=1000`;
   const [deposits, withdrawals] = await Promise.all([
@@ -124,7 +124,7 @@ export async function moves(ask: Ask, since: Ms, until: Ms): Promise<Moves> {
   });
 }
 
-export async function movesDeep(ask: Ask, at: Ms): Promise<Moves & { from: Ms }> {
+export async function movesDeep(ask: SignedFetch, at: Ms): Promise<Moves & { from: Ms }> {
   const read: Moves[] = [];
   for (let k = 0; k < WINDOWS; k++) {
     const part = await moves(ask, at - (k + 1) * WINDOW, at - k * WINDOW);

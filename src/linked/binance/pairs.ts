@@ -1,6 +1,6 @@
 /** Binance's spot pairs with their prices: they tell which pairs a coin has, and stand in for a quote that the app lacks. */
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { USD_LIKE } from '../link/coins';
@@ -23,7 +23,7 @@ let known: { at: Ms; px: PairPrices } = { at: 0, px: null };
 
 /** Never fails. */
 export async function market(): Promise<typeof known> {
-  if (known.px && !longAgo(known.at, KEPT_MS)) return known;
+  if (known.px && !isOlderThan(known.at, KEPT_MS)) return known;
   try {
     const listed = await ex.guarded('binance', () => ex.adapters.binance.symbols());
     const px = new Map(listed.map(({ sym, p }) => [sym.toUpperCase(), numberOf(p)]));

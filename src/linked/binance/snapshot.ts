@@ -2,14 +2,14 @@
 import type { ApiLink, Ms } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { dustOf, EPS } from '../link/coins';
-import { errorCode, isPassing } from '../link/errors';
+import { errorCode, isTransient } from '../link/errors';
 import { numbersOf, positive } from '../link/fields';
-import { LONGEST_WAY, readsFrom } from '../link/link';
-import { allowance, pool } from '../link/pace';
-import type { Ask, Holding, Snapshot, Trade } from '../link/types';
+import { LONGEST_TRANSIT, readsFrom } from '../link/link';
+import { createRateLimiter, poolFailFast } from '../link/rate-limit';
+import type { SignedFetch, Holding, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
 import { moves, movesDeep } from './moves';
-import { namedCoins } from './named';
+import { discoverCoins } from './discover-coins';
 import { type Pair, pairOf, type PairPrices, pairs } from './pairs';
 import { avgCost, trades } from './trades';
 import { type Refusals, transfers } from './transfers';
@@ -20,10 +20,10 @@ const UNKNOWN_KEPT = 300;
 /** Since an earlier reading, money may have come, been traded and left again: the balances then say nothing of it. */
 const AWAY = 15 * MINUTE;
 
-export const pagesOfTrades = (): (() => Promise<void>) => allowance(PAGES_A_MINUTE, MINUTE);
+export const pagesOfTrades = (): (() => Promise<void>) => createRateLimiter(PAGES_A_MINUTE, MINUTE);
 
 export interface BinanceSource {
-  ask: Ask;
+  ask: SignedFetch;
   prices: PairPrices | Promise<PairPrices>;
   refused?: Refusals;
   /** The wait before each page of trades. All readings of a device share it, as Binance counts by address. */
@@ -46,10 +46,10 @@ async function newTrades(
   cursors: Map<string, number>,
   unknown: Set<string>,
 ): Promise<Trade[]> {
-  const paced: Ask = (request) => turn().then(() => ask(request));
+  const paced: SignedFetch = (request) => turn().then(() => ask(request));
   const each = [...new Map(wanted.map((pair) => [pair.sym, pair])).values()].filter(({ sym }) => !unknown.has(sym));
   let read = 0;
-  const found = await pool(each, 3, async (pair) => {
+  const found = await poolFailFast(each, 3, async (pair) => {
     progress?.(read++ / each.length);
     const cursor = cursors.get(pair.sym) ?? -1;
     try {
@@ -89,11 +89,11 @@ async function recentMoves(
   let own: Pick<Snapshot, 'moves' | 'refused'> = { moves: [] };
   try {
     // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
-    own = await moves(ask, since - LONGEST_WAY, at);
+    own = await moves(ask, since - LONGEST_TRANSIT, at);
     const between = (await transfers(ask, since, at, refused)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
-    if (!isPassing(error)) throw error;
+    if (!isTransient(error)) throw error;
     return { ...own, unread: since };
   }
 }
@@ -109,7 +109,7 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
   // A coin that was bought and withdrawn between two readings is in neither balance.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = whole
-    ? [...[...held, ...whole.moves].map(({ code }) => code), ...changed, ...(await namedCoins(source.ask))]
+    ? [...[...held, ...whole.moves].map(({ code }) => code), ...changed, ...(await discoverCoins(source.ask))]
     : [...changed, ...passed];
 
   // A coin that was bought and sold between two readings shows only in what paid for it.

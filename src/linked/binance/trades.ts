@@ -1,7 +1,7 @@
 /** Binance gives trades only pair by pair, from a trade's number on. */
 import { EPS, USD_LIKE } from '../link/coins';
 import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
-import type { Ask, Trade } from '../link/types';
+import type { SignedFetch, Trade } from '../link/types';
 import { get } from './get';
 import type { Pair } from './pairs';
 
@@ -23,7 +23,7 @@ function tradeOf({ sym, b, q }: Pair, row: Row): Trade {
   };
 }
 
-export async function trades(ask: Ask, pair: Pair, fromId = 0): Promise<Trade[]> {
+export async function trades(ask: SignedFetch, pair: Pair, fromId = 0): Promise<Trade[]> {
   const all: Trade[] = [];
   for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MOST_PAGES; read++) {
     const page = rowsOf(await get(ask, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));

@@ -1,12 +1,12 @@
 /** What the spot wallet gave to, and got from, a broker's other accounts and the account's own other wallets. */
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { recordOr } from '../../foundation/untrusted';
 import { errorCode, isRefusal } from '../link/errors';
 import { codeOf, positive, type Row, rowsOf, textOf } from '../link/fields';
-import { pool } from '../link/pace';
-import type { AccountMove, Ask } from '../link/types';
+import { poolFailFast } from '../link/rate-limit';
+import type { AccountMove, SignedFetch } from '../link/types';
 import { get } from './get';
 import { spanQuery, utc, within } from './moves';
 
@@ -56,7 +56,7 @@ function windows(since: Ms, until: Ms): string[] {
   return spans;
 }
 
-async function withBroker(ask: Ask, kind: Kind, span: string): Promise<AccountMove[]> {
+async function withBroker(ask: SignedFetch, kind: Kind, span: string): Promise<AccountMove[]> {
   const { type, side, master, other } = BROKER[kind];
   const rows = rowsOf(await get(ask, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`));
   return rows
@@ -73,7 +73,7 @@ async function withBroker(ask: Ask, kind: Kind, span: string): Promise<AccountMo
 }
 
 async function betweenWallets(
-  ask: Ask,
+  ask: SignedFetch,
   [type, kind, note]: (typeof XFER_TYPES)[number],
   span: string,
 ): Promise<AccountMove[]> {
@@ -96,7 +96,7 @@ async function betweenWallets(
 }
 
 /** A refused list is told by its flag; a failure that passes is thrown. */
-export async function transfers(ask: Ask, since: Ms, until: Ms, refused: Refusals = {}) {
+export async function transfers(ask: SignedFetch, since: Ms, until: Ms, refused: Refusals = {}) {
   const found: AccountMove[] = [];
 
   /** Answers whether all of the list was read. */
@@ -105,7 +105,7 @@ export async function transfers(ask: Ask, since: Ms, until: Ms, refused: Refusal
     from: Ms,
     read: (span: string) => Promise<AccountMove[]>,
   ): Promise<boolean> {
-    if (!longAgo(refused[list], DAY)) return false;
+    if (!isOlderThan(refused[list], DAY)) return false;
     try {
       for (const span of windows(from, until)) found.push(...(await read(span)));
       return true;
@@ -121,7 +121,9 @@ export async function transfers(ask: Ask, since: Ms, until: Ms, refused: Refusal
     (await walk('sub', since, (span) => withBroker(ask, 'out', span))) &&
     (await walk('sub', since, (span) => withBroker(ask, 'in', span)));
   const kept = Math.max(since, until - WALLETS_KEPT);
-  const types = await pool(XFER_TYPES, 2, (type) => walk('uni', kept, (span) => betweenWallets(ask, type, span)));
+  const types = await poolFailFast(XFER_TYPES, 2, (type) =>
+    walk('uni', kept, (span) => betweenWallets(ask, type, span)),
+  );
   const okUni = types.every(Boolean);
   return { moves: within(found, since, until).toSorted((a, b) => a.ts - b.ts), okSub, okUni, ok: okSub && okUni };
 }

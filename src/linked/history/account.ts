@@ -5,7 +5,7 @@ import type { ApiLink, Asset, Day, Diary, Ms, Op } from '../../diary/types';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
-import { MONEY, STABLE, USD_LIKE } from '../link/coins';
+import { FIAT_CODES, STABLE, USD_LIKE } from '../link/coins';
 import { catOf, srcOf, symOf } from '../link/exchanges';
 import { positive } from '../link/fields';
 import type { Holding, Snapshot } from '../link/types';
@@ -37,12 +37,12 @@ export function assetFor(doc: Diary, link: ApiLink, { code, sym }: Pick<Holding,
     known ??
     (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
     addAsset(doc, { id: code, sym: sym ?? symOf(link, code), source: srcOf(link), cat });
-  const money = MONEY.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
+  const money = FIAT_CODES.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
   return Object.assign(asset, { archived: false, api: { ex: link.ex, code }, ...money });
 }
 
 /** Dollars and stablecoins lie in the fund, any other coin in its own category. */
-export function placeOf(asset: Asset, fund: string): string {
+export function coinCategory(asset: Asset, fund: string): string {
   return isStable(asset) ? fund : asset.cat || fund;
 }
 
@@ -83,7 +83,7 @@ export class Account {
   }
 
   cat(asset: Asset): string {
-    return placeOf(asset, this.fund);
+    return coinCategory(asset, this.fund);
   }
 
   /** In dollars; 0 when nobody knows. */

@@ -4,7 +4,7 @@ import { merge } from '../../account/merge/merge';
 import { ensureCategory } from '../../diary/document/categories';
 import { avgPrice } from '../../diary/figures/costs';
 import { bookOf, op } from '../../diary/fixture';
-import { asFound } from '../../diary/ledger/as-found';
+import { resolveCorrections } from '../../diary/ledger/resolve-corrections';
 import { flowItems, inflowEdits } from '../../diary/ledger/flows';
 import { migrate } from '../../diary/opening/migrate';
 import type { Op } from '../../diary/types';
@@ -14,8 +14,8 @@ import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, whole } fro
 import { mixed } from '../link/link';
 import type { Snapshot, Trade } from '../link/types';
 import { applySnapshot } from './apply';
-import { findingsOf } from './findings';
-import { recat } from './recat';
+import { discrepanciesOf } from './discrepancies';
+import { recategorize } from './recategorize';
 
 const FUND = 'Валютный фонд';
 
@@ -186,7 +186,7 @@ describe('a whole history', () => {
       t: deposit.ts,
     });
     for (const correction of tagged(doc, 'adjust')) delete correction.qty;
-    const results = () => [...findingsOf(doc).found.values()];
+    const results = () => [...discrepanciesOf(doc).found.values()];
     expect(results()).toEqual([-999, 1001]);
     after(doc, whole(day(60), { USDT: 1502 }, { moves: [deposit] }));
     expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
@@ -312,7 +312,7 @@ describe('corrections', () => {
     const moves = [move('d', day(1) - HOUR, 'USDT', 1000)];
     const doc = after('okx', whole(day(0), { USDT: 1000 }));
     for (const [n, USDT] of [2000, 1000, 2000].entries()) after(doc, snap(day(n + 1), { USDT }, { moves }));
-    expect([...findingsOf(doc).found.values()]).toEqual([-1000, 1000]);
+    expect([...discrepanciesOf(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
   test.each([
@@ -344,7 +344,7 @@ describe('corrections', () => {
   test('what was lost before a history was read again hides no deposit that was on its way then', () => {
     const doc = after('okx', whole(day(0), { USDT: 1000 }), snap(day(2), { USDT: 100 }), whole(day(3), { USDT: 100 }));
     after(doc, snap(day(4), { USDT: 600 }, { moves: [move('d', day(3) - HOUR, 'USDT', 500)] }));
-    expect([tagged(doc, 'open')[0]?.qty, ...findingsOf(doc).found.values()]).toEqual([1000, -900]);
+    expect([tagged(doc, 'open')[0]?.qty, ...discrepanciesOf(doc).found.values()]).toEqual([1000, -900]);
   });
 
   test('a move that nobody could price takes its day’s close once that is told', () => {
@@ -439,7 +439,7 @@ test.each([
   const elsewhere = deepCopy(doc);
   const days = () => [ledgerOf(doc).steps.map(({ d, flow }) => [d, flow]), ledgerOf(doc).final.alloc];
   const before = [days(), units(doc)];
-  doc.ops = asFound(doc);
+  doc.ops = resolveCorrections(doc);
   expect([days(), units(doc), doc.ops.slice(-2).map(({ type }) => type)]).toEqual([...before, types]);
   doc.ops.push(op('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
   expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });
@@ -463,7 +463,7 @@ test('a coin takes its history to another category; stablecoins and a part moved
     op('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),
   );
   for (const asset of doc.assets) if (asset.id === 'BTC') asset.cat = 'Long';
-  recat(doc);
+  recategorize(doc);
   const where = Object.entries(ledgerOf(doc).final.alloc).map(([cat, { a }]) => [cat, { ...a }]);
   expect(Object.fromEntries(where)).toEqual({
     [FUND]: { FDUSD: 7 },

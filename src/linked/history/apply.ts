@@ -1,24 +1,24 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
 import { DocIndex } from '../../diary/document/doc-index';
-import { isCorrection } from '../../diary/ledger/as-found';
+import { isCorrection } from '../../diary/ledger/resolve-corrections';
 import type { ApiLink, Diary, Op } from '../../diary/types';
-import { agreeing } from '../../market/average/average';
+import { rejectOutliers } from '../../market/average/average';
 import { dustOf } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import { positive } from '../link/fields';
-import { histVersion, isMadeUp, SIGNED_HIST } from '../link/link';
+import { histVersion, isInferred, SIGNED_HIST } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
-import { type Findings, findingsOf } from './findings';
+import { type Discrepancies, discrepanciesOf } from './discrepancies';
 import { keepInflowEdits } from './inflow-edits';
-import { foundSince, isKnown } from './known';
-import { lateEvents } from './late-events';
-import { mark } from './marks';
-import { withNews, withoutRefused } from './on-the-way';
-import { recat } from './recat';
+import { reconciledSince, canTrustEarlierReadings } from './earlier-readings';
+import { findBackdatedEvents } from './backdated-events';
+import { recordDailyHoldings } from './daily-holdings';
+import { mergeNewOps, withoutRefused } from './in-transit';
+import { recategorize } from './recategorize';
 import { reconcile } from './reconcile';
-import { tradesThatFit } from './told-late';
+import { withoutReconciledTrades } from './delayed-trades';
 import { historyOps } from './whole-history';
 
 export interface Applied {
@@ -41,7 +41,7 @@ const EVENTS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
 /** What earlier readings had of the account, and what their corrections had found. */
 interface Known {
   ops: Op[];
-  found: Findings;
+  found: Discrepancies;
 }
 
 /**
@@ -59,7 +59,7 @@ function asBefore({ link }: Account, ops: readonly Op[]): (op: Op) => Op {
   const before = new Map(isWallet(link) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
     const { price, cost, note } = before.get(op.id) ?? {};
-    return isMadeUp(op) && price ? { ...op, price, ...(cost && { cost, note }) } : op;
+    return isInferred(op) && price ? { ...op, price, ...(cost && { cost, note }) } : op;
   };
 }
 
@@ -67,7 +67,7 @@ function asBefore({ link }: Account, ops: readonly Op[]): (op: Op) => Op {
 function wholeHistory(account: Account, known: Known): Change {
   const { link, snapshot } = account;
   const { at, from = at } = snapshot;
-  const sign = (op: Op): Op => (isMadeUp(op) || isCorrection(op) ? { ...op, run: at } : op);
+  const sign = (op: Op): Op => (isInferred(op) || isCorrection(op) ? { ...op, run: at } : op);
   const stay = known.ops.filter(({ api, t }) => !api || t < from).map(sign);
   const kept = stay.filter(({ api }) => api);
   const history = historyOps(account, kept, takenBefore(account, known), known.found);
@@ -97,7 +97,7 @@ function priced(account: Account, ops: Op[]): Op[] {
   return ops.map((op) => {
     const price = open.has(op) && told.get(op.id);
     const around = price && index.priceFor(op.asset ?? '', op.d);
-    return price && (!around || agreeing([price, around], Number).length > 0) ? { ...op, price } : op;
+    return price && (!around || rejectOutliers([price, around], Number).length > 0) ? { ...op, price } : op;
   });
 }
 
@@ -106,11 +106,11 @@ function newEvents(account: Account): Change {
   const stay = priced(account, [...doc.ops]);
   const since = positive(link.since);
   if (!since) return { stay, come: [] };
-  const told = snapshot.deep ? eventOps(account, (ts) => foundSince(account) < ts && ts <= since, stay) : [];
+  const told = snapshot.deep ? eventOps(account, (ts) => reconciledSince(account) < ts && ts <= since, stay) : [];
   // A correction sets a quantity: what it had found of their money is that much less with them.
   const trades = told.filter(({ api }) => api === 'trade');
   const come = [...trades, ...eventOps(account, (ts) => since < ts && ts <= snapshot.at, stay)];
-  return { stay, come: [...lateEvents(account, stay, come), ...come] };
+  return { stay, come: [...findBackdatedEvents(account, stay, come), ...come] };
 }
 
 /** The corrections stand last, also among the events of their very moment. */
@@ -125,7 +125,7 @@ function corrected(account: Account, ops: Op[]): Op[] {
 
 function upToNow(account: Account): Op[] {
   const { stay, come } = newEvents(account);
-  return corrected(account, withNews(account, stay, come));
+  return corrected(account, mergeNewOps(account, stay, come));
 }
 
 /** The caller rebuilds and saves. */
@@ -137,13 +137,13 @@ export function applySnapshot(
 ): Applied {
   const account = new Account(doc, link, { ...snapshot }, livePrice);
   const history = snapshot.deep === true;
-  if (isKnown(account)) account.snapshot.trades = tradesThatFit(account);
+  if (canTrustEarlierReadings(account)) account.snapshot.trades = withoutReconciledTrades(account);
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
-  let ops = isKnown(account) ? upToNow(account) : withoutRefused(account, before);
+  let ops = canTrustEarlierReadings(account) ? upToNow(account) : withoutRefused(account, before);
   if (history) {
     // By the quantities: what two devices had both found, each for itself, says each correction of its own.
-    const found: Findings = isKnown(account) ? findingsOf(account.doc, ops).found : new Map();
+    const found: Discrepancies = canTrustEarlierReadings(account) ? discrepanciesOf(account.doc, ops).found : new Map();
     const { stay, come, link: read } = wholeHistory(account, { ops, found });
     ops = corrected(account, [...stay, ...come]);
     Object.assign(link, read);
@@ -151,9 +151,9 @@ export function applySnapshot(
 
   doc.ops = ops;
   keepInflowEdits(doc, before, snapshot.at);
-  recat(doc);
+  recategorize(doc);
   Object.assign(link, { last: snapshot.at });
-  mark(link, snapshot);
+  recordDailyHoldings(link, snapshot);
   const had = new Map(before.map((op) => [op.id, op]));
   const added = ops.filter(({ id }) => !had.has(id)).length;
   const updated = ops.filter((op) => isCorrection(op) && had.has(op.id) && had.get(op.id) !== op).length;

@@ -17,9 +17,9 @@ import { isWallet, linkName } from '../link/exchanges';
 import { positive } from '../link/fields';
 import { type Account, opId, shortId, stamp } from './account';
 import { eventOps, inOrder } from './events';
-import { type Findings, withFindings } from './findings';
-import { foundSince } from './known';
-import { leaves } from './leaves';
+import { type Discrepancies, withDiscrepancies } from './discrepancies';
+import { reconciledSince } from './earlier-readings';
+import { inferWithdrawals } from './unrecorded-withdrawals';
 import { fitCosts } from './opening-costs';
 
 /** A lack worth fewer dollars is rounding, not a deposit. */
@@ -42,7 +42,7 @@ class Walk {
     private readonly account: Account,
     private readonly index: DocIndex,
     private readonly state: LedgerState,
-    private readonly found: Findings,
+    private readonly found: Discrepancies,
   ) {}
 
   get units(): Amounts {
@@ -63,7 +63,7 @@ class Walk {
     for (const { id } of applyOp(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
       const lacking = units < -dustOf(units) && this.index.asset(id);
-      if (lacking && op.t <= foundSince(this.account)) this.makeGood(lacking, -units, op);
+      if (lacking && op.t <= reconciledSince(this.account)) this.makeGood(lacking, -units, op);
     }
     this.ops.push(op);
   }
@@ -160,7 +160,7 @@ function withTaken(given: readonly Op[], taken: readonly Op[], from: Ms): Op[] {
  * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
  * Those of `taken` that lie in the span are walked with the events that are new.
  */
-export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Findings): History {
+export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Discrepancies): History {
   const { at, from = at, holdings } = account.snapshot;
   const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
   const events = taken.length > 0 ? withTaken(given, taken, from) : given;
@@ -182,9 +182,9 @@ export function historyOps(account: Account, kept: Op[], taken: readonly Op[], f
   // Never before what was kept: a correction there would set the quantity over it.
   const opened = kept.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = openings(account, walk, opened, kept);
-  const settled = (ops: Op[]): Op[] => withFindings(account.doc, [...kept, ...ops], found).slice(kept.length);
+  const settled = (ops: Op[]): Op[] => withDiscrepancies(account.doc, [...kept, ...ops], found).slice(kept.length);
   const all = settled([...opening, ...walked]);
-  const gone = isWallet(account.link) ? [] : leaves(account, index, start, all, walk.units);
+  const gone = isWallet(account.link) ? [] : inferWithdrawals(account, index, start, all, walk.units);
   const ops = settled([...opening, ...inOrder([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) fitCosts(account, ops);
   for (const op of ops) if (op.api === 'open') op.note = openingNote(account, op.cost);

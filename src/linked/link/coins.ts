@@ -7,7 +7,7 @@ export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI US
 export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
 /** Money of countries that exchanges keep for people: a unit of it is one unit, whatever its pair costs there. */
-export const MONEY: ReadonlySet<string> = new Set(
+export const FIAT_CODES: ReadonlySet<string> = new Set(
   'AED ARS AUD BRL CHF CZK EUR GBP IDR JPY KZT MXN PLN RON RUB TRY UAH ZAR'.split(' '),
 );
 

@@ -42,16 +42,16 @@ const NOT_NOW = new Set([
   'binance',
 ]);
 
-export function isTooOften(error: unknown): boolean {
+export function isRateLimited(error: unknown): boolean {
   return error instanceof LinkError && (error.status === 418 || error.status === 429 || TOO_OFTEN.has(error.code));
 }
 
 /** The same request may well be answered later: it says nothing about what the account holds or the key may do. */
-export function isPassing(error: unknown): boolean {
-  return !(error instanceof LinkError) || NOT_NOW.has(error.code) || isTooOften(error) || (error.status ?? 0) >= 500;
+export function isTransient(error: unknown): boolean {
+  return !(error instanceof LinkError) || NOT_NOW.has(error.code) || isRateLimited(error) || (error.status ?? 0) >= 500;
 }
 
 /** The exchange has answered, and said no. */
 export function isRefusal(error: unknown): error is LinkError {
-  return error instanceof LinkError && error.status !== undefined && !isPassing(error);
+  return error instanceof LinkError && error.status !== undefined && !isTransient(error);
 }

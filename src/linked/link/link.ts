@@ -19,7 +19,7 @@ export const SIGNED_HIST = 4;
 export const LOOK_BACK = 2 * DAY;
 
 /** What has been on its way for longer won't come any more. */
-export const LONGEST_WAY = 30 * DAY;
+export const LONGEST_TRANSIT = 30 * DAY;
 
 export function isApi(db: Diary | null | undefined = engine.get()): boolean {
   return db?.settings.pfKind === 'api';
@@ -45,14 +45,14 @@ export function needsHistory(of: ApiLink | null = link()): boolean {
 }
 
 /** No event of the account: a whole-history reading made it up, to explain the balances. */
-export function isMadeUp({ api }: Op): boolean {
+export function isInferred({ api }: Op): boolean {
   return api === 'open' || api === 'gap' || api === 'gapout';
 }
 
 /** Two devices read the whole history at about the same time, and what both made up now counts twice. */
 export function mixed(db: Diary | null | undefined = engine.get(), of: ApiLink | null = link(db)): boolean {
   if (!db || !of?.since || isWallet(of) || positive(of.hist) < SIGNED_HIST) return false;
-  return db.ops.some((op) => isMadeUp(op) && op.run !== of.since);
+  return db.ops.some((op) => isInferred(op) && op.run !== of.since);
 }
 
 /** From when an ordinary reading looks for events; 0 before the first whole one. */

@@ -71,7 +71,7 @@ export interface Snapshot {
 }
 
 /** What a key may do. */
-export interface Rights {
+export interface KeyPermissions {
   withdraw: boolean;
   trade: boolean;
   uid: string;
@@ -84,9 +84,9 @@ export interface Rights {
 }
 
 /** A reading request, which the vault signs, and the exchange's answer. Any HTTP status is an answer. */
-export type Ask = (request: { path: string; query?: string; host?: string }) => Promise<Answer>;
+export type SignedFetch = (request: { path: string; query?: string; host?: string }) => Promise<ExchangeResponse>;
 
-export interface Answer {
+export interface ExchangeResponse {
   status: number;
   text?: string | null;
   json: unknown;

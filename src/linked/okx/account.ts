@@ -2,12 +2,12 @@
 import { EPS, hold, totals } from '../link/coins';
 import { badAnswer } from '../link/errors';
 import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
-import type { Ask, Holding, Rights } from '../link/types';
+import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
 import { get, orNone } from './get';
 
 export const SAVINGS = '/api/v5/finance/savings/balance';
 
-export async function check(ask: Ask): Promise<Rights> {
+export async function check(ask: SignedFetch): Promise<KeyPermissions> {
   const [row = {}] = await get(ask, '/api/v5/account/config');
   const perm = textOf(row['perm'])
     .split(',')
@@ -19,7 +19,7 @@ export async function check(ask: Ask): Promise<Rights> {
   return { perm, withdraw: perm.includes('withdraw'), trade: perm.includes('trade'), ip, uid, label };
 }
 
-async function tradingAccount(ask: Ask): Promise<Row[]> {
+async function tradingAccount(ask: SignedFetch): Promise<Row[]> {
   const details = (await get(ask, '/api/v5/account/balance', true))[0]?.['details'];
   if (!Array.isArray(details)) throw badAnswer(200);
   return rowsOf(details);
@@ -30,7 +30,7 @@ function tradingUnits(row: Row): number {
 }
 
 /** The trading account, the funding account and Simple Earn together. Only the first knows prices. */
-export async function holdings(ask: Ask): Promise<Holding[]> {
+export async function holdings(ask: SignedFetch): Promise<Holding[]> {
   const [trading, funding, earn] = await Promise.all([
     tradingAccount(ask),
     get(ask, '/api/v5/asset/balances', true),

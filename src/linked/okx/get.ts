@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { badAnswer, errorCode, isRefusal, LinkError } from '../link/errors';
 import { type Row, rowsOf, textOf } from '../link/fields';
-import type { Ask } from '../link/types';
+import type { SignedFetch } from '../link/types';
 
 const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
   ['OKX временно недоступна', 50001, 50004],
@@ -36,7 +36,7 @@ export function okxErr(answer: unknown, status: number): LinkError {
 }
 
 /** A balance is `whole`: an answer without its list doesn't say that there is nothing. */
-export async function get(ask: Ask, path: string, whole = false): Promise<Row[]> {
+export async function get(ask: SignedFetch, path: string, whole = false): Promise<Row[]> {
   const { status, json } = await ask({ path });
   if (!isRecord(json)) throw badAnswer(status);
   if (textOf(json['code']) !== '0') throw okxErr(json, status);

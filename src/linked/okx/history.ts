@@ -3,8 +3,8 @@ import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { codeOf, numberOf, positive, type Row, textOf } from '../link/fields';
-import { LONGEST_WAY } from '../link/link';
-import type { AccountMove, Ask, Snapshot, Trade } from '../link/types';
+import { LONGEST_TRANSIT } from '../link/link';
+import type { AccountMove, SignedFetch, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
 import { ofBill } from './bills';
 import { get, orNone } from './get';
@@ -35,7 +35,7 @@ const momentOf = (row: Row): Ms => numberOf(row['ts']);
 const sideOf = (row: Row): Trade['side'] => (row['side'] === 'sell' ? 'sell' : 'buy');
 
 /** The newest first, down to `since`. */
-async function pagesDown(ask: Ask, { path, cursor, quick, most }: List, since: Ms): Promise<Pages> {
+async function pagesDown(ask: SignedFetch, { path, cursor, quick, most }: List, since: Ms): Promise<Pages> {
   const rows: Row[] = [];
   for (let read = 1, after = ''; ; read++) {
     const page = await get(ask, path + after);
@@ -87,11 +87,11 @@ function move(row: Row, kind: AccountMove['kind']): AccountMove[] {
 type Events = Pick<Snapshot, 'trades' | 'moves' | 'refused'>;
 
 /** `from` is `since`, unless a list was too long to be read back to it. */
-async function history(ask: Ask, since: Ms, deep: boolean): Promise<Events & { from: Ms }> {
+async function history(ask: SignedFetch, since: Ms, deep: boolean): Promise<Events & { from: Ms }> {
   const start = Math.floor(since);
   const fillsPath = Date.now() - since < RECENT ? 'fills' : 'fills-history';
   // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
-  const sent = deep ? since : since - LONGEST_WAY;
+  const sent = deep ? since : since - LONGEST_TRANSIT;
   const ofAssets = (name: string, from = since): Promise<Pages> =>
     pagesDown(
       ask,
@@ -138,7 +138,7 @@ function upTo<Event extends { ts: Ms }>(at: Ms, events: readonly Event[] = []): 
   return events.map((event) => (event.ts > at ? { ...event, ts: at } : event));
 }
 
-export async function snapshot(ask: Ask, at: Ms, deep: boolean, since: Ms): Promise<Snapshot> {
+export async function snapshot(ask: SignedFetch, at: Ms, deep: boolean, since: Ms): Promise<Snapshot> {
   const start = deep ? at - SPAN : since;
   // Not at once: a trade that came between would be in the balances alone.
   const held = await holdings(ask);

@@ -6,7 +6,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { recordOr } from '../../foundation/untrusted';
 import { get as getBinance } from '../binance/get';
 import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
-import type { Ask } from '../link/types';
+import type { SignedFetch } from '../link/types';
 import { SAVINGS } from '../okx/account';
 import { get as getOkx } from '../okx/get';
 import { askWith } from '../vault/call';
@@ -79,7 +79,7 @@ function locked({ asset, amount, positionId, canRedeem, canRedeemEarly, redeemDa
   return req.positionId ? [{ ...position, can: canRedeem === true || canRedeemEarly === true }] : [];
 }
 
-function products(ex: string, ask: Ask): Promise<EarnPosition[]>[] {
+function products(ex: string, ask: SignedFetch): Promise<EarnPosition[]>[] {
   const ofOkx = async (path: string, read: typeof savings) => (await getOkx(ask, path)).flatMap(read);
   const ofBinance = async (name: string, read: typeof savings) =>
     rowsOf(recordOr(await getBinance(ask, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows']).flatMap(read);

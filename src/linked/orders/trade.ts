@@ -6,7 +6,7 @@ import type { ApiLink } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { i18n, T } from '../../foundation/i18n';
 import { type BridgeResult, native } from '../../foundation/native';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { errorCode, LinkError, noKey } from '../link/errors';
 import { isWallet } from '../link/exchanges';
 import { parsed } from '../link/fields';
@@ -15,7 +15,7 @@ import { syncAfresh } from '../sync/sync';
 import { LIMIT_MS, noConnection, VAULT_ERR } from '../vault/call';
 import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
-import { tradeAnswer, type TradeResult, unknownEnd } from './answer';
+import { tradeAnswer, type TradeResult, unknownOutcome } from './trade-result';
 
 /** Amounts and prices are decimal texts all the way. */
 export type TradeRequest =
@@ -104,14 +104,14 @@ export async function allowTrade(on: boolean, asks = (): void => {}): Promise<bo
 function judged(ex: string, { status, text }: BridgeResult): TradeResult {
   if (status >= 0) return tradeAnswer(ex, status, parsed(text));
   if (text === 'declined') return { declined: true };
-  throw vaultRefusal(text) ?? unknownEnd();
+  throw vaultRefusal(text) ?? unknownOutcome();
 }
 
 /** Fails with the code "unknown" when the request may have been carried out. */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
   const { of, key } = openAccount();
   if (!tradeOn(of)) throw new LinkError(T(TRADE_OFF), 'off');
-  const readAgain = (): unknown => setTimeout(() => link() === of && quietly(syncAfresh()), READ_AGAIN_MS);
+  const readAgain = (): unknown => setTimeout(() => link() === of && ignoreFailure(syncAfresh()), READ_AGAIN_MS);
   const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), windowLanguage(), LIMIT_MS);
   try {
     const res = judged(of.ex, answer);

@@ -10,7 +10,7 @@ import { menu } from './menu';
 import { tradeSheet } from './trade/order-sheet';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function tell(result: Synced): void {
   const n = result.added;
@@ -26,7 +26,7 @@ const PRESSES: Readonly<Record<string, () => unknown>> = {
 };
 
 function answer(event: Event): void {
-  const press = Object.entries(PRESSES).find(([mark]) => pressedIn(event, `[data-${mark}]`))?.[1];
+  const press = Object.entries(PRESSES).find(([mark]) => closestTarget(event, `[data-${mark}]`))?.[1];
   if (!press) return;
   haptic();
   press();

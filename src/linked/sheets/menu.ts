@@ -1,7 +1,7 @@
 /** All that can be done with the connection of the open portfolio. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { asFound } from '../../diary/ledger/as-found';
+import { resolveCorrections } from '../../diary/ledger/resolve-corrections';
 import type { ApiLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -99,7 +99,7 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
   doc.apiWas = { ex, ...(wallet ? { chain, addr } : { hint }), since, until: Date.now() };
   delete doc.settings.pfKind;
   delete doc.api;
-  doc.ops = asFound(doc);
+  doc.ops = resolveCorrections(doc);
   engine.replay();
   // While the file still says that it is linked, it needs its key.
   if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !wallet) forgetUnused();

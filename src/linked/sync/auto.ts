@@ -1,12 +1,12 @@
 /** While the app is open, the open portfolio follows its account by itself. */
 import { app } from '../../app/app';
-import { mayActByItself } from '../../app/by-itself';
+import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import type { ApiLink } from '../../diary/types';
 import { on } from '../../foundation/bus';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
-import { quietly } from '../../foundation/time/waiting';
-import { isPassing, isTooOften } from '../link/errors';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { isTransient, isRateLimited } from '../link/errors';
 import { retired } from '../link/exchanges';
 import { link } from '../link/link';
 import { keyFor } from '../vault/keys';
@@ -28,7 +28,7 @@ export function stop(): void {
 
 function rests({ lastOk = 0, errAt = 0 }: ApiLink): boolean {
   const mayWorkNow = errAt > lastOk && errAt <= lineBackAt;
-  return !mayWorkNow && (!longAgo(lastOk, EVERY) || !longAgo(errAt, EVERY));
+  return !mayWorkNow && (!isOlderThan(lastOk, EVERY) || !isOlderThan(errAt, EVERY));
 }
 
 /** One turn. A failure is shown by the connection's card alone. */
@@ -39,7 +39,7 @@ export function auto(): void {
   if (!of || busy() || app.paused || app.background() || retired(of.ex)) return;
   if (isHalted(of) || (of.err === 'nokey' && !keyFor(of))) return;
   if (rests(of)) return;
-  if (mayActByItself()) return quietly(sync());
+  if (isAutomaticWorkAllowed()) return ignoreFailure(sync());
   stop();
   timer = setTimeout(auto, SECOND);
 }
@@ -52,7 +52,7 @@ function lineIsBack(): void {
 }
 
 export function start(): void {
-  on('api:error', (error) => void (missesLine = isPassing(error) && !isTooOften(error)));
+  on('api:error', (error) => void (missesLine = isTransient(error) && !isRateLimited(error)));
   on('net:online', lineIsBack);
   on('server:conn', (answers) => answers && lineIsBack());
   on('portfolio:changed', stopOthers);

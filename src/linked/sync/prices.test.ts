@@ -3,7 +3,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { day, linked, move, snap, trade, whole } from '../fixture';
-import { dayCloses, goneToday } from './prices';
+import { dayCloses, withdrawnToday } from './prices';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -87,7 +87,7 @@ test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
 
 test('a coin that was wholly withdrawn today is priced, too, and one of yesterday takes its close', () => {
   const moves = [move('a', day(3), 'ETH', -1), move('b', day(2), 'SOL', -1), move('c', day(3), 'BTC', -1)];
-  expect(goneToday({ ex: 'binance' }, snap(day(3), { BTC: 1 }, { moves }))).toMatchObject([
+  expect(withdrawnToday({ ex: 'binance' }, snap(day(3), { BTC: 1 }, { moves }))).toMatchObject([
     { code: 'ETH', qty: 0, sym: 'ETHUSDT', src: 'binance' },
   ]);
 });

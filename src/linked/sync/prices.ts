@@ -1,20 +1,20 @@
 /** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
-import { learnRate } from '../../app/rates/fx-rates';
+import { ensureRate } from '../../app/rates/fx-rates';
 import { pastRates } from '../../app/rates/past-rates';
 import { engine } from '../../diary/engine';
 import type { ApiLink, Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { isoAt } from '../../foundation/time/clock';
 import { addDays, dayNow, dayStartMs, isoDate } from '../../foundation/time/days';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { pool } from '../../market/asking/pool';
-import { agreeing } from '../../market/average/average';
+import { rejectOutliers } from '../../market/average/average';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { hoursOfDays } from '../../market/portfolio/midnights';
 import type { Instrument } from '../../market/types';
-import { hold, MONEY, USD_LIKE } from '../link/coins';
+import { hold, FIAT_CODES, USD_LIKE } from '../link/coins';
 import { srcOf, symOf } from '../link/exchanges';
 import type { Close, Holding, Snapshot, Trade } from '../link/types';
 
@@ -22,8 +22,8 @@ const AT_ONCE = 3;
 const AGAIN_MS = 3 * SECOND;
 
 async function priceOf({ code, src, sym }: Holding): Promise<number> {
-  if (!MONEY.has(code)) return ex.price(ex.marketKey(src ?? 'okx', sym));
-  await learnRate(code);
+  if (!FIAT_CODES.has(code)) return ex.price(ex.marketKey(src ?? 'okx', sym));
+  await ensureRate(code);
   return 1 / (engine.rate(code) ?? Infinity);
 }
 
@@ -40,7 +40,7 @@ export async function fillPx(holdings: Holding[], anew = false): Promise<Holding
 }
 
 /** What has left today is worth what it costs now, though nothing of it is held any more. */
-export function goneToday(link: ApiLink, { at, holdings, moves }: Snapshot): Holding[] {
+export function withdrawnToday(link: ApiLink, { at, holdings, moves }: Snapshot): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
   const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
   return [...new Set(gone)].map((code) => hold(code, 0, symOf(link, code), srcOf(link)));
@@ -89,10 +89,10 @@ async function moneyCloses(code: string, from: Ms): Promise<Close[]> {
 
 /** Where one exchange alone tells the past, it may mean another coin by the name: that one ends far from the price of now. */
 async function isOther(link: ApiLink, { holdings }: Snapshot, code: string, last: Close | undefined): Promise<boolean> {
-  if (!last || longAgo(last.t, 2 * DAY)) return false;
+  if (!last || isOlderThan(last.t, 2 * DAY)) return false;
   const told = holdings.find((holding) => holding.code === code)?.px;
   const price = told || (await ex.price(ex.marketKey(srcOf(link), symOf(link, code))).catch(() => 0));
-  return price > 0 && agreeing([price, last.c], Number).length === 0;
+  return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
 }
 
 /**
@@ -107,11 +107,11 @@ export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<
     let timer = setTimeout(end, MINUTE);
     const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
       const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
-      const days = MONEY.has(code)
+      const days = FIAT_CODES.has(code)
         ? await moneyCloses(code, from)
         : await closesOf(candles.instrument(srcOf(link), symOf(link, code)), from);
       const known = days.filter(({ c }) => c > 0);
-      if (!MONEY.has(code) && (await isOther(link, snapshot, code, known.at(-1)))) return;
+      if (!FIAT_CODES.has(code) && (await isOther(link, snapshot, code, known.at(-1)))) return;
       closes.set(code, known);
       clearTimeout(timer);
       timer = setTimeout(end, MINUTE);

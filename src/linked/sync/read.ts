@@ -11,14 +11,20 @@ import type { Snapshot } from '../link/types';
 import { snapshot as readOkx } from '../okx/history';
 import { askWith } from '../vault/call';
 import { snapshot as readWallet } from '../wallet/snapshot';
-import { dayCloses, fillPx, goneToday } from './prices';
-import type { Watch } from './watch';
+import { dayCloses, fillPx, withdrawnToday } from './prices';
+import type { CancellableReading } from './cancellable-reading';
 
 /** By key. */
 const refusals = new Map<string, Refusals>();
 const turn = pagesOfTrades();
 
-async function unpriced(link: ApiLink, keyId: string, at: Ms, whole: boolean, watch: Watch): Promise<Snapshot> {
+async function unpriced(
+  link: ApiLink,
+  keyId: string,
+  at: Ms,
+  whole: boolean,
+  watch: CancellableReading,
+): Promise<Snapshot> {
   const ask = watch.asking(askWith(keyId));
   if (link.ex === 'okx') return readOkx(ask, at, whole, readsFrom(link));
   if (link.ex === 'wallet') return readWallet(link, at, whole, readsFrom(link));
@@ -40,10 +46,16 @@ export function unserved(link: ApiLink): LinkError {
   return new LinkError(message, 'retired');
 }
 
-export async function read(link: ApiLink, keyId: string, at: Ms, whole: boolean, watch: Watch): Promise<Snapshot> {
+export async function read(
+  link: ApiLink,
+  keyId: string,
+  at: Ms,
+  whole: boolean,
+  watch: CancellableReading,
+): Promise<Snapshot> {
   const snapshot = await unpriced(link, keyId, at, whole, watch);
   // Binance's own list of prices may be hours old.
-  const holdings = [...snapshot.holdings, ...goneToday(link, snapshot)];
+  const holdings = [...snapshot.holdings, ...withdrawnToday(link, snapshot)];
   const [closes] = await Promise.all([dayCloses(link, snapshot), fillPx(holdings, link.ex === 'binance')]);
   return { ...snapshot, holdings, closes };
 }

@@ -5,7 +5,7 @@ import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import { day, linked, type LinkedDiary, snap, whole } from '../fixture';
 import { LinkError } from '../link/errors';
-import type { Ask } from '../link/types';
+import type { SignedFetch } from '../link/types';
 import { trade } from '../orders/trade';
 import { auto, start, stop } from './auto';
 import { read } from './read';
@@ -78,7 +78,7 @@ test('when a copy from another device takes the diary’s place meanwhile, the a
 
 test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
   const asked: unknown[] = [];
-  let ask: Ask | undefined;
+  let ask: SignedFetch | undefined;
   vi.mocked(read).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
     ask = watch.asking(async (request) => ({ status: asked.push(request), json: null }));
     return new Promise(() => {});

@@ -3,9 +3,9 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { ApiLink, Diary } from '../../diary/types';
 import { emit } from '../../foundation/bus';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { type Applied, applySnapshot } from '../history/apply';
 import { errorCode, LinkError, noKey } from '../link/errors';
@@ -15,7 +15,7 @@ import { link, mixed, needsHistory, readsFrom } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { keyFor } from '../vault/keys';
 import { read } from './read';
-import { Watch } from './watch';
+import { CancellableReading } from './cancellable-reading';
 
 export interface Synced extends Partial<Applied> {
   /** Another portfolio is open by now, or this one is no longer linked: nothing was written. */
@@ -30,10 +30,10 @@ const SKIPPED: Synced = { added: 0, updated: 0, skipped: true };
 const TOLD = 89 * DAY;
 
 /** As after an old copy was restored: the money of the days that nobody tells would be the income of this one. */
-const hasRested = (of: ApiLink): boolean => !isWallet(of) && longAgo(readsFrom(of), TOLD);
+const hasRested = (of: ApiLink): boolean => !isWallet(of) && isOlderThan(readsFrom(of), TOLD);
 const isReadWhole = (of: ApiLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
 
-let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: Watch } | null = null;
+let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: CancellableReading } | null = null;
 /** The portfolio whose reading was stopped: the next one begins when the person asks for it, also after a look elsewhere. */
 let halted: string | null = null;
 const openId = (): string => engine.get()?.pfId ?? '';
@@ -63,7 +63,7 @@ export function apply(into: ApiLink, snapshot: Snapshot): Applied {
   return applied;
 }
 
-async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean, watch: Watch): Promise<Synced> {
+async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean, watch: CancellableReading): Promise<Synced> {
   const at = Date.now();
   const { pfId } = doc;
   const { hint } = of;
@@ -78,7 +78,7 @@ async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean, watch
     if (errorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
       const code = errorCode(error);
-      const err = code === 'nokey' || code === 'stopped' ? code : reasonOf(error);
+      const err = code === 'nokey' || code === 'stopped' ? code : errorMessage(error);
       Object.assign(of, { err, errAt: Date.now() });
       app.save();
     }
@@ -108,7 +108,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
     Object.assign(of, { err: '', errAt: 0 });
     app.save();
   }
-  const watch = new Watch();
+  const watch = new CancellableReading();
   const own = openId();
   // A copy from another device may have taken the diary's place meanwhile: it hasn't got what was read.
   const isAnew = (): boolean => openId() === own && link() !== null && halted === null;

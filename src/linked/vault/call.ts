@@ -4,7 +4,7 @@ import { native } from '../../foundation/native';
 import { withTimeLimit } from '../../foundation/time/waiting';
 import { LinkError } from '../link/errors';
 import { parsed } from '../link/fields';
-import type { Answer, Ask } from '../link/types';
+import type { ExchangeResponse, SignedFetch } from '../link/types';
 
 export const LIMIT_MS = 20_000;
 /** The vault's own limit ends a request first; the page's only covers a vault that never answers. */
@@ -21,7 +21,11 @@ export function noConnection(reason: string | null): string {
   return withReason(T('Нет соединения'), reason);
 }
 
-export async function call(keyId: string, request: Parameters<Ask>[0], ms = LIMIT_MS): Promise<Answer> {
+export async function call(
+  keyId: string,
+  request: Parameters<SignedFetch>[0],
+  ms = LIMIT_MS,
+): Promise<ExchangeResponse> {
   const { status, text } = await withTimeLimit(
     native.call('vaultCall', keyId, JSON.stringify(request), ms),
     ms + GUARD_MS,
@@ -33,6 +37,6 @@ export async function call(keyId: string, request: Parameters<Ask>[0], ms = LIMI
 }
 
 /** What a reader is given. */
-export function askWith(keyId: string): Ask {
+export function askWith(keyId: string): SignedFetch {
   return (request) => call(keyId, request);
 }

@@ -1,7 +1,7 @@
 /** A key that may withdraw is never let in. */
 import { T } from '../../foundation/i18n';
 import { check as checkBinance } from '../binance/account';
-import type { Rights } from '../link/types';
+import type { KeyPermissions } from '../link/types';
 import { check as checkOkx } from '../okx/account';
 import { askWith } from './call';
 import type { VaultKey } from './keys';
@@ -10,7 +10,7 @@ export interface KeyCheck {
   ok: boolean;
   error?: string;
   warn?: string;
-  info?: Rights;
+  info?: KeyPermissions;
 }
 
 /** Fails when the rights can't be read just now. */

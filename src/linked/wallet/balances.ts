@@ -6,7 +6,7 @@ import type { Snapshot } from '../link/types';
 export type Balance = readonly [code: string, units: number, pricedAs?: string | null];
 
 /** What a network's reader finds; the rest of a snapshot is the same for all. */
-export interface Found extends Partial<Pick<Snapshot, 'moves' | 'commit'>> {
+export interface NetworkReading extends Partial<Pick<Snapshot, 'moves' | 'commit'>> {
   balances: readonly Balance[];
 }
 

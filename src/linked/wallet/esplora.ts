@@ -4,7 +4,7 @@ import { sum } from '../../foundation/lists';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { numberOf, type Row, rowsOf, textOf } from '../link/fields';
 import type { AccountMove } from '../link/types';
-import { type Found, isFigure } from './balances';
+import { type NetworkReading, isFigure } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const COIN = 1e8;
@@ -57,7 +57,7 @@ export async function utxoSnap(
   nodes: Nodes,
   link: Pick<ApiLink, 'wtx'>,
   { id, address, at, deep, since }: UtxoReading,
-): Promise<Found> {
+): Promise<NetworkReading> {
   const code = id.toUpperCase();
   const { path, stats } = await anyOf(nodes.of(id), async (node) => {
     const asked = `${node}/address/${address}`;

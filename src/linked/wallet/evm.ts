@@ -2,7 +2,7 @@
 import type { ApiLink } from '../../diary/types';
 import { recordOr } from '../../foundation/untrusted';
 import { positive, rowsOf } from '../link/fields';
-import { type Balance, type Found, unitsOf } from './balances';
+import { type Balance, type NetworkReading, unitsOf } from './balances';
 import { EVM, type EvmNetwork } from './evm-tokens';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
@@ -37,7 +37,7 @@ function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknow
   return rows.map(([code, pricedAs], place) => [code, amounts[place] ?? positive(before(place)), pricedAs]);
 }
 
-export async function evmSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<Found> {
+export async function evmSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<NetworkReading> {
   const last = recordOr(link.wb);
   const answers = await Promise.allSettled(EVM.map((network) => evmNet(nodes, network, address)));
   const someAnswered = answers.some(({ status }) => status === 'fulfilled');

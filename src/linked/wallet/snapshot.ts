@@ -3,7 +3,7 @@ import type { ApiLink, Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../link/chains';
 import type { Snapshot } from '../link/types';
-import { type Found, holdingsOf } from './balances';
+import { type NetworkReading, holdingsOf } from './balances';
 import { utxoSnap } from './esplora';
 import { evmSnap } from './evm';
 import { type Nodes, nodesNow } from './nodes';
@@ -26,7 +26,7 @@ export async function snapshot(
   if (!link || !network || !valid(network.id, link.addr)) throw new Error(T('Неверный адрес кошелька'));
   const address = norm(link.addr);
   const nodes = given ?? (await nodesNow());
-  const readers: Record<ChainId, () => Promise<Found>> = {
+  const readers: Record<ChainId, () => Promise<NetworkReading>> = {
     btc: () => utxoSnap(nodes, link, { id: 'btc', address, at, deep, since }),
     ltc: () => utxoSnap(nodes, link, { id: 'ltc', address, at, deep, since }),
     evm: () => evmSnap(nodes, link, address),

@@ -1,6 +1,6 @@
 import { recordOr } from '../../foundation/untrusted';
 import { rowsOf, textOf } from '../link/fields';
-import { type Balance, type Found, isFigure, unitsOf } from './balances';
+import { type Balance, type NetworkReading, isFigure, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const DECIMALS = 9;
@@ -26,7 +26,7 @@ function rpc1(nodes: Nodes, method: string, params: unknown[], isSound: (value: 
   });
 }
 
-export async function solSnap(nodes: Nodes, address: string): Promise<Found> {
+export async function solSnap(nodes: Nodes, address: string): Promise<NetworkReading> {
   const commitment = 'confirmed';
   const [coin, accounts] = await Promise.all([
     rpc1(nodes, 'getBalance', [address, { commitment }], isFigure),

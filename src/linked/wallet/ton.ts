@@ -2,7 +2,7 @@ import type { ApiLink } from '../../diary/types';
 import { recordOr } from '../../foundation/untrusted';
 import { totals } from '../link/coins';
 import { numbersOf, rowsOf, textOf } from '../link/fields';
-import { type Balance, type Found, isFigure, unitsOf } from './balances';
+import { type Balance, type NetworkReading, isFigure, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const DECIMALS = 9;
@@ -42,7 +42,7 @@ function tokens(nodes: Nodes, address: string): Promise<Map<string, number>> {
   });
 }
 
-export async function tonSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<Found> {
+export async function tonSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
   const [amount, held] = await Promise.all([
     coin(nodes, encoded),

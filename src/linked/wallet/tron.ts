@@ -1,7 +1,7 @@
 import { sum } from '../../foundation/lists';
 import { recordOr } from '../../foundation/untrusted';
 import { numberOf, rowsOf } from '../link/fields';
-import { type Balance, type Found, unitsOf } from './balances';
+import { type Balance, type NetworkReading, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const DECIMALS = 6;
@@ -11,7 +11,7 @@ const TRC20 = new Map([
   ['TEkxiTehnzSmSe2XqrBj4w32RUN966rdz8', 'USDC'],
 ]);
 
-export function tronSnap(nodes: Nodes, address: string): Promise<Found> {
+export function tronSnap(nodes: Nodes, address: string): Promise<NetworkReading> {
   return anyOf(nodes.of('tron'), async (node) => {
     const { success, data, error } = recordOr(await nodes.get(`${node}/v1/accounts/${address}`));
     if (success === false || !Array.isArray(data)) throw nodeError('Tron', error);

@@ -1,5 +1,5 @@
 /** The storage of the candle archive: chunks of rows, the index that lists them, and what is written when. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { byChunk, chunkFile, periodOf, type ChunkId } from './chunks';
 import { between, mergeInto, volume, type StoredRow } from '../bars/rows';
@@ -203,7 +203,7 @@ export class Archive {
     const version = this.versions.get(name) ?? 0;
     const now = Date.now();
     const kept = this.tails.get(name);
-    if (kept && kept.version === version && !longAgo(kept.at, TAIL_TTL)) return kept.rows;
+    if (kept && kept.version === version && !isOlderThan(kept.at, TAIL_TTL)) return kept.rows;
     const rows = this.rows(key, tf, now - TAIL_SPAN[tf]);
     this.tails.set(name, { rows, version, at: now });
     return rows;
@@ -328,7 +328,7 @@ export class Archive {
     const all = this.open().s;
     for (const [key, ofKey] of Object.entries(all)) {
       const syncs = Object.values(ofKey).map(({ sync = 0 }) => sync);
-      if (kept.has(key) || !longAgo(Math.max(...syncs), UNUSED_MS)) continue;
+      if (kept.has(key) || !isOlderThan(Math.max(...syncs), UNUSED_MS)) continue;
       for (const tf of BASE) this.drop(key, tf);
       delete all[key];
     }

@@ -1,5 +1,5 @@
 /** Candles of any instrument, timeframe and period: the archive's, completed from the source. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { direct, type DirectOptions } from './sources';
 import { interval, sync, syncing } from './sync';
@@ -74,7 +74,7 @@ function tailStart(wanted: Wanted, newest: Candle | undefined, fresh: boolean, n
   const end = endOf(newest.t, tf);
   // A candle that was open when the archive last heard of it is asked for again once the app is back.
   const cut = err != null || known < end;
-  const missed = cut && end <= until && longAgo(known, interval(inst, base) + LATE);
+  const missed = cut && end <= until && isOlderThan(known, interval(inst, base) + LATE);
   if (!missed && (until - newest.t <= 2 * lengthOf(tf) || (isTradingView(inst) && fresh))) return null;
   return cut ? newest.t : end;
 }

@@ -1,6 +1,6 @@
 /** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
 import { engine } from '../../diary/engine';
-import { longAgo, resting } from '../../foundation/time/age';
+import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -13,9 +13,9 @@ import { calm } from '../asking/foreground';
 import { feedOf, isTradingView, kept, YAHOO_FEED } from './instruments';
 import { failed, pool } from '../asking/pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
-import { isInOtherUnits } from './units';
+import { isInOtherUnits } from './splits';
 import type { Instrument, InstrumentKey, Split } from '../types';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 
 interface Job {
   inst: Instrument;
@@ -78,7 +78,7 @@ function endedSince(series: Series, tf: BaseTimeframe, now: number): boolean {
 function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, away: boolean): Job | null {
   if (inst.daysOnly && tf !== '1D') return null;
   const known = archive.series(inst.key, tf);
-  const fresh = known.volumeV === 1 && !longAgo(known.sync, interval(inst, tf) - EARLY);
+  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, interval(inst, tf) - EARLY);
   if (fresh && !every && !(away && endedSince(known, tf, now))) return null;
   const series = archive.checked(inst.key, tf);
   const candle = TF[tf].ms;
@@ -120,7 +120,7 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
     for (const inst of list) {
       if (jobs.length === most) return jobs;
       const { first, full, backAt } = archive.series(inst.key, tf);
-      if (isTradingView(inst) || first == null || full || resting(backAt, REST) || first <= keepFrom + 2 * candle)
+      if (isTradingView(inst) || first == null || full || isCoolingDown(backAt, REST) || first <= keepFrom + 2 * candle)
         continue;
       // With the first one that is known, to see that both are of the same coin.
       jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first + 1, back: true });
@@ -166,7 +166,7 @@ async function pullShare(job: Job): Promise<Rows> {
   const told = tf !== '1D' || known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
   // Who tells the splits may be hours behind who tells the candles.
   const isAwaited = isOld && splits && told && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, told);
-  if (isAwaited && tf === '1D' && !longAgo(last, SPLIT_TOLD_WITHIN)) return [];
+  if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_TOLD_WITHIN)) return [];
   if (isOld) archive.drop(inst.key, tf);
   archive.merge(inst.key, tf, rows);
   if (tf === '1D' && (known || told)) archive.series(inst.key, tf).splits = joinSplits(known, told);
@@ -178,7 +178,7 @@ async function pullShare(job: Job): Promise<Rows> {
  * other coin is what was stored, and the series is loaded anew.
  */
 async function pullAnew({ inst, tf, to, back }: Job, { alone }: Rows): Promise<Rows> {
-  if (alone && (back || !longAgo(archive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
+  if (alone && (back || !isOlderThan(archive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
     throw new Error(T('Нет доступных сопоставимых котировок'));
   const rows = await exRows(inst, tf, to - KEEP[tf], to, { bg: true });
   archive.drop(inst.key, tf);
@@ -254,7 +254,7 @@ async function runJob(job: Job): Promise<number> {
     } else if (job.hole !== undefined) {
       searched.delete(name);
     } else {
-      series.err = reasonOf(error);
+      series.err = errorMessage(error);
       series.sync = Date.now() - EVERY_TV[tf] + MINUTE;
     }
     throw error;
@@ -264,7 +264,7 @@ async function runJob(job: Job): Promise<number> {
 }
 
 function plan(list: readonly Instrument[], now: number, every: boolean, only: boolean): Job[] {
-  const away = longAgo(lastRun, AWAY);
+  const away = isOlderThan(lastRun, AWAY);
   const each = <Item>(of: (inst: Instrument, tf: BaseTimeframe) => Item): Item[] =>
     BASE.flatMap((tf) => list.map((inst) => of(inst, tf)));
   return [
@@ -301,8 +301,8 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   progress = null;
   archive.synced(end);
   const first = failures[0]?.error;
-  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${reasonOf(first)}` : null;
-  if (longAgo(lastFlush, FLUSH_EVERY)) {
+  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${errorMessage(first)}` : null;
+  if (isOlderThan(lastFlush, FLUSH_EVERY)) {
     lastFlush = end;
     archive.flush();
   }

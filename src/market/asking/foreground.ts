@@ -1,5 +1,5 @@
 /** Charts go first: background requests wait while one is loading. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { pause } from '../../foundation/time/waiting';
 
 const LOOK_AGAIN = 150;
@@ -22,5 +22,5 @@ export async function calm(): Promise<void> {
   // A chart that starts the background's work counts its own loading right afterwards.
   await Promise.resolve();
   const start = Date.now();
-  while (loading.size > 0 && !longAgo(start, LONGEST_WAIT)) await pause(LOOK_AGAIN);
+  while (loading.size > 0 && !isOlderThan(start, LONGEST_WAIT)) await pause(LOOK_AGAIN);
 }

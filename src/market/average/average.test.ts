@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { meanCandles, meanQuotes } from './average';
-import { Strays } from './strays';
+import { OutlierExchanges } from './outlier-exchanges';
 import type { Candle } from '../types';
 
 const quotes = (...prices: unknown[]) => prices.map((p, i) => ({ ex: `venue${i}`, p: p as number }));
@@ -42,7 +42,7 @@ describe('meanQuotes', () => {
 });
 
 it('neither of two exchanges that disagree speaks alone until they agree again, or one has been gone for an hour', () => {
-  const strays = new Strays();
+  const strays = new OutlierExchanges();
   const told = [[100, 160], [100], [null, 160], [100, 101], [100]].map((prices) => {
     return strays.mean('TWOUSDT', quotes(...prices)).p;
   });

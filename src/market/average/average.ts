@@ -78,7 +78,7 @@ function areNear<T>(items: readonly T[], priceOf: (item: T) => number): boolean 
 }
 
 /** The items whose prices agree with each other. */
-export function agreeing<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
+export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
   if (items.length < 2 || areNear(items, priceOf)) return items;
   const centre = median(items.map(priceOf));
   const near = items.filter((item) => Math.abs(priceOf(item) / centre - 1) <= TOLERANCE);
@@ -87,7 +87,7 @@ export function agreeing<T>(items: readonly T[], priceOf: (item: T) => number): 
 
 export function meanQuotes(rows: readonly VenuePrice[]): MeanQuote {
   const valid = rows.flatMap(({ ex, p, open }) => (isPrice(p) ? [{ ex, p, open }] : []));
-  const accepted = agreeing(valid, (row) => row.p);
+  const accepted = rejectOutliers(valid, (row) => row.p);
   const withOpen = accepted.flatMap(({ p, open }) => (isPrice(open) ? [{ p, open }] : []));
   const open = withOpen.length > 0 ? mean(withOpen.map((row) => row.open)) : null;
   return {
@@ -131,7 +131,7 @@ export function meanCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
   }
   const result: Candle[] = [];
   for (const t of [...moments.keys()].toSorted((a, b) => a - b)) {
-    const accepted = agreeing(moments.get(t) ?? [], (candle) => candle.c);
+    const accepted = rejectOutliers(moments.get(t) ?? [], (candle) => candle.c);
     if (accepted.length === 0) continue;
     let [o, h, l, c] = [0, 0, 0, 0];
     for (const candle of accepted) {

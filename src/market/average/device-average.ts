@@ -1,13 +1,13 @@
 /** The average of a pair made on the device, from one small request to each exchange that lists it. */
-import { longAgo, resting } from '../../foundation/time/age';
+import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import { isPrice, isPriced, type PricedAverage } from './average';
-import { keepOpen, recentOpen } from './day-opens';
+import { keepOpen, recentOpen } from './recent-opens';
 import type { ExchangeId } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
-import { strays } from './page-strays';
+import { outlierExchanges } from './page-outlier-exchanges';
 import { Untraded } from '../exchanges/adapters/adapter';
 import { exchangeTicker } from '../exchanges/one-exchange';
 import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
@@ -56,7 +56,7 @@ function pairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const kept = quotes.get(venue);
   const pending = inFlight.get(venue);
   if (pending) return pending;
-  if (kept && !longAgo(kept.at, QUOTE_MS)) return Promise.resolve(kept);
+  if (kept && !isOlderThan(kept.at, QUOTE_MS)) return Promise.resolve(kept);
   const asked = askQuote(ex, sym);
   inFlight.set(venue, asked);
   return asked;
@@ -74,7 +74,7 @@ function countDemand(ex: ExchangeId, pair: string): number {
   const pairs = demand.get(ex) ?? new Map<string, number>();
   demand.set(ex, pairs);
   pairs.set(pair, Date.now());
-  for (const [other, at] of pairs) if (longAgo(at, DEMAND_MS)) pairs.delete(other);
+  for (const [other, at] of pairs) if (isOlderThan(at, DEMAND_MS)) pairs.delete(other);
   return pairs.size;
 }
 
@@ -84,7 +84,7 @@ function rest(venue: string): void {
 
 async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promise<VenueQuote | null> {
   const venue = `${ex}:${sym}`;
-  if (resting(restUntil.get(venue), REST_MS)) return null;
+  if (isCoolingDown(restUntil.get(venue), REST_MS)) return null;
   const many = !hot && countDemand(ex, pair) > SINGLE_PAIRS;
   try {
     const quote = await (many ? listQuote(ex, sym, pair) : pairQuote(ex, sym));
@@ -93,7 +93,7 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
     return quote;
   } catch (error) {
     // Some refuse the request for a pair that they have closed.
-    if (error instanceof Untraded || at(error, 'status') === 400) untraded.add(venue);
+    if (error instanceof Untraded || valueAtPath(error, 'status') === 400) untraded.add(venue);
     else untraded.delete(venue);
     rest(venue);
     return null;
@@ -114,7 +114,7 @@ export async function deviceAverage(pair: string, hot: boolean): Promise<PricedA
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
   const traded = rows.filter(({ ex, sym }) => !untraded.has(`${ex}:${sym}`));
-  const quote = keepAverage(pair, strays.mean(pair, rows), new Set([...failures, ...silent]), traded);
+  const quote = keepAverage(pair, outlierExchanges.mean(pair, rows), new Set([...failures, ...silent]), traded);
   if (!isPriced(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
   return quote;
 }

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { fromMexc } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
-import { strays } from './page-strays';
+import { outlierExchanges } from './page-outlier-exchanges';
 import { candlesOfVenues, lightVenues } from './mean-of-venues';
 import { LIST } from '../exchanges/exchanges';
 import { exchangeCandles } from '../exchanges/one-exchange';
@@ -17,7 +17,7 @@ export type DrawFirst = (candles: Candles) => void;
 
 /** A venue whose price strays is left out of the candles too, and so is one that refuses this place. */
 function usable(pair: string, listed: readonly Venue[]): readonly Venue[] {
-  const listings = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
+  const listings = listed.filter(({ ex }) => !outlierExchanges.of(pair).includes(ex));
   const accepted = aggregateInfo(pair)?.venues ?? [];
   const agreeing = listings.filter(({ ex }) => accepted.includes(ex));
   const wanted = agreeing.length > 0 ? agreeing : listings;

@@ -1,14 +1,14 @@
 /** The averages that the app's own server makes: one request answers the pairs of a whole tick. */
-import { longAgo, resting } from '../../foundation/time/age';
+import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { scattered } from '../../foundation/time/waiting';
+import { withJitter } from '../../foundation/time/waiting';
 import { net } from '../../foundation/net';
 import type { FailureCode } from '../../foundation/network/failure-codes';
 import { QZ } from '../../foundation/qz';
 import { isPrice, type PricedAverage } from './average';
 import { AVERAGE, isExchange, parse } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
-import { strays } from './page-strays';
+import { outlierExchanges } from './page-outlier-exchanges';
 import type { MarketKey } from '../types';
 
 type Server = NonNullable<typeof QZ.server>;
@@ -31,14 +31,17 @@ QZ.on('net:online', () => {
 });
 // It is back from a restart, and would else have to ask every exchange for each page until the rest is over.
 QZ.on('server:conn', (answers) => {
-  if (answers) restsUntil = Math.min(restsUntil, Date.now() + scattered(BACK_MS));
+  if (answers) restsUntil = Math.min(restsUntil, Date.now() + withJitter(BACK_MS));
 });
 
 /** Whether the server's average may be asked now. */
 export function srvOn(): boolean {
   const server = QZ.server;
   return (
-    !!server?.enabled() && !resting(restsUntil, ABSENT_REST_MS) && net.route.mode() !== 'direct' && server.hasAvg()
+    !!server?.enabled() &&
+    !isCoolingDown(restsUntil, ABSENT_REST_MS) &&
+    net.route.mode() !== 'direct' &&
+    server.hasAvg()
   );
 }
 
@@ -73,7 +76,7 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
   const named = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
   const included = named(true);
   // A server that has started during an outage may know less than this device.
-  if (included.length > 0 && !strays.trust(pair, included, named(false))) return null;
+  if (included.length > 0 && !outlierExchanges.trust(pair, included, named(false))) return null;
   const mean = {
     p: price,
     open: open == null ? null : Number(open),
@@ -119,10 +122,10 @@ export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
 
 export function serverQuote(pair: string): PricedAverage | null {
   const answer = answers.get(pair);
-  return answer?.quote && !longAgo(answer.at, KEEP_MS) ? answer.quote : null;
+  return answer?.quote && !isOlderThan(answer.at, KEEP_MS) ? answer.quote : null;
 }
 
 export function serverLacks(pair: string): boolean {
   const answer = answers.get(pair);
-  return answer?.quote === null && !longAgo(answer.at, UNKNOWN_MS);
+  return answer?.quote === null && !isOlderThan(answer.at, UNKNOWN_MS);
 }

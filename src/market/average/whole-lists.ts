@@ -2,8 +2,8 @@
 import { type AverageQuote, meanQuotes } from './average';
 import { aggregateSymbol, isShare } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
-import { strays } from './page-strays';
-import { recentOpen } from './day-opens';
+import { outlierExchanges } from './page-outlier-exchanges';
+import { recentOpen } from './recent-opens';
 import type { PairEntry } from '../exchanges/one-exchange';
 import { type SnapshotRow, snapshots } from '../exchanges/snapshots';
 
@@ -29,7 +29,7 @@ export async function listings(source: string | null | undefined, symbol: string
     return traded ? [{ ...row, open: recentOpen(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
   });
   const failures = shots.flatMap((shot) => (shot.error ? [shot.ex] : []));
-  return keepAverage(pair, strays.mean(pair, rows), failures, rows);
+  return keepAverage(pair, outlierExchanges.mean(pair, rows), failures, rows);
 }
 
 export async function averagePairs(): Promise<PairEntry[]> {

@@ -1,5 +1,5 @@
 /** Lists of candle rows, ascending and one per time: searching, joining, and building longer candles. */
-import { firstWithout } from '../../foundation/lists';
+import { binarySearch } from '../../foundation/lists';
 import { align, endOf } from './timeframes';
 import type { Candle, CandleRow, Timeframe } from '../types';
 
@@ -30,7 +30,7 @@ export function partialAs<List extends { partial?: true }>(list: List, ...parts:
 
 /** The index of the first row at or after a moment. */
 export function firstAt(rows: readonly Timed[], t: number): number {
-  return firstWithout(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < t);
+  return binarySearch(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < t);
 }
 
 export function between<Row extends Timed>(rows: readonly Row[], from: number, to: number): Row[] {

@@ -2,10 +2,10 @@
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { serverOn } from '../asking/own-server';
-import { fetchOne, keep, kept } from './kept';
+import { fetchOne, cacheDocument, kept } from './document-cache';
 import { isFigure } from './texts';
 import type { FearAndGreed, IndexFigures } from './types';
 import { isRecord } from '../../foundation/untrusted';
@@ -59,13 +59,13 @@ async function askPublisher(): Promise<IndexFigures> {
   const days = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(published) : [];
   const [now, prev = null] = days;
   if (!now) throw new Error('no data');
-  return keep('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
+  return cacheDocument('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
 }
 
 /** From the app's server; from the publisher where that has none. */
 export async function fng(force = false): Promise<IndexFigures | null> {
   const known = fngKept();
-  if (!force && known && !longAgo(known.at, FRESH)) return known;
+  if (!force && known && !isOlderThan(known.at, FRESH)) return known;
   const answer = serverOn() ? await fetchOne('fng').catch(() => null) : null;
   return answer?.data ? fngKept() : askPublisher();
 }

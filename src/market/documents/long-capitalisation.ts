@@ -1,8 +1,8 @@
 /** The years before the server's history of the capitalisation, from TradingView through the Android host. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { history, type TvRow } from '../shares/history';
-import { keep, kept } from './kept';
+import { cacheDocument, kept } from './document-cache';
 import type { Capitalisation, DayValue } from './types';
 import { round } from '../../foundation/helpers';
 
@@ -35,7 +35,8 @@ function closes(bars: TvRow[] | { error: string } | undefined, unit: number, lea
 /** Answers whether a new history was stored. Never fails. */
 export async function capFill(): Promise<boolean> {
   const data = kept('mcap')?.data;
-  if (!data || !isShort(data) || !longAgo(kept('caplong')?.at, DAY) || !longAgo(triedAt, 10 * MINUTE)) return false;
+  if (!data || !isShort(data) || !isOlderThan(kept('caplong')?.at, DAY) || !isOlderThan(triedAt, 10 * MINUTE))
+    return false;
   triedAt = Date.now();
   const answer = await history([
     { key: 'cap', sym: 'CRYPTOCAP:TOTAL', tf: '1D', bars: 5000 },
@@ -43,6 +44,6 @@ export async function capFill(): Promise<boolean> {
   ]).catch(() => null);
   const cap = closes(answer?.['cap'], 1e9, 1e9, Infinity);
   if (cap.length < LEAST_DAYS) return false;
-  keep('caplong', { at: Date.now(), cap, dom: closes(answer?.['dom'], 1, 0, 100) });
+  cacheDocument('caplong', { at: Date.now(), cap, dom: closes(answer?.['dom'], 1, 0, 100) });
   return true;
 }

@@ -4,11 +4,11 @@ import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { QZ } from '../../foundation/qz';
 import { forSearch } from '../../foundation/text/letter-case';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
 import { CoinSearch } from '../exchanges/find-coins';
-import { keep, kept } from './kept';
+import { cacheDocument, kept } from './document-cache';
 import { isFigure } from './texts';
 import type { TopCoin, TopList } from './types';
 
@@ -99,13 +99,13 @@ const SIMULATED = `/relay?u=${encodeURIComponent(GECKO)}`;
 async function take(src: string, asking: unknown, parse: (answer: unknown) => TopCoin[]): Promise<TopList> {
   const rows = cleanTop(parse(await asking));
   if (rows.length < LEAST_COINS) throw new Error('no data');
-  return keep('top100', { at: Date.now(), src, rows });
+  return cacheDocument('top100', { at: Date.now(), src, rows });
 }
 
 /** Fails only when no source answers and nothing is kept. */
 export async function top(force = false): Promise<TopList> {
   const known = kept('top100');
-  if (!force && known && !longAgo(known.at, TOP_FRESH)) return known;
+  if (!force && known && !isOlderThan(known.at, TOP_FRESH)) return known;
   try {
     return await take('CoinMarketCap', net.json(CMC, PATIENCE_MS), parseCmc).catch(() =>
       take('CoinGecko', net.json(GECKO, PATIENCE_MS), parseCg),

@@ -1,5 +1,5 @@
 /** Events against a chart's candles: one value for each candle. */
-import { firstWithout } from '../../foundation/lists';
+import { binarySearch } from '../../foundation/lists';
 import { MINUTE } from '../../foundation/time/durations';
 import type { ChartEvent, EventSeries, Side } from './events';
 
@@ -20,7 +20,7 @@ function candleLength(points: Points, tfMs: number | null | undefined): number {
 
 /** The index of the candle that a moment falls into; -1 before the first, and while the market was closed. */
 function candleAt(points: Points, length: number, t: number): number {
-  const last = firstWithout(0, points.length, (i) => (points[i]?.t ?? Infinity) <= t) - 1;
+  const last = binarySearch(0, points.length, (i) => (points[i]?.t ?? Infinity) <= t) - 1;
   const point = points[last];
   return point && t < point.t + length ? last : -1;
 }

@@ -1,5 +1,5 @@
 /** What the app's server records: big trades of the futures market, and liquidations. */
-import { resting } from '../../foundation/time/age';
+import { isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { coinOf, missing, normalize, type EventMarket, type EventSeries, type FoundEvent } from './events';
@@ -30,7 +30,7 @@ async function ask(
   timeout: number,
 ): Promise<Record<string, unknown>> {
   const server = QZ.server;
-  if (!server || resting(absentUntil.get(path), ABSENT)) throw new Error(path);
+  if (!server || isCoolingDown(absentUntil.get(path), ABSENT)) throw new Error(path);
   try {
     const text = new URLSearchParams(Object.entries(query).map(([name, value]) => [name, String(value)]));
     return ((await server.request('GET', `${path}?${text}`, undefined, { timeout })) ?? {}) as Record<string, unknown>;

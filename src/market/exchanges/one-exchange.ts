@@ -1,5 +1,5 @@
 /** Quotes, candles and pairs of one exchange, by its own market keys. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
 import { baseOf, isExchange, isShare, type MarketName, NAMES } from './exchanges';
@@ -45,7 +45,7 @@ export function exchangeCandles({ ex, sym }: MarketName, tf: string, from: numbe
 /** The exchange's pairs against USDT. */
 export async function exchangePairs(exchange: string): Promise<PairEntry[]> {
   const known = directories.get(exchange);
-  if (known && !longAgo(known.at, DIRECTORY_MS)) return known.pairs;
+  if (known && !isOlderThan(known.at, DIRECTORY_MS)) return known.pairs;
   const listed = await guarded(exchange, async () => adapterOf(exchange).symbols());
   const pairs = listed.flatMap(({ sym, p }) => {
     if (!/USDT$/i.test(sym.replace(/[-_]/, ''))) return [];

@@ -1,5 +1,5 @@
 /** Which exchange lists which pair, kept on the device, so that nobody reads whole lists to know it. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
@@ -90,11 +90,11 @@ onSnapshot(learn);
 
 /** Renews old lists one exchange at a time; nobody waits for it. */
 async function refresh(): Promise<void> {
-  if (refreshing || !longAgo(refreshedAt, REFRESH_MS)) return;
+  if (refreshing || !isOlderThan(refreshedAt, REFRESH_MS)) return;
   refreshing = true;
   refreshedAt = Date.now();
   for (const [ex] of LIST) {
-    if (!longAgo(known().get(ex)?.at, RENEW_MS)) continue;
+    if (!isOlderThan(known().get(ex)?.at, RENEW_MS)) continue;
     await snapshot(ex, LIST_AGE_MS);
     await pause(BETWEEN_MS);
   }

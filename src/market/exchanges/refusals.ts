@@ -1,8 +1,8 @@
 /** Exchanges that refuse to serve this place: they are not asked again for hours. */
-import { resting } from '../../foundation/time/age';
+import { isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
-import { recall, remember } from '../../foundation/storage/local';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
 import { QZ } from '../../foundation/qz';
 import { AVERAGE, DEFAULT_EXCHANGE, NAMES } from './exchanges';
 
@@ -25,7 +25,7 @@ function refusals(): Map<string, number> {
   if (!until) {
     until = new Map();
     try {
-      for (const [id, moment] of Object.entries(JSON.parse(recall(STORED) ?? '{}') as object)) {
+      for (const [id, moment] of Object.entries(JSON.parse(getLocalItem(STORED) ?? '{}') as object)) {
         if (typeof moment === 'number') until.set(id, moment);
       }
     } catch {
@@ -36,7 +36,7 @@ function refusals(): Map<string, number> {
 }
 
 function write(): void {
-  remember(STORED, JSON.stringify(Object.fromEntries(refusals())));
+  setLocalItem(STORED, JSON.stringify(Object.fromEntries(refusals())));
 }
 
 export function block(exchange: string | null | undefined, durationMs = REST_MS): void {
@@ -51,7 +51,7 @@ export function unblock(exchange: string): void {
 }
 
 export function blocked(exchange: string): boolean {
-  return resting(refusals().get(exchange), REST_MS);
+  return isCoolingDown(refusals().get(exchange), REST_MS);
 }
 
 export function geoErr(error: unknown): boolean {

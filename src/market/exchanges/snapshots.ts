@@ -1,5 +1,5 @@
 /** Whole lists of the exchanges: thousands of pairs each, so they are shared and kept for a while. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { aggregateSymbol, type ExchangeId, LIST } from './exchanges';
 import type { ListedPair } from './adapters/adapter';
 import { adapters } from './page-adapters';
@@ -64,7 +64,7 @@ export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MS): Promise<Snapsh
   const pending = inFlight.get(ex);
   if (pending) return pending;
   const kept = last.get(ex);
-  if (kept && !longAgo(kept.at, maxAgeMs)) return Promise.resolve(kept);
+  if (kept && !isOlderThan(kept.at, maxAgeMs)) return Promise.resolve(kept);
   const fresh = take(ex);
   inFlight.set(ex, fresh);
   return fresh;

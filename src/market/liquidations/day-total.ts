@@ -16,17 +16,17 @@ export function dayTotal(): Split | null {
   return kept?.usd == null ? null : kept;
 }
 
-export function isCutOff({ status }: Summary, exchange: string): boolean {
+export function isFeedDown({ status }: Summary, exchange: string): boolean {
   return status?.[exchange]?.connected === false && Boolean(status[exchange].error);
 }
 
-export function hearsNoExchange(sum: Summary): boolean {
-  return EXS.every(([id]) => isCutOff(sum, id));
+export function hasNoLiveFeed(sum: Summary): boolean {
+  return EXS.every(([id]) => isFeedDown(sum, id));
 }
 
 /** A server that hears nothing doesn't know that nothing happened. */
 export function isUnknown(sum: Summary): boolean {
-  return sum.usd === 0 && hearsNoExchange(sum);
+  return sum.usd === 0 && hasNoLiveFeed(sum);
 }
 
 export function keepDayTotal(sum: Summary): void {

@@ -1,6 +1,6 @@
 /** The liquidations one by one, in pages. The first page is live; the others count from its newest row and hold still. */
 import { store } from '../../foundation/store';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND, WEEK } from '../../foundation/time/durations';
 import { backOff } from '../../foundation/time/waiting';
 import { type Filter, query } from './filter';
@@ -76,11 +76,11 @@ export class PagedFeed {
   /** Shows at once the rows that were there when the person left. */
   async start(): Promise<void> {
     const kept = keptPage ?? store.loadAux<FirstPage>(FILE);
-    if (kept?.key !== this.key || longAgo(kept.at, WEEK)) return this.load(1);
+    if (kept?.key !== this.key || isOlderThan(kept.at, WEEK)) return this.load(1);
     const { items, last, top, total, capped } = kept;
     Object.assign(this, { items, last, top, total, capped });
     this.changed();
-    return longAgo(kept.at, CATCH_UP) ? this.load(1) : this.tick();
+    return isOlderThan(kept.at, CATCH_UP) ? this.load(1) : this.tick();
   }
 
   stop(): void {

@@ -7,7 +7,7 @@ import { archive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
 import { marketKeys, startMs } from './held-markets';
 import { ensureHourly, hourly, isIncomplete } from './hourly-update';
-import { fineRows, FRESH, heldRows, type FineInterval } from './minute-rows';
+import { fineRows, FRESH, cachedRows, type FineInterval } from './minute-rows';
 import { failed, pool } from '../asking/pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
 import { aggregate, toRow, type StoredRow } from '../bars/rows';
@@ -160,7 +160,7 @@ export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   if (start >= end) return [];
   const rows: Rows = new Map();
   for (const key of keys) {
-    const held = heldRows(key, fine, start - ms, end) ?? archivedRows(key, fine, start - ms, end, now);
+    const held = cachedRows(key, fine, start - ms, end) ?? archivedRows(key, fine, start - ms, end, now);
     if (!held) return null;
     rows.set(key, held);
   }

@@ -1,6 +1,6 @@
 /** The portfolio's dollar candles in the currency that its chart shows, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
-import { surplus } from '../../diary/ledger/own-money';
+import { fxDifference } from '../../diary/ledger/own-money';
 import { flowIn } from '../../diary/rates/rates';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
@@ -10,7 +10,7 @@ import { withIncome } from './days';
 import { btcKey } from './held-markets';
 import type { HourRow } from './hourly';
 import { hourly } from './hourly-update';
-import { type FineInterval, heldRows } from './minute-rows';
+import { type FineInterval, cachedRows } from './minute-rows';
 import type { MarketKey } from '../types';
 import { firstAt, mergeInto } from '../bars/rows';
 import type { PortfolioCandle } from './valuation';
@@ -60,7 +60,7 @@ class BitcoinCourse {
     candles: readonly PortfolioCandle[],
   ) {
     const [first, last] = [candles[0]?.t ?? 0, candles.at(-1)?.t ?? 0];
-    const rows = length < HOUR ? heldRows(bitcoinKey(), `${length / MINUTE}m` as FineInterval, first, last) : null;
+    const rows = length < HOUR ? cachedRows(bitcoinKey(), `${length / MINUTE}m` as FineInterval, first, last) : null;
     this.fine = new Map(rows?.map((row) => [row[0], row]));
   }
 
@@ -192,13 +192,13 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const atOpen = money?.at(day, candle.t + first) ?? (began ? 1 / began : units);
     const { flow = 0, own = [], late = [], ...value } = candle;
     const close = candle.c * units;
-    const open = income != null ? close - income : candle.o * atOpen + surplus(late, code, atOpen);
+    const open = income != null ? close - income : candle.o * atOpen + fxDifference(late, code, atOpen);
     const shown = money
       ? turned(value, clean(open), units)
       : bitcoins
         ? bodyOf(value, open, close)
         : times(value, units);
-    const came = counted ? flowIn(counted, code) : flow * units + surplus([...own, ...late], code, units);
+    const came = counted ? flowIn(counted, code) : flow * units + fxDifference([...own, ...late], code, units);
     if (came) shown.flow = came;
     converted.push(income === undefined ? shown : withIncome(shown, income));
   }

@@ -1,6 +1,6 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
 import type { Day } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow, isoDate } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
@@ -10,13 +10,13 @@ import { calm } from '../asking/foreground';
 import { marketKeys, marketsOfToday, startMs } from './held-markets';
 import { ASKED_AGAIN, ASKED_FOR, HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
-import { agreeing } from '../average/average';
+import { rejectOutliers } from '../average/average';
 import { aggregateInfo } from '../average/last-averages';
 import { parse } from '../exchanges/exchanges';
 import { firstAt } from '../bars/rows';
 import type { Candle, MarketKey } from '../types';
 import { hourOf, hoursOfDays, midnightsWithin } from './midnights';
-import { isLeftAlone, isUnlisted, isUnlistedNow, noteListed, noteUnlisted } from './unlisted';
+import { isBackingOff, isUnlisted, isUnlistedNow, noteListed, noteUnlisted } from './unlisted';
 
 const AT_ONCE = 3;
 const HOLES = 40;
@@ -105,14 +105,14 @@ function jobsOf(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, star
       jobs.push({ key, from: start, to: first + 1, head: start });
     }
     const alone = hourly.askedAgainFrom(key);
-    if (alone !== null && longAgo(askedAgain.get(key), ASKED_AGAIN)) {
+    if (alone !== null && isOlderThan(askedAgain.get(key), ASKED_AGAIN)) {
       askedAgain.set(key, now);
       jobs.push({ key, from: alone, to: now + 1 });
       continue;
     }
     // Of a coin that nobody trades any more, the years since its last hour aren't asked for every minute.
     const known = hourOf(refreshed.get(key) ?? 0) - HOUR;
-    const isBehind = last < Math.max(now - HOUR, midnights.at(-1) ?? 0) || longAgo(refreshed.get(key), MINUTE);
+    const isBehind = last < Math.max(now - HOUR, midnights.at(-1) ?? 0) || isOlderThan(refreshed.get(key), MINUTE);
     if (isBehind && newest.has(key)) jobs.push({ key, from: Math.min(Math.max(last, known), hour), to: now + 1 });
     if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start), ...midnightJobs(key, midnights));
   }
@@ -122,7 +122,7 @@ function jobsOf(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, star
 const isAlone = ({ sources }: Candle): boolean => sources === 1;
 
 function isStrange({ c }: Candle, beside: number | null | undefined): boolean {
-  return Boolean(beside) && agreeing([beside, c], Number).length === 0;
+  return Boolean(beside) && rejectOutliers([beside, c], Number).length === 0;
 }
 
 /**
@@ -135,7 +135,7 @@ function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const before = rows[firstAt(rows, candles[0]?.t ?? 0) - 1];
   let last = before && !hourly.isToldAlone(key, before[0]) ? before[4] : null;
   const newest = candles.at(-1);
-  const told = newest && !last && !longAgo(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
+  const told = newest && !last && !isOlderThan(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
   if (newest && isAlone(newest) && isStrange(newest, told)) return candles.filter((one) => !isAlone(one));
   return candles.filter((one) => {
     if (isAlone(one) && isStrange(one, last)) return false;
@@ -164,7 +164,7 @@ async function run(job: HourJob, now: number): Promise<boolean> {
     known.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
   hourly.noteAlone(key, from, candles.find(isAlone)?.t);
-  if (candles.partial || (known.length < candles.length && !longAgo(from, ASKED_FOR))) return false;
+  if (candles.partial || (known.length < candles.length && !isOlderThan(from, ASKED_FOR))) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
   for (const hole of job.holes ?? []) hourly.setTried(key, hole);
@@ -199,7 +199,7 @@ export function ensureHourly(since = 0): Promise<boolean> {
   const now = Date.now();
   const start = Math.max(startMs(), since);
   const jobs = jobsOf(
-    [...keys].filter((key) => !isLeftAlone(key)),
+    [...keys].filter((key) => !isBackingOff(key)),
     newest,
     start,
     now,

@@ -4,7 +4,7 @@
  */
 import type { Day } from '../../diary/types';
 import { areSame } from '../../foundation/lists';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { listOr } from '../../foundation/untrusted';
 import { byChunk, type ChunkId, periodOf, safeKey } from '../archive/chunks';
@@ -127,7 +127,7 @@ export class HourlyPrices {
 
   /** A source that gave half an answer may know the rest by then. */
   mayBeAsked(key: MarketKey, before: number): boolean {
-    return !this.isTried(key, before) && longAgo(this.open().tried[key]?.[before], ASKED_AGAIN);
+    return !this.isTried(key, before) && isOlderThan(this.open().tried[key]?.[before], ASKED_AGAIN);
   }
 
   setTried(key: MarketKey, before: number): void {

@@ -4,7 +4,7 @@
  */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
-import { firstWithout } from '../../foundation/lists';
+import { binarySearch } from '../../foundation/lists';
 import { HOUR } from '../../foundation/time/durations';
 import { addDays, dayStartMs, isoDate } from '../../foundation/time/days';
 import { QZ } from '../../foundation/qz';
@@ -50,7 +50,7 @@ const IN_A_PIECE = 600;
 let past: Past[] = [];
 
 const before = (candles: readonly PortfolioCandle[], day: Day): number =>
-  firstWithout(0, candles.length, (i) => (candles[i]?.d ?? '') < day);
+  binarySearch(0, candles.length, (i) => (candles[i]?.d ?? '') < day);
 
 /** A change of the diary leaves the days before it as they were. */
 function followDiary(known: Past, from: number, now: number): void {
@@ -123,7 +123,7 @@ export function days(from: number, to: number, now: number, once: boolean): Port
   if (!earlier) return daysOf(latest, from, to, now);
   if (earlier.daysNext < since) {
     const missing = earlier.hours.slice(
-      firstWithout(0, earlier.hours.length, (i) => (earlier.hours[i]?.t ?? 0) < earlier.daysNext),
+      binarySearch(0, earlier.hours.length, (i) => (earlier.hours[i]?.t ?? 0) < earlier.daysNext),
     );
     for (const day of daysOf(missing, earlier.daysNext, since, now)) earlier.days.push(day);
     earlier.daysNext = since;

@@ -3,7 +3,7 @@
  * its half, in Nepal at its first quarter. That hour is kept in two parts, so each day ends at the price of its own midnight.
  */
 import { addDays, dayEndMs, isoDate } from '../../foundation/time/days';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { byTime } from '../../foundation/lists';
 import { partialAs } from '../bars/rows';
@@ -15,7 +15,7 @@ const KEPT_IN_PARTS = 100 * DAY;
 export const hourOf = (t: number): number => Math.floor(t / HOUR) * HOUR;
 
 export function isKeptInParts(midnight: number): boolean {
-  return midnight % HOUR > 0 && !longAgo(midnight, KEPT_IN_PARTS);
+  return midnight % HOUR > 0 && !isOlderThan(midnight, KEPT_IN_PARTS);
 }
 
 /** The midnights that lie within an hour, of all hours that have a part between two moments. */

@@ -71,7 +71,7 @@ export async function fineRows(key: MarketKey, interval: FineInterval, from: num
 }
 
 /** The rows held of a period, when all are there but perhaps those of the last few minutes. */
-export function heldRows(key: MarketKey, interval: FineInterval, from: number, to: number): HourRow[] | null {
+export function cachedRows(key: MarketKey, interval: FineInterval, from: number, to: number): HourRow[] | null {
   const held = of(key, interval);
   return covers(held, from, Math.min(to, Date.now() - FRESH)) ? between(held.rows, from - 1, to) : null;
 }

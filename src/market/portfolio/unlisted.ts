@@ -1,7 +1,7 @@
 /** Coins of the portfolio that no exchange lists: nothing is missing of them, and they are asked for ever more seldom. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import type { MarketKey } from '../types';
 
 const FIRST_REST = MINUTE;
@@ -11,12 +11,12 @@ const rests = new Map<MarketKey, { since: number; ms: number }>();
 
 /** The source answered, and doesn't know the pair. */
 export function isUnlisted(error: unknown): boolean {
-  return at(error, 'code') === 'bad_symbol' || at(error, 'status') === 400;
+  return valueAtPath(error, 'code') === 'bad_symbol' || valueAtPath(error, 'status') === 400;
 }
 
-export function isLeftAlone(key: MarketKey): boolean {
+export function isBackingOff(key: MarketKey): boolean {
   const rest = rests.get(key);
-  return rest !== undefined && !longAgo(rest.since, rest.ms);
+  return rest !== undefined && !isOlderThan(rest.since, rest.ms);
 }
 
 /** By the last answer. */
@@ -24,7 +24,7 @@ export const isUnlistedNow = (key: MarketKey): boolean => rests.has(key);
 
 /** Each further refusal doubles the rest. */
 export function noteUnlisted(key: MarketKey): void {
-  if (isLeftAlone(key)) return;
+  if (isBackingOff(key)) return;
   const before = rests.get(key)?.ms;
   rests.set(key, { since: Date.now(), ms: before ? Math.min(LONGEST_REST, 2 * before) : FIRST_REST });
 }

@@ -3,7 +3,7 @@
  * prices don't explain the whole value of a closed day (fees, rounding, the hour of a report), so each
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
-import { heldMoney } from '../../diary/document/quote-money';
+import { heldFiatCode } from '../../diary/document/quote-money';
 import type { HeldSince } from '../../diary/ledger/ledger';
 import type { OwnFlow } from '../../diary/ledger/own-money';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
@@ -150,7 +150,7 @@ export class Valuation {
       const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
       if (key) held.coins.push({ id, key, units: quantity });
       else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
-      const before = heldMoney(asset) && this.diary.worthOn(id, addDays(day, -1));
+      const before = heldFiatCode(asset) && this.diary.worthOn(id, addDays(day, -1));
       if (before) held.fell += quantity * (before - fixedPrice(id));
     }
     return held;

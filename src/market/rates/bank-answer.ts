@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 export const REST_DAYS = 14;
 
 /** What a bank says of one currency; its nominal and its day may be missing. */
-export interface Said {
+export interface RawRate {
   value: unknown;
   nominal?: unknown;
   date?: unknown;
@@ -16,7 +16,7 @@ export function noRate(): Error {
 }
 
 /** "1 234,5" → 1234.5 */
-export function number(value: unknown): number {
+export function parseNumber(value: unknown): number {
   const text = String(value ?? '')
     .replace(/\s/g, '')
     .replace(',', '.');
@@ -38,9 +38,9 @@ export function dmy(day: string, mark = '.'): string {
 }
 
 /** Units of the currency for one dollar. */
-export function perDollar(said: Said): number {
-  const nominal = number(said.nominal);
-  const value = number(said.value) / (nominal > 0 ? nominal : 1);
+export function perDollar(said: RawRate): number {
+  const nominal = parseNumber(said.nominal);
+  const value = parseNumber(said.value) / (nominal > 0 ? nominal : 1);
   if (!(value > 0 && value < Infinity)) throw noRate();
   return value;
 }

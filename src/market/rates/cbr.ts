@@ -4,8 +4,8 @@ import { HOSTS } from '../../foundation/network/hosts';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { at } from '../../foundation/untrusted';
-import { attribute, dayIn, dmy, number, orElse } from './bank-answer';
+import { valueAtPath } from '../../foundation/untrusted';
+import { attribute, dayIn, dmy, parseNumber, orElse } from './bank-answer';
 
 export interface RateDay {
   /** "YYYY-MM-DD" */
@@ -32,7 +32,7 @@ function noRate(): Error {
 }
 
 function positive(value: unknown): number {
-  const rate = number(value);
+  const rate = parseNumber(value);
   if (!(rate > 0 && rate < Infinity)) throw noRate();
   return rate;
 }
@@ -45,23 +45,23 @@ function mirror(path: string): Promise<unknown> {
 async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await mirror('/daily_json.js');
   return {
-    value: positive(at(answer, 'Valute', 'USD', 'Value')),
-    date: dayIn(at(answer, 'Date')) ?? dayNow(),
+    value: positive(valueAtPath(answer, 'Valute', 'USD', 'Value')),
+    date: dayIn(valueAtPath(answer, 'Date')) ?? dayNow(),
     ts: Date.now(),
   };
 }
 
 async function onDate(day: string): Promise<number> {
   const answer = await mirror(`/archive/${day.replaceAll('-', '/')}/daily_json.js`);
-  return positive(at(answer, 'Valute', 'USD', 'Value'));
+  return positive(valueAtPath(answer, 'Valute', 'USD', 'Value'));
 }
 
 function readSeries(xml: string): RateDay[] {
   const days: RateDay[] = [];
   for (const [, attributes = '', inside = ''] of xml.matchAll(/<Record(\s[^>]*)>([\s\S]*?)<\/Record>/g)) {
     const d = dayIn(attribute(attributes, 'Date'));
-    const nominal = number(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
-    const v = number(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
+    const nominal = parseNumber(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
+    const v = parseNumber(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
     if (d && v > 0) days.push({ d, v });
   }
   return days.toSorted((a, b) => a.d.localeCompare(b.d));
@@ -94,14 +94,14 @@ async function bankQuote(): Promise<OfficialQuote> {
 
 async function mirrorQuote(): Promise<OfficialQuote> {
   const answer = await mirror('/daily_json.js');
-  const dollar = at(answer, 'Valute', 'USD');
-  const nominal = number(at(dollar, 'Nominal')) || 1;
-  const previous = number(at(dollar, 'Previous')) / nominal;
+  const dollar = valueAtPath(answer, 'Valute', 'USD');
+  const nominal = parseNumber(valueAtPath(dollar, 'Nominal')) || 1;
+  const previous = parseNumber(valueAtPath(dollar, 'Previous')) / nominal;
   return {
-    v: positive(at(dollar, 'Value')) / nominal,
-    date: dayIn(at(answer, 'Date')) ?? dayNow(),
+    v: positive(valueAtPath(dollar, 'Value')) / nominal,
+    date: dayIn(valueAtPath(answer, 'Date')) ?? dayNow(),
     prev: previous > 0 ? previous : null,
-    prevDate: dayIn(at(answer, 'PreviousDate')),
+    prevDate: dayIn(valueAtPath(answer, 'PreviousDate')),
     hist: null,
     src: 'mirror',
     ts: Date.now(),

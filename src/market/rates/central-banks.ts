@@ -1,8 +1,8 @@
 /** The central banks, each asked for its rate of the US dollar. */
 import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at, listOr } from '../../foundation/untrusted';
-import { attribute, dmy, elements, number, type Said, tag } from './bank-answer';
+import { valueAtPath, listOr } from '../../foundation/untrusted';
+import { attribute, dmy, elements, parseNumber, type RawRate, tag } from './bank-answer';
 
 export interface Bank {
   /** A phrase. */
@@ -18,7 +18,7 @@ export interface Bank {
   /** For a bank that sets no rate on weekends and holidays: all that it set between two days, the last one at the end. */
   span?(from: string, to: string): string;
   /** What the answer says of the dollar; null when it says nothing. */
-  read(answer: string, code: string): Said | null;
+  read(answer: string, code: string): RawRate | null;
 }
 
 function rows(answer: string): unknown[] {
@@ -26,7 +26,7 @@ function rows(answer: string): unknown[] {
 }
 
 /** The form that several banks share: a `Valute` for each currency. */
-function valCurs(xml: string): Said | null {
+function valCurs(xml: string): RawRate | null {
   const dollar = elements(xml, 'Valute').find(
     ({ attributes, inside }) => (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD',
   );
@@ -35,11 +35,11 @@ function valCurs(xml: string): Said | null {
 }
 
 /** Every rate is for one euro, so the dollar's own converts the others. */
-function perEuro(xml: string, code: string): Said | null {
+function perEuro(xml: string, code: string): RawRate | null {
   const rates = new Map<string, number>([['EUR', 1]]);
   for (const [cube] of xml.matchAll(/<Cube\s[^>]*>/g)) {
     const currency = attribute(cube, 'currency');
-    if (currency) rates.set(currency, number(attribute(cube, 'rate')));
+    if (currency) rates.set(currency, parseNumber(attribute(cube, 'rate')));
   }
   const dollar = rates.get('USD') ?? 0;
   const own = rates.get(code);
@@ -53,7 +53,7 @@ const CZECH_FIXING =
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** "05 Jan 2024 #4", then a line for each currency: country|currency|amount|code|rate. */
-function czechTable(text: string): Said | null {
+function czechTable(text: string): RawRate | null {
   const [head = '', ...lines] = text.split('\n');
   const [, day, month = '', year] = /^(\d{2}) (\w{3}) (\d{4})/.exec(head) ?? [];
   const number = MONTHS.indexOf(month) + 1;
@@ -70,7 +70,11 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     url: (day = dayNow()) => `https://${HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
     read(answer) {
       const rate: unknown = JSON.parse(answer);
-      return { value: at(rate, 'Cur_OfficialRate'), nominal: at(rate, 'Cur_Scale'), date: at(rate, 'Date') };
+      return {
+        value: valueAtPath(rate, 'Cur_OfficialRate'),
+        nominal: valueAtPath(rate, 'Cur_Scale'),
+        date: valueAtPath(rate, 'Date'),
+      };
     },
   },
   nbk: {
@@ -92,8 +96,8 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     url: (day = dayNow()) =>
       `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
-      const dollar = rows(answer).find((row) => at(row, 'cc') === 'USD');
-      return dollar ? { value: at(dollar, 'rate'), date: at(dollar, 'exchangedate') } : null;
+      const dollar = rows(answer).find((row) => valueAtPath(row, 'cc') === 'USD');
+      return dollar ? { value: valueAtPath(dollar, 'rate'), date: valueAtPath(dollar, 'exchangedate') } : null;
     },
   },
   cbu: {
@@ -102,8 +106,14 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
     read(answer) {
-      const dollar = rows(answer).find((row) => at(row, 'Ccy') === 'USD');
-      return dollar ? { value: at(dollar, 'Rate'), nominal: at(dollar, 'Nominal'), date: at(dollar, 'Date') } : null;
+      const dollar = rows(answer).find((row) => valueAtPath(row, 'Ccy') === 'USD');
+      return dollar
+        ? {
+            value: valueAtPath(dollar, 'Rate'),
+            nominal: valueAtPath(dollar, 'Nominal'),
+            date: valueAtPath(dollar, 'Date'),
+          }
+        : null;
     },
   },
   nbt: {
@@ -127,13 +137,13 @@ export const BANKS: Readonly<Record<string, Bank>> = {
       `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
       const [day] = rows(answer);
-      const currencies = at(day, 'currencies');
-      const dollar = Array.isArray(currencies) ? currencies.find((row) => at(row, 'code') === 'USD') : null;
+      const currencies = valueAtPath(day, 'currencies');
+      const dollar = Array.isArray(currencies) ? currencies.find((row) => valueAtPath(row, 'code') === 'USD') : null;
       if (!dollar) return null;
       return {
-        value: at(dollar, 'rate'),
-        nominal: at(dollar, 'quantity'),
-        date: at(day, 'date') || at(dollar, 'validFromDate'),
+        value: valueAtPath(dollar, 'rate'),
+        nominal: valueAtPath(dollar, 'quantity'),
+        date: valueAtPath(day, 'date') || valueAtPath(dollar, 'validFromDate'),
       };
     },
   },
@@ -172,9 +182,9 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     url: (day) => `${POLISH_DOLLAR}${day ? `${day}/` : ''}?format=json`,
     span: (from, to) => `${POLISH_DOLLAR}${from}/${to}/?format=json`,
     read(answer) {
-      const rates = at(JSON.parse(answer), 'rates');
+      const rates = valueAtPath(JSON.parse(answer), 'rates');
       const last: unknown = Array.isArray(rates) ? rates.at(-1) : null;
-      return last ? { value: at(last, 'mid'), date: at(last, 'effectiveDate') } : null;
+      return last ? { value: valueAtPath(last, 'mid'), date: valueAtPath(last, 'effectiveDate') } : null;
     },
   },
   cnb: {

@@ -1,11 +1,11 @@
 /** Staking and savings products of the default exchange, from the list that its own site shows. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOSTS } from '../../foundation/network/hosts';
 import { round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { at, listOr } from '../../foundation/untrusted';
+import { valueAtPath, listOr } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
@@ -38,20 +38,20 @@ function aboveZero(value: unknown): number | null {
 }
 
 function product(row: unknown, group: unknown): EarnProduct {
-  const base = num(at(row, 'baseApr')) ?? 0;
-  const bonus = num(at(row, 'subsidyApr')) ?? 0;
+  const base = num(valueAtPath(row, 'baseApr')) ?? 0;
+  const bonus = num(valueAtPath(row, 'subsidyApr')) ?? 0;
   return {
-    id: text(at(row, 'financialId')),
-    cur: (text(at(row, 'currency')) || text(at(group, 'currency'))).toUpperCase(),
-    flex: at(row, 'investPeriodType') !== 'FIXED' && at(row, 'financialType') !== 'FIXED',
-    days: num(at(row, 'fixedInvestPeriodCount')) ?? 0,
+    id: text(valueAtPath(row, 'financialId')),
+    cur: (text(valueAtPath(row, 'currency')) || text(valueAtPath(group, 'currency'))).toUpperCase(),
+    flex: valueAtPath(row, 'investPeriodType') !== 'FIXED' && valueAtPath(row, 'financialType') !== 'FIXED',
+    days: num(valueAtPath(row, 'fixedInvestPeriodCount')) ?? 0,
     apr: round(base + bonus, 4),
     base,
     bonus,
-    min: aboveZero(at(row, 'minPledgeQuantity')),
-    max: aboveZero(at(row, 'perPledgeMaxQuantity')),
-    newUser: at(row, 'memberType') === 'EFTD',
-    soldOut: Boolean(at(row, 'soldOut')),
+    min: aboveZero(valueAtPath(row, 'minPledgeQuantity')),
+    max: aboveZero(valueAtPath(row, 'perPledgeMaxQuantity')),
+    newUser: valueAtPath(row, 'memberType') === 'EFTD',
+    soldOut: Boolean(valueAtPath(row, 'soldOut')),
   };
 }
 
@@ -64,13 +64,15 @@ function parse(answer: { status: number; text: string | null }): unknown {
 }
 
 async function mexc(force = false): Promise<EarnProduct[]> {
-  if (!force && kept && !longAgo(kept.ts, KEPT_MS)) return kept.list;
+  if (!force && kept && !isOlderThan(kept.ts, KEPT_MS)) return kept.list;
   const answer = await net.request('GET', LIST, HEADERS, '', 15_000);
   const body = parse(answer);
-  const groups = at(body, 'data');
-  if (at(body, 'code') !== 0 || !Array.isArray(groups))
-    throw new Error(text(at(body, 'msg')) || `HTTP ${answer.status}`);
-  const list = groups.flatMap((group) => listOr(at(group, 'financialProductList')).map((row) => product(row, group)));
+  const groups = valueAtPath(body, 'data');
+  if (valueAtPath(body, 'code') !== 0 || !Array.isArray(groups))
+    throw new Error(text(valueAtPath(body, 'msg')) || `HTTP ${answer.status}`);
+  const list = groups.flatMap((group) =>
+    listOr(valueAtPath(group, 'financialProductList')).map((row) => product(row, group)),
+  );
   kept = { ts: Date.now(), list };
   return list;
 }

@@ -1,11 +1,11 @@
 /** The exchangers' banks and rates, as the app's own server gathers them. */
 import type { BankRate, BankSide } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { at, listOr } from '../../foundation/untrusted';
+import { valueAtPath, listOr } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface ExchangerBank {
@@ -42,20 +42,24 @@ function server(): NonNullable<typeof QZ.server> {
 }
 
 function fresh(kept: Kept<unknown> | null | undefined): boolean {
-  return kept != null && !longAgo(kept.at, DAY);
+  return kept != null && !isOlderThan(kept.at, DAY);
 }
 
 function readList(answer: unknown, cur: string): BankList {
-  const banks = listOr(at(answer, 'banks'))
-    .map((bank) => ({ id: num(at(bank, 'id')) ?? 0, name: text(at(bank, 'name')), type: num(at(bank, 'type')) ?? 0 }))
+  const banks = listOr(valueAtPath(answer, 'banks'))
+    .map((bank) => ({
+      id: num(valueAtPath(bank, 'id')) ?? 0,
+      name: text(valueAtPath(bank, 'name')),
+      type: num(valueAtPath(bank, 'type')) ?? 0,
+    }))
     .filter(({ id, name }) => id > 0 && name !== '');
-  return { cur, give: at(answer, 'give'), banks };
+  return { cur, give: valueAtPath(answer, 'give'), banks };
 }
 
 function keptList(cur: string): Kept<BankList> | undefined {
-  const entry = lists.has(cur) ? null : at(store.loadAux(FILE), cur);
-  const moment = num(at(entry, 'at'));
-  if (moment !== null) lists.set(cur, { at: moment, r: readList(at(entry, 'r'), cur) });
+  const entry = lists.has(cur) ? null : valueAtPath(store.loadAux(FILE), cur);
+  const moment = num(valueAtPath(entry, 'at'));
+  if (moment !== null) lists.set(cur, { at: moment, r: readList(valueAtPath(entry, 'r'), cur) });
   return lists.get(cur);
 }
 
@@ -84,9 +88,9 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && fresh(currencies)) return currencies.r;
   try {
     const answer = await server().fxBanks();
-    const list = listOr(at(answer, 'currencies')).map((row) => ({
-      cur: text(at(row, 'cur')),
-      banks: at(row, 'banks'),
+    const list = listOr(valueAtPath(answer, 'currencies')).map((row) => ({
+      cur: text(valueAtPath(row, 'cur')),
+      banks: valueAtPath(row, 'banks'),
     }));
     currencies = { at: Date.now(), r: list };
   } catch {
@@ -96,30 +100,32 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
 }
 
 function readSide(side: unknown): BankSide | null {
-  const rate = num(at(side, 'rate'));
+  const rate = num(valueAtPath(side, 'rate'));
   if (rate === null || rate <= 0) return null;
-  const reviews = num(at(side, 'reviews'));
-  return { rate, exch: text(at(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
+  const reviews = num(valueAtPath(side, 'reviews'));
+  return { rate, exch: text(valueAtPath(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
 }
 
 function readLinks(links: unknown): BankRate['links'] {
-  return links && typeof links === 'object' ? { buy: text(at(links, 'buy')), sell: text(at(links, 'sell')) } : null;
+  return links && typeof links === 'object'
+    ? { buy: text(valueAtPath(links, 'buy')), sell: text(valueAtPath(links, 'sell')) }
+    : null;
 }
 
 /** What one USDT costs and brings at a bank, by the best offer of a well-reviewed exchanger. */
 export async function bestRate(bank: number): Promise<BankRate> {
   const answer = await server().fxRate(bank);
-  const named = at(answer, 'bank');
+  const named = valueAtPath(answer, 'bank');
   return {
-    ts: num(at(answer, 't')),
+    ts: num(valueAtPath(answer, 't')),
     at: Date.now(),
-    buy: readSide(at(answer, 'buy')),
-    sell: readSide(at(answer, 'sell')),
-    bank: num(at(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
-    give: at(answer, 'give') ?? null,
-    links: readLinks(at(answer, 'links')),
-    minReviews: num(at(answer, 'minReviews')),
-    pending: at(answer, 'pending') === true,
-    error: text(at(answer, 'error')) || null,
+    buy: readSide(valueAtPath(answer, 'buy')),
+    sell: readSide(valueAtPath(answer, 'sell')),
+    bank: num(valueAtPath(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
+    give: valueAtPath(answer, 'give') ?? null,
+    links: readLinks(valueAtPath(answer, 'links')),
+    minReviews: num(valueAtPath(answer, 'minReviews')),
+    pending: valueAtPath(answer, 'pending') === true,
+    error: text(valueAtPath(answer, 'error')) || null,
   };
 }

@@ -2,9 +2,9 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { parsed } from '../../foundation/storage/parsed';
+import { parseJson } from '../../foundation/storage/parse-json';
 import { isPositive, recordOr } from '../../foundation/untrusted';
-import { agreeing } from '../average/average';
+import { rejectOutliers } from '../average/average';
 
 interface Offer {
   /** Rubles for one USDT. */
@@ -22,7 +22,7 @@ export interface OfferPair {
 
 /** A side without a rate above zero is missing. */
 function read(text: string | null): OfferPair {
-  const pair = recordOr(parsed(text)) as OfferPair;
+  const pair = recordOr(parseJson(text)) as OfferPair;
   for (const side of ['buy', 'sell'] as const) if (!isPositive(pair[side]?.rate)) delete pair[side];
   return pair;
 }
@@ -35,7 +35,7 @@ async function bestchange(minReviews = 5000): Promise<OfferPair> {
   const pair = read(answer.text);
   const offers = [pair.buy, pair.sell].flatMap((offer) => offer ?? []);
   // Sides far apart hold somebody's slip of the pen, and nobody knows which one it is.
-  if (agreeing(offers, ({ rate }) => rate).length === 0) throw new Error('BestChange');
+  if (rejectOutliers(offers, ({ rate }) => rate).length === 0) throw new Error('BestChange');
   return pair;
 }
 

@@ -1,7 +1,7 @@
 /** Daily closes of a currency at Yahoo Finance: the reserve of the banks, and the histories that they lack. */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import { num, seconds } from '../exchanges/adapters/adapter';
 import { tradingDays } from '../shares/trading-day';
 import { noRate } from './bank-answer';
@@ -17,15 +17,15 @@ export function closesUrl(code: string, from: string, to: string): string {
 
 /** A currency's trading day begins in London, so its noon names the date; the running day carries its last trade instead. */
 export function readCloses(answer: unknown): RateDay[] {
-  const result = at(answer, 'chart', 'result', 0);
-  const times = at(result, 'timestamp');
-  const lastTrade = seconds(at(result, 'meta', 'regularMarketTime'));
+  const result = valueAtPath(answer, 'chart', 'result', 0);
+  const times = valueAtPath(result, 'timestamp');
+  const lastTrade = seconds(valueAtPath(result, 'meta', 'regularMarketTime'));
   const dayOf = (t: number) =>
     new Date(t === lastTrade ? tradingDays(result)(t) : t + DAY / 2).toISOString().slice(0, 10);
   const closes = new Map<string, number>();
   for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
     const start = seconds(time);
-    const close = num(at(result, 'indicators', 'quote', 0, 'close', i));
+    const close = num(valueAtPath(result, 'indicators', 'quote', 0, 'close', i));
     if (start !== null && close !== null && close > 0) closes.set(dayOf(start), close);
   }
   if (closes.size === 0) throw noRate();

@@ -1,8 +1,8 @@
 /** TradingView's candles, which only the Android host can fetch. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { parsed } from '../../foundation/storage/parsed';
-import { at, recordOr } from '../../foundation/untrusted';
+import { parseJson } from '../../foundation/storage/parse-json';
+import { valueAtPath, recordOr } from '../../foundation/untrusted';
 import { text } from '../exchanges/adapters/adapter';
 
 /** Oldest first, without a volume. */
@@ -52,9 +52,11 @@ export async function history(jobs: readonly TvJob[]): Promise<Record<string, Tv
   const result = await native.call('tvHistory', JSON.stringify(asked), LIMIT_MS);
   if (result.status < 0) throw new Error(result.text || 'TradingView');
   const answers = Object.create(null) as Record<string, TvRow[] | { error: string }>;
-  for (const [key, answer] of Object.entries(recordOr(parsed(result.text)))) {
-    const rows = at(answer, 'rows');
-    answers[key] = Array.isArray(rows) ? rows.filter(isRow) : { error: text(at(answer, 'error')) || 'TradingView' };
+  for (const [key, answer] of Object.entries(recordOr(parseJson(result.text)))) {
+    const rows = valueAtPath(answer, 'rows');
+    answers[key] = Array.isArray(rows)
+      ? rows.filter(isRow)
+      : { error: text(valueAtPath(answer, 'error')) || 'TradingView' };
   }
   return answers;
 }

@@ -1,5 +1,5 @@
 /** The screener says what a price is, not when it was made. That shows when it changes. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { mayBeOpen } from './opening-hours';
 import type { LastQuote } from '../types';
@@ -23,13 +23,13 @@ interface Seen {
 const seen = new Map<string, Seen>();
 
 /** `told`: what every trade may change. 0 when the price may be that of another day. */
-export function lastTrade(ticker: string, told: readonly unknown[]): number {
+export function lastTradeTime(ticker: string, told: readonly unknown[]): number {
   const now = Date.now();
   const text = String(told);
   const before = seen.get(ticker);
   const changed = before?.told !== text;
   // A first look can't tell the last close from a price of now.
-  const watched = before && !longAgo(before.asked, WATCHED);
+  const watched = before && !isOlderThan(before.asked, WATCHED);
   const traded = !changed ? before.traded : watched || mayBeOpen(ticker, now) ? now : 0;
   const moves = changed && watched;
   seen.set(ticker, {
@@ -38,7 +38,7 @@ export function lastTrade(ticker: string, told: readonly unknown[]): number {
     since: changed ? now : before.since,
     traded,
     changed: moves ? now : (before?.changed ?? 0),
-    moved: moves && !longAgo(before.changed, WATCHED) ? now : (before?.moved ?? 0),
+    moved: moves && !isOlderThan(before.changed, WATCHED) ? now : (before?.moved ?? 0),
   });
   return traded;
 }
@@ -57,4 +57,4 @@ export function rememberQuotes(last: Readonly<Record<string, LastQuote | undefin
 }
 
 /** Whether its price is seen to change. A source that goes on telling yesterday's shows that nowhere else. */
-export const isMoving = (ticker: string): boolean => !longAgo(seen.get(ticker)?.moved, MOVES);
+export const isMoving = (ticker: string): boolean => !isOlderThan(seen.get(ticker)?.moved, MOVES);

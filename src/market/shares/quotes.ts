@@ -1,10 +1,10 @@
 /** Current quotes of many tickers. Which of the screener's markets knows a ticker is found out once. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
-import { lastTrade } from './last-trade';
+import { lastTradeTime } from './last-trade';
 import { GLOBAL, MARKETS, questionOf } from './screener';
 import { askTv } from './tradingview';
 import type { TvQuote } from '../types';
@@ -19,30 +19,30 @@ export const notFound: Record<string, number | undefined> = Object.create(null);
 type Quotes = Record<string, TvQuote>;
 
 function read(ticker: string, values: unknown): TvQuote | null {
-  const p = num(at(values, 0));
+  const p = num(valueAtPath(values, 0));
   if (p === null) return null;
-  const change = num(at(values, 1));
+  const change = num(valueAtPath(values, 1));
   return {
     p,
     ch: change === null ? null : change / 100,
-    chAbs: num(at(values, 2)),
-    name: text(at(values, 3)),
-    cur: text(at(values, 4)) || 'USD',
-    type: text(at(values, 5)),
-    hi: num(at(values, 6)),
-    lo: num(at(values, 7)),
-    open: num(at(values, 8)),
+    chAbs: num(valueAtPath(values, 2)),
+    name: text(valueAtPath(values, 3)),
+    cur: text(valueAtPath(values, 4)) || 'USD',
+    type: text(valueAtPath(values, 5)),
+    hi: num(valueAtPath(values, 6)),
+    lo: num(valueAtPath(values, 7)),
+    open: num(valueAtPath(values, 8)),
     ts: Date.now(),
-    tradedAt: lastTrade(ticker, [p, at(values, 6), at(values, 7)]),
+    tradedAt: lastTradeTime(ticker, [p, valueAtPath(values, 6), valueAtPath(values, 7)]),
   };
 }
 
 async function scan(market: string, tickers: readonly string[]): Promise<[ticker: string, quote: TvQuote][]> {
-  const rows = at(await askTv(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, questionOf(tickers)), 'data');
+  const rows = valueAtPath(await askTv(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, questionOf(tickers)), 'data');
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
   return rows.flatMap((row) => {
-    const ticker = text(at(row, 's'));
-    const quote = ticker ? read(ticker, at(row, 'd')) : null;
+    const ticker = text(valueAtPath(row, 's'));
+    const quote = ticker ? read(ticker, valueAtPath(row, 'd')) : null;
     return quote ? [[ticker, quote] as [string, TvQuote]] : [];
   });
 }
@@ -76,7 +76,7 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
   if (failed && Object.keys(found).length === 0) return found;
   for (const ticker of Object.keys(found)) delete notFound[ticker];
 
-  const sought = tickers.filter((ticker) => !(ticker in found) && longAgo(notFound[ticker], NOT_FOUND_TTL));
+  const sought = tickers.filter((ticker) => !(ticker in found) && isOlderThan(notFound[ticker], NOT_FOUND_TTL));
   for (const market of MARKETS) {
     const wanted = sought.filter((ticker) => !(ticker in found));
     if (wanted.length === 0) break;

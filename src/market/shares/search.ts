@@ -1,6 +1,6 @@
 import { HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import { text } from '../exchanges/adapters/adapter';
 import { askTv } from './tradingview';
 
@@ -29,19 +29,24 @@ function firstOf(...values: unknown[]): string {
 }
 
 function read(row: unknown): TvFound {
-  const symbol = unmarked(at(row, 'symbol'));
-  const prefix = firstOf(at(row, 'prefix'), at(row, 'exchange'), at(row, 'source2', 'id'), at(row, 'source_id'));
-  const specs = at(row, 'typespecs');
+  const symbol = unmarked(valueAtPath(row, 'symbol'));
+  const prefix = firstOf(
+    valueAtPath(row, 'prefix'),
+    valueAtPath(row, 'exchange'),
+    valueAtPath(row, 'source2', 'id'),
+    valueAtPath(row, 'source_id'),
+  );
+  const specs = valueAtPath(row, 'typespecs');
   return {
     tv: prefix ? `${prefix}:${symbol}` : symbol,
     symbol,
-    name: unmarked(at(row, 'description')) || symbol,
-    type: text(at(row, 'type')),
+    name: unmarked(valueAtPath(row, 'description')) || symbol,
+    type: text(valueAtPath(row, 'type')),
     typespecs: Array.isArray(specs) ? specs.map(text).join(',') : '',
-    exchange: text(at(row, 'exchange')) || prefix,
-    cur: text(at(row, 'currency_code')),
-    country: text(at(row, 'country')),
-    logo: firstOf(at(row, 'logoid'), at(row, 'base-currency-logoid')) || null,
+    exchange: text(valueAtPath(row, 'exchange')) || prefix,
+    cur: text(valueAtPath(row, 'currency_code')),
+    country: text(valueAtPath(row, 'country')),
+    logo: firstOf(valueAtPath(row, 'logoid'), valueAtPath(row, 'base-currency-logoid')) || null,
   };
 }
 
@@ -50,7 +55,7 @@ export async function search(words: string): Promise<TvFound[]> {
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
     '&search_type=undefined&domain=production&sort_by_country=US';
   const answer = await askTv(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
-  const rows = Array.isArray(answer) ? answer : at(answer, 'symbols');
+  const rows = Array.isArray(answer) ? answer : valueAtPath(answer, 'symbols');
   const found = new Map<string, TvFound>();
   for (const row of Array.isArray(rows) ? rows : []) {
     const one = read(row);

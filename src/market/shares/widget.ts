@@ -1,6 +1,6 @@
 /** TradingView's own chart, for an instrument whose candles the app can't get. */
 import { i18n, T } from '../../foundation/i18n';
-import { html, put } from '../../foundation/text/markup';
+import { html, setInnerHtml } from '../../foundation/text/markup';
 import { native } from '../../foundation/native';
 import { SITE } from './screener';
 import { CHART_FRAME } from './tradingview';
@@ -42,10 +42,10 @@ function configuration(ticker: string, interval = '60') {
 function openWindow(host: HTMLElement, ticker: string, title: string, config: string): void {
   const open = () => native.sync('openChart', `${SITE}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);
   if (!native.has('openChart')) {
-    put(host, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
+    setInnerHtml(host, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
     return;
   }
-  put(
+  setInnerHtml(
     host,
     html`<div class="empty">
     <p>${T('График TradingView открыт отдельным окном')}</p>
@@ -59,7 +59,7 @@ function openWindow(host: HTMLElement, ticker: string, title: string, config: st
 /** A frame of TradingView's own origin: its scripts can't reach the diary. */
 function embed(host: HTMLElement, title: string, config: string): void {
   const address = `${CHART_FRAME}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
-  put(host, html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`);
+  setInnerHtml(host, html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`);
 }
 
 export function widget(

@@ -3,12 +3,12 @@ import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { at, recordOr } from '../../foundation/untrusted';
+import { valueAtPath, recordOr } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../asking/pool';
 import { volume } from '../bars/rows';
 import { align, lengthOf } from '../bars/timeframes';
-import { inOneUnit } from './one-unit';
+import { normalizeMinorUnits } from './minor-units';
 import { tradingDays } from './trading-day';
 import type { CandleRow, Split, TvQuote } from '../types';
 import { cut } from '../bars/windows';
@@ -55,42 +55,42 @@ async function chart(symbol: string, query: string, timeoutMs: number): Promise<
     throw new Unlisted('Yahoo HTTP 404');
   }
   if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
-  return at(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
+  return valueAtPath(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
 }
 
 function numbers(result: unknown, name: string): unknown[] {
-  const list = at(result, 'indicators', 'quote', 0, name);
+  const list = valueAtPath(result, 'indicators', 'quote', 0, name);
   return Array.isArray(list) ? list : [];
 }
 
 async function quote(symbol: string): Promise<YahooQuote> {
   const result = await chart(symbol, 'range=1d&interval=5m&includePrePost=false', 12_000);
-  const meta = at(result, 'meta');
-  const p = num(at(meta, 'regularMarketPrice'));
+  const meta = valueAtPath(result, 'meta');
+  const p = num(valueAtPath(meta, 'regularMarketPrice'));
   if (p === null) throw new Error(`Yahoo: ${symbol}`);
-  const before = num(at(meta, 'chartPreviousClose')) ?? num(at(meta, 'previousClose'));
+  const before = num(valueAtPath(meta, 'chartPreviousClose')) ?? num(valueAtPath(meta, 'previousClose'));
   return {
     p,
     ch: before ? p / before - 1 : null,
     chAbs: before ? p - before : null,
-    hi: num(at(meta, 'regularMarketDayHigh')),
-    lo: num(at(meta, 'regularMarketDayLow')),
+    hi: num(valueAtPath(meta, 'regularMarketDayHigh')),
+    lo: num(valueAtPath(meta, 'regularMarketDayLow')),
     open:
       numbers(result, 'open')
         .map(num)
         .find((value) => value !== null) ?? null,
     // Pence, which must not be taken for pounds.
-    cur: text(at(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
+    cur: text(valueAtPath(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
     type: 'index',
-    name: text(at(meta, 'longName')) || text(at(meta, 'shortName')) || symbol,
+    name: text(valueAtPath(meta, 'longName')) || text(valueAtPath(meta, 'shortName')) || symbol,
     ts: Date.now(),
-    tradedAt: 1000 * (num(at(meta, 'regularMarketTime')) ?? 0),
+    tradedAt: 1000 * (num(valueAtPath(meta, 'regularMarketTime')) ?? 0),
     src: 'yahoo',
   };
 }
 
 function rowsOf(result: unknown): CandleRow[] {
-  const times = at(result, 'timestamp');
+  const times = valueAtPath(result, 'timestamp');
   if (!Array.isArray(times)) return [];
   const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) =>
     numbers(result, name),
@@ -108,13 +108,13 @@ function rowsOf(result: unknown): CandleRow[] {
     ];
     return [row];
   });
-  return inOneUnit(rows, at(result, 'meta'));
+  return normalizeMinorUnits(rows, valueAtPath(result, 'meta'));
 }
 
 function splitsOf(result: unknown): Split[] {
   const dayOf = tradingDays(result);
-  return Object.values(recordOr(at(result, 'events', 'splits'))).flatMap((split) => {
-    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => num(at(split, name)));
+  return Object.values(recordOr(valueAtPath(result, 'events', 'splits'))).flatMap((split) => {
+    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => num(valueAtPath(split, name)));
     return date && many && one ? [[dayOf(date * 1000), many / one] as const] : [];
   });
 }

@@ -1,4 +1,4 @@
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { isRefusal, type TradeSocket } from './sockets';
 import type { LiveTrade } from './trades';
 
@@ -61,7 +61,7 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
     timers.push(
       setInterval(() => socket.send(source.ping), PING_MS),
       setInterval(() => {
-        if (heardAt && longAgo(heardAt, WATCHDOG + 1)) end(true);
+        if (heardAt && isOlderThan(heardAt, WATCHDOG + 1)) end(true);
       }, LOOK_MS),
     );
   });

@@ -2,7 +2,7 @@
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import { candles as readCandles, plain, text } from '../exchanges/adapters/adapter';
 import { klinesRange } from '../average/candles';
 import { type LiveTrade, mexcTrade, okxTrade } from './trades';
@@ -18,8 +18,8 @@ function ask(url: string): Promise<unknown> {
 }
 
 function okxRows(answer: unknown): unknown[] {
-  const data = at(answer, 'data');
-  if (text(at(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
+  const data = valueAtPath(answer, 'data');
+  if (text(valueAtPath(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
   return data;
 }
 

@@ -4,7 +4,7 @@
  * known, a person buys at the older and sells at the newer.
  */
 import { clamp } from '../../foundation/helpers';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { QZ } from '../../foundation/qz';
 import { MINUTE } from '../../foundation/time/durations';
 import { marketQuote, type TimedPrice } from '../archive/price-changes';
@@ -50,7 +50,7 @@ export class RunningPrice {
 
   /** Null once nothing has moved it for a while. */
   get current(): number | null {
-    return this.now && !longAgo(this.now.ts, MINUTE) ? this.now.p : null;
+    return this.now && !isOlderThan(this.now.ts, MINUTE) ? this.now.p : null;
   }
 
   /** Takes up what the app's loop has heard meanwhile. */
@@ -63,11 +63,11 @@ export class RunningPrice {
     const { trade } = this;
     if (quote.p === this.quote?.p && quote.ts === this.quote.ts) return;
     this.quote = quote;
-    if (!trade || longAgo(trade.cameAt, FRESH_MS)) return this.tell(quote);
+    if (!trade || isOlderThan(trade.cameAt, FRESH_MS)) return this.tell(quote);
     // The trades are ahead of a quote: it only corrects their level, by degrees, and only where no trade of the last
     // seconds explains it. Else the price would go back after every jump, and a person could foresee that.
-    if (!longAgo(quote.ts, FRESH_MS)) {
-      const lately = [trade.p, ...this.lately.filter(({ until }) => !longAgo(until, FRESH_MS)).map(({ p }) => p)];
+    if (!isOlderThan(quote.ts, FRESH_MS)) {
+      const lately = [trade.p, ...this.lately.filter(({ until }) => !isOlderThan(until, FRESH_MS)).map(({ p }) => p)];
       const then = this.quotedLevel === null ? trade.p : quote.p / this.quotedLevel;
       const level = quote.p / clamp(then, Math.min(...lately), Math.max(...lately));
       this.level = this.quotedLevel = near(level) ? 0.7 * (this.quotedLevel ?? level) + 0.3 * level : null;

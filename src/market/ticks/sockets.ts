@@ -1,6 +1,6 @@
 /** The exchanges' public streams of trades, in their usual order. */
-import { recall, remember } from '../../foundation/storage/local';
-import { at } from '../../foundation/untrusted';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
+import { valueAtPath } from '../../foundation/untrusted';
 import { text } from '../exchanges/adapters/adapter';
 import { binanceTrade, bitgetTrade, bybitTrade, type LiveTrade, okxTrade } from './trades';
 
@@ -16,7 +16,7 @@ export interface TradeSocket {
 const PREFERRED = 'qz-ticks-ws';
 
 function rowsOf(message: unknown): unknown[] | null {
-  const data = at(message, 'data');
+  const data = valueAtPath(message, 'data');
   return Array.isArray(data) ? data : null;
 }
 
@@ -27,7 +27,7 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ channel: 'trades', instId: `${coin}-USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (at(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(okxTrade) : null) ?? null,
+      (valueAtPath(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(okxTrade) : null) ?? null,
   },
   {
     id: 'bybit',
@@ -35,7 +35,8 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [`publicTrade.${coin}USDT`] }),
     ping: JSON.stringify({ op: 'ping' }),
     trades: (message) =>
-      (text(at(message, 'topic')).startsWith('publicTrade.') ? rowsOf(message)?.flatMap(bybitTrade) : null) ?? null,
+      (text(valueAtPath(message, 'topic')).startsWith('publicTrade.') ? rowsOf(message)?.flatMap(bybitTrade) : null) ??
+      null,
   },
   {
     id: 'binance',
@@ -43,7 +44,7 @@ export const WS: readonly TradeSocket[] = [
     // The address is the subscription; the question only makes a quiet pair answer.
     subscription: () => JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 1 }),
     ping: JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 2 }),
-    trades: (message) => (at(message, 'e') === 'aggTrade' ? binanceTrade(message) : null),
+    trades: (message) => (valueAtPath(message, 'e') === 'aggTrade' ? binanceTrade(message) : null),
   },
   {
     id: 'bitget',
@@ -52,21 +53,25 @@ export const WS: readonly TradeSocket[] = [
       JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (at(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(bitgetTrade) : null) ?? null,
+      (valueAtPath(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(bitgetTrade) : null) ?? null,
   },
 ];
 
 /** The exchange doesn't give this pair or this place its trades. */
 export function isRefusal(message: unknown): boolean {
-  return at(message, 'event') === 'error' || at(message, 'success') === false || at(message, 'error') != null;
+  return (
+    valueAtPath(message, 'event') === 'error' ||
+    valueAtPath(message, 'success') === false ||
+    valueAtPath(message, 'error') != null
+  );
 }
 
 /** The one that worked last on this device comes first. */
 export function order(): TradeSocket[] {
-  const preferred = recall(PREFERRED);
+  const preferred = getLocalItem(PREFERRED);
   return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
 }
 
 export function prefer(id: string): void {
-  if (recall(PREFERRED) !== id) remember(PREFERRED, id);
+  if (getLocalItem(PREFERRED) !== id) setLocalItem(PREFERRED, id);
 }

@@ -1,4 +1,4 @@
-import { isMadeUp } from '../../foundation/network/hosts';
+import { isSimulatedMarket } from '../../foundation/network/hosts';
 import { backOff } from '../../foundation/time/waiting';
 import { connect, type Connection } from './connection';
 import { poll } from './poll';
@@ -69,7 +69,7 @@ export class TradeStream {
     clearTimeout(this.again);
     if (this.closed) return;
     const source = this.sockets[place];
-    if (!source || isMadeUp() || !('WebSocket' in globalThis)) {
+    if (!source || isSimulatedMarket() || !('WebSocket' in globalThis)) {
       this.poll();
       return;
     }

@@ -1,5 +1,5 @@
 /** Trades of one coin against USDT, each exchange's form read into one. */
-import { at } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface LiveTrade {
@@ -29,10 +29,12 @@ interface Fields {
 
 function reader(ex: string, fields: Fields) {
   return (row: unknown): LiveTrade[] => {
-    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => num(at(row, name)));
+    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => num(valueAtPath(row, name)));
     if (!t || t < 0 || !p || p < 0 || q == null || q < 0) return [];
     // An exchange without trade ids still tells its trades apart by what they are.
-    const id = text(at(row, fields.id)) || [fields.t, fields.p, fields.q].map((name) => text(at(row, name))).join(':');
+    const id =
+      text(valueAtPath(row, fields.id)) ||
+      [fields.t, fields.p, fields.q].map((name) => text(valueAtPath(row, name))).join(':');
     return [{ t, p, q, buy: fields.buy(row), id: ex + id, ex }];
   };
 }
@@ -42,27 +44,33 @@ export const okxTrade = reader('okx', {
   p: 'px',
   q: 'sz',
   id: 'tradeId',
-  buy: (row) => at(row, 'side') === 'buy',
+  buy: (row) => valueAtPath(row, 'side') === 'buy',
 });
-export const bybitTrade = reader('bybit', { t: 'T', p: 'p', q: 'v', id: 'i', buy: (row) => at(row, 'S') === 'Buy' });
+export const bybitTrade = reader('bybit', {
+  t: 'T',
+  p: 'p',
+  q: 'v',
+  id: 'i',
+  buy: (row) => valueAtPath(row, 'S') === 'Buy',
+});
 export const binanceTrade = reader('binance', {
   t: 'T',
   p: 'p',
   q: 'q',
   id: 'a',
-  buy: (row) => at(row, 'm') === false,
+  buy: (row) => valueAtPath(row, 'm') === false,
 });
 export const bitgetTrade = reader('bitget', {
   t: 'ts',
   p: 'price',
   q: 'size',
   id: 'tradeId',
-  buy: (row) => at(row, 'side') === 'buy',
+  buy: (row) => valueAtPath(row, 'side') === 'buy',
 });
 export const mexcTrade = reader('mexc', {
   t: 'time',
   p: 'price',
   q: 'qty',
   id: 'id',
-  buy: (row) => at(row, 'isBuyerMaker') === false,
+  buy: (row) => valueAtPath(row, 'isBuyerMaker') === false,
 });

@@ -1,6 +1,6 @@
 /** The device's copy of the owner's conditions: every decision is taken from it, offline too, by the server's clock. */
 import type { Ms } from '../../diary/types';
-import { kept } from '../kept';
+import { deviceRecord } from '../device-record';
 import { type Config, momentOf, readConfig, textsOf } from './records';
 
 interface Copy {
@@ -15,7 +15,7 @@ interface Copy {
 
 export const FILE = 'qz-conditions';
 
-export const copy = kept<Copy>(FILE, ({ cfg, skew, at, dismissed }) => ({
+export const copy = deviceRecord<Copy>(FILE, ({ cfg, skew, at, dismissed }) => ({
   cfg: readConfig(cfg),
   skew: momentOf(skew) ?? 0,
   at: momentOf(at),

@@ -3,7 +3,7 @@ import type { Ms } from '../../diary/types';
 import { clamp, pad } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { HOUR } from '../../foundation/time/durations';
-import { withId } from '../kept';
+import { withId } from '../device-record';
 import { config, copy, now } from './copy';
 import type { OwnersEvent } from './records';
 

@@ -1,7 +1,7 @@
 /** Keeps the copy fresh, and tells the app when what people see has changed. */
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { config, copy, FILE, now } from './copy';
 import { banners, nextWait } from './events';
@@ -38,7 +38,7 @@ function plan(): void {
 
 function step(): void {
   tellChange();
-  if (longAgo(copy.get().at, FRESH)) void fetchConditions(true);
+  if (isOlderThan(copy.get().at, FRESH)) void fetchConditions(true);
   else plan();
 }
 
@@ -66,7 +66,7 @@ async function ask(): Promise<boolean> {
 
 /** Whether what people see has changed. Never fails. */
 export function fetchConditions(force = false): Promise<boolean> {
-  if (!server.enabled() || !(force || longAgo(copy.get().at, FRESH))) return Promise.resolve(false);
+  if (!server.enabled() || !(force || isOlderThan(copy.get().at, FRESH))) return Promise.resolve(false);
   return (fetching ??= ask());
 }
 

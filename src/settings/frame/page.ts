@@ -7,10 +7,10 @@ import type { Settings } from '../../diary/settings';
 import type { EventName } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';
-import { answerTo, type Presses } from '../../foundation/ui/presses';
+import { findClickHandler, type ClickHandlers } from '../../foundation/ui/click-delegation';
 import { type Field, followTyping, leaveTyping } from './typing';
 import { $, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface SettingsPage {
   markup(settings: Settings): Markup;
@@ -20,7 +20,7 @@ export interface SettingsPage {
   opened?(host: HTMLElement): void;
   /** A body that another module draws hears a press first. True when it took it. */
   takes?(event: MouseEvent): boolean;
-  presses?: Presses;
+  presses?: ClickHandlers;
   /** By the value of `data-s`. */
   actions?: Readonly<Record<string, () => unknown>>;
   /** The person has finished with a field. */
@@ -75,7 +75,7 @@ function light(host: HTMLElement): void {
 
 function onClick(page: SettingsPage, event: MouseEvent): void {
   if (page.takes?.(event)) return;
-  answerTo(event, { ...page.presses, s: (action) => page.actions?.[action]?.() })?.();
+  findClickHandler(event, { ...page.presses, s: (action) => page.actions?.[action]?.() })?.();
 }
 
 export function viewOf(page: SettingsPage): View {

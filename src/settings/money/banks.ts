@@ -4,7 +4,7 @@ import { failureOfRate } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
 import { redraw } from '../frame/page';
@@ -70,8 +70,8 @@ export async function pickBank(code: string): Promise<void> {
     const { banks } = await currency.banks(code);
     if (sheet.closed) return;
     if (banks.length > 0) fillPicker(sheet, pickerOf(code, banks));
-    else put(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
+    else setInnerHtml(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
   } catch (error) {
-    put(sheet.body, line(T('Не загружен: {e}', { e: failureOfRate(error) })));
+    setInnerHtml(sheet.body, line(T('Не загружен: {e}', { e: failureOfRate(error) })));
   }
 }

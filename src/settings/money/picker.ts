@@ -2,10 +2,10 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { forSearch } from '../../foundation/text/letter-case';
-import { html, type Markup, type Part, put } from '../../foundation/text/markup';
+import { html, type Markup, type Part, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { haptic, $, setHtml } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export interface PickerItem {
   lead?: Markup;
@@ -42,7 +42,7 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
   };
   const { id, placeholder } = search;
   sheet.el.classList.add('set-picker');
-  put(
+  setInnerHtml(
     sheet.body,
     html`<label class="in">${icon('search')}<input type="search" id="${id}" autocomplete="off" placeholder="${placeholder}" aria-label="${placeholder}"></label>
       <div class="set-picks">${list('')}</div>${footnote && html`<p class="hint">${footnote}</p>`}`,
@@ -51,7 +51,7 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
     if (target instanceof HTMLInputElement) setHtml($('.set-picks', sheet.body), list(forSearch(target.value.trim())));
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = pressedIn(event, '[data-pick]');
+    const pressed = closestTarget(event, '[data-pick]');
     if (!pressed || sheet.closed) return;
     haptic();
     sheet.close();

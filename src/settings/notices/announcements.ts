@@ -1,11 +1,11 @@
 /** The owner's announcements: which are on, and which the person has still to see. */
 import { config, now } from '../conditions/copy';
 import { type Announcement, textsOf } from '../conditions/records';
-import { kept, withId } from '../kept';
+import { deviceRecord, withId } from '../device-record';
 
 const CLOSED_KEPT = 100;
 
-const record = kept('qz-notice', ({ closed }) => ({ closed: textsOf(closed) }));
+const record = deviceRecord('qz-notice', ({ closed }) => ({ closed: textsOf(closed) }));
 /** The ids that were shown since this start. */
 export const shown = new Set<string>();
 

@@ -13,7 +13,7 @@ import { signinClick, signinHtml } from './sign-ins';
 import { signedOutClick, signedOutHtml } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
 import { flowing } from '../../foundation/ui/facts';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
   if (bypass) {
@@ -48,9 +48,9 @@ export function bannerHtml(): Markup {
 
 function onClick(event: Event): void {
   if (signinClick(event) || signedOutClick(event) || safariClick(event)) return;
-  const closed = pressedIn(event, '[data-dismiss]')?.dataset['dismiss'];
-  if (pressedIn(event, '[data-maintenance]')) openStrip();
-  else if (pressedIn(event, '[data-themes]')) app.go('themes');
+  const closed = closestTarget(event, '[data-dismiss]')?.dataset['dismiss'];
+  if (closestTarget(event, '[data-maintenance]')) openStrip();
+  else if (closestTarget(event, '[data-themes]')) app.go('themes');
   else if (closed !== undefined) {
     dismiss(closed);
     mountBanner(event.currentTarget as Element);

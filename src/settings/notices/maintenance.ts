@@ -1,6 +1,6 @@
 /** Whether the servers are off for users: by the stored service state, or by a refusal that was just heard. */
 import type { Ms } from '../../diary/types';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { recordOr, textOr } from '../../foundation/untrusted';
 import { config } from '../conditions/copy';
@@ -12,7 +12,7 @@ let heard: { at: Ms; text: string; until: Ms | null } | null = null;
 
 export function maintenance(): Maintenance | null {
   const stored = config()?.service?.maintenance ?? null;
-  if (!heard || longAgo(heard.at, HEARD_COUNTS)) return stored;
+  if (!heard || isOlderThan(heard.at, HEARD_COUNTS)) return stored;
   return {
     on: true,
     text: heard.text || stored?.text || '',

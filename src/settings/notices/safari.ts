@@ -3,7 +3,7 @@ import { entryForms } from '../../account/entry';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { isDismissed } from '../conditions/events';
 import { deletionText, mayBeDeleted } from './deletion';
 import { closeButton, noticeSign } from './sheets';
@@ -23,8 +23,8 @@ export function safariHtml(): Part {
 
 /** Whether the press was for one of the two ways. A file doesn't put the notice away: later entries aren't in it. */
 export function safariClick(event: Event): boolean {
-  if (pressedIn(event, '[data-account]')) entryForms.authSheet();
-  else if (pressedIn(event, '[data-backup]')) void QZ.forms?.backup?.();
+  if (closestTarget(event, '[data-account]')) entryForms.authSheet();
+  else if (closestTarget(event, '[data-backup]')) void QZ.forms?.backup?.();
   else return false;
   return true;
 }

@@ -1,5 +1,5 @@
 /** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
-import { tellFailure } from '../../account/client/tell-failure';
+import { showRequestError } from '../../account/client/show-request-error';
 import { entryForms } from '../../account/entry';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
@@ -14,7 +14,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const PLATFORMS = new Map([
   ['android', 'Android'],
@@ -70,16 +70,16 @@ async function endSession(id: string): Promise<void> {
     toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
     if ((error as AnswerError).code === 'no_session') server.signInSeen(id);
-    else tellFailure(error);
+    else showRequestError(error);
   }
 }
 
 /** Whether the press lay in one of the strips. */
 export function signinClick(event: Event): boolean {
-  const id = pressedIn(event, '[data-signin]')?.dataset['signin'];
+  const id = closestTarget(event, '[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;
-  if (pressedIn(event, '[data-itsme]')) server.signInSeen(id);
-  else if (pressedIn(event, '[data-endsession]')) void endSession(id);
+  if (closestTarget(event, '[data-itsme]')) server.signInSeen(id);
+  else if (closestTarget(event, '[data-endsession]')) void endSession(id);
   else app.go('set-security');
   return true;
 }

@@ -6,7 +6,7 @@ import { stateOf } from '../../account/sync/state';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { toast } from '../../foundation/ui/toasts';
 import { noticeSign } from './sheets';
 
@@ -34,8 +34,8 @@ export function signedOutHtml(): Part {
 
 /** Whether the press lay in the strip. */
 export function signedOutClick(event: Event): boolean {
-  if (!pressedIn(event, '[data-signedout]')) return false;
-  if (pressedIn(event, '[data-signin-again]')) entryForms.authSheet({ mode: 'login' });
+  if (!closestTarget(event, '[data-signedout]')) return false;
+  if (closestTarget(event, '[data-signin-again]')) entryForms.authSheet({ mode: 'login' });
   return true;
 }
 

@@ -4,9 +4,9 @@ import type { Ms } from '../../diary/types';
 import type { AnswerError } from '../../foundation/net';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/untrusted';
 import { config, now } from '../conditions/copy';
 import { AFTER_EDGE } from '../conditions/events';
@@ -114,7 +114,7 @@ export function heard(error: AnswerError | null, path: string): void {
 }
 
 function askSignIns(force: boolean): void {
-  quietly(server.checkSignIns(force));
+  ignoreFailure(server.checkSignIns(force));
 }
 
 /** A start without a connection has no copy to ask about yet. */
@@ -136,13 +136,13 @@ export function onPause(): void {
 }
 
 export function onResume(): void {
-  if (pausedAt !== null && longAgo(pausedAt, AWAY + 1)) forgetShown();
+  if (pausedAt !== null && isOlderThan(pausedAt, AWAY + 1)) forgetShown();
   pausedAt = null;
   if (loop === undefined) return;
   // Announcements may have begun or ended meanwhile, with the same state on the server.
   changed();
   show();
-  if (longAgo(checkedAt, ON_RETURN)) void check();
+  if (isOlderThan(checkedAt, ON_RETURN)) void check();
   askSignIns(false);
 }
 

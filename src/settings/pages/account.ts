@@ -8,7 +8,7 @@ import { app } from '../../app/app';
 import { openAccount } from '../../app/frame/side-menu-items';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { accountCard } from '../frame/account-card';
 import { signedIn } from '../frame/groups';
 import { redraw, type SettingsPage } from '../frame/page';
@@ -46,8 +46,8 @@ export const account: SettingsPage = {
     }</div>`,
   opened() {
     if (!signedIn()) return;
-    quietly(cloud.check());
-    quietly(askAbout());
+    ignoreFailure(cloud.check());
+    ignoreFailure(askAbout());
   },
   takes: (event) => cloudForms.account.click(event, leave),
   actions: { account: openAccount },

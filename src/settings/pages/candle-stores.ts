@@ -9,7 +9,7 @@ import { redraw } from '../frame/page';
 import { dotted } from '../texts';
 import { flowing } from '../../foundation/ui/facts';
 import { toast } from '../../foundation/ui/toasts';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { relTime } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
@@ -44,7 +44,7 @@ export function candlesCard(): Markup {
 }
 
 function tellFailure(error: unknown): void {
-  toast(reasonOf(error), 'err');
+  toast(errorMessage(error), 'err');
 }
 
 function reloadHourly(): void {

@@ -11,7 +11,7 @@ import {
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { whenLeading } from '../../diary/portfolios/switch';
+import { runWhenLeader } from '../../diary/portfolios/switch';
 import { FIRST_NAME } from '../../diary/registry/registry';
 import { sumpf } from '../../app/sumpf';
 import { forms } from '../../forms/forms';
@@ -132,7 +132,7 @@ export const portfolio: SettingsPage = {
   entered(field) {
     const [id, name] = [pf.current(), field.value.trim() || T(FIRST_NAME)];
     field.value = name;
-    whenLeading(() => {
+    runWhenLeader(() => {
       pf.rename(id, name);
       void app.saveChange();
       redraw();

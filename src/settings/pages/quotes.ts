@@ -8,7 +8,7 @@ import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { forgetRests, route } from '../../foundation/network/route';
+import { resetCooldowns, route } from '../../foundation/network/route';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { choose, redraw, type SettingsPage } from '../frame/page';
@@ -16,7 +16,7 @@ import { dotted } from '../texts';
 import { candleActions, candlesCard } from './candle-stores';
 import { $, setText } from '../../foundation/ui/elements';
 import { flip, seg, chips } from '../../foundation/ui/choices';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { fmtPrice } from '../../foundation/text/numbers';
 
 const INTERVALS = [3, 5, 10, 30];
@@ -84,7 +84,7 @@ async function ping(): Promise<void> {
     const p = fmtPrice(await ex.price('BTCUSDT'));
     setText(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
   } catch (error) {
-    setText(line, T('Ошибка: {e}', { e: reasonOf(error) }));
+    setText(line, T('Ошибка: {e}', { e: errorMessage(error) }));
   }
 }
 
@@ -103,7 +103,7 @@ export const quotes: SettingsPage = {
       app.applySettings();
     },
     nroute(netRoute) {
-      forgetRests();
+      resetCooldowns();
       server.resetHealth();
       choose({ netRoute });
     },

@@ -5,7 +5,7 @@ import { app } from '../../app/app';
 import { inOrder } from '../../app/attempt';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { whenLeading } from '../../diary/portfolios/switch';
+import { runWhenLeader } from '../../diary/portfolios/switch';
 import { readPortfolio } from '../../diary/registry/files';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -62,7 +62,7 @@ async function wipeDevice(): Promise<boolean> {
 
 export async function wipe(): Promise<void> {
   if (!(await agreed())) return;
-  await new Promise<void>(whenLeading);
+  await new Promise<void>(runWhenLeader);
   if (!store.leads() || !(await wipeDevice())) return toast(T('Не удалось удалить все данные'), 'err', 5000);
   toast(T('Данные удалены'));
   if (setup.needed()) setup.open();

@@ -6,11 +6,11 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import type { AnswerError } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { isRecord, textOr } from '../../foundation/untrusted';
 import { momentOf } from '../conditions/records';
-import { kept } from '../kept';
+import { deviceRecord } from '../device-record';
 import { type Build, isInstaller, newerThan, readBuild } from './versions';
 import './update.css';
 import { toast } from '../../foundation/ui/toasts';
@@ -31,7 +31,7 @@ export interface UpdateState {
   told: string;
 }
 
-export const record = kept<UpdateState>('qz-update', ({ checkedAt, latest, told }) => ({
+export const record = deviceRecord<UpdateState>('qz-update', ({ checkedAt, latest, told }) => ({
   checkedAt: momentOf(checkedAt),
   latest: readBuild(latest),
   told: textOr(told),
@@ -126,7 +126,7 @@ async function ask(): Promise<void> {
 
 /** Answers the newer build, if there is one. Only who forces the check hears of its failure. */
 export async function check(force = false): Promise<Build | null> {
-  if (server.enabled() && (force || longAgo(record.get().checkedAt, EVERY))) {
+  if (server.enabled() && (force || isOlderThan(record.get().checkedAt, EVERY))) {
     asking ??= ask();
     await (force ? asking : asking.catch(() => {}));
   }

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { appHead } from '../head';
@@ -14,11 +14,11 @@ import { available, check, inApp, record, surelyKnown } from './check';
 import { type Download, install, installing, isBadFile, ready, underWay, viaBrowser, why } from './install';
 import type { Build } from './versions';
 import { haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const ASKS_AFTER = 10 * MINUTE;
 
@@ -132,7 +132,7 @@ export function sheet(): void {
   };
   const answers: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };
   body.addEventListener('click', (event) => {
-    const pressed = pressedIn(event, '[data-upd]');
+    const pressed = closestTarget(event, '[data-upd]');
     if (!pressed) return;
     haptic();
     answers[pressed.dataset['upd'] ?? '']?.();
@@ -141,5 +141,5 @@ export function sheet(): void {
   draw();
   // Nobody asked for this check, so its failure isn't told.
   const ended = (): void => draw({});
-  check(longAgo(checkedAt, ASKS_AFTER)).then(ended, ended);
+  check(isOlderThan(checkedAt, ASKS_AFTER)).then(ended, ended);
 }

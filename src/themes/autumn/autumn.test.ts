@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { target } from '../mood/strengths';
-import { play, stillAir } from '../sky/still-air';
+import { play, stillAir } from '../sky/still-air-fixture';
 import { addLeaves, kickLeaves, leafFall, leafMoving, stepLeaves, type AutumnAir, type Leaf } from './leaves';
 import { flashLevel, stepLightning, type Lightning } from './lightning';
 import { stepRain, type Rain } from './rain';

@@ -2,7 +2,7 @@
 import { target, type Strengths } from '../mood/strengths';
 import { stormy, type Air } from '../sky/air';
 import type { Temper } from '../sky/gusts';
-import { pace } from '../sky/pace';
+import { skyFrameRate } from '../sky/frame-rate';
 import type { Season } from '../sky/weather';
 import { leafMoving, type Leaf } from './leaves';
 
@@ -36,7 +36,7 @@ interface OnScreen {
 
 export function frameRate(air: Air<Strengths>, night: number, { leaves, bolt, droplets }: OnScreen): number {
   const { storm, rain, sun, cloud } = air.cur;
-  return pace(air, night, [
+  return skyFrameRate(air, night, [
     [air.splash, 60],
     [bolt, 45, 60],
     [storm > 0.03, 30, 50],

@@ -1,7 +1,7 @@
 /** A surface doesn't wait for a font, and a font comes in pieces by alphabet: so each is asked for with the card's own texts. */
 import type { TradeCardData } from '../../forms/trade-card/data';
 import { cardWords } from '../../forms/trade-card/words';
-import { face } from '../../foundation/text/faces';
+import { fontStack } from '../../foundation/text/fonts';
 import { displayFont, interfaceFont, skin } from './look';
 import { headlines } from './scenes/newspaper';
 
@@ -14,7 +14,7 @@ function wanted(data: TradeCardData): (readonly [font: string, text: string])[] 
   return [
     ...[500, 700].map((weight) => [`${weight} 20px ${family}`, text] as const),
     [`800 20px ${displayFont()}`, data.ticker],
-    ...(skin() === 'wallst' ? [`700 20px ${face('narrow')}`, `italic 700 20px ${face('gazette')}`] : []).map(
+    ...(skin() === 'wallst' ? [`700 20px ${fontStack('narrow')}`, `italic 700 20px ${fontStack('gazette')}`] : []).map(
       (font) => [font, news] as const,
     ),
   ];

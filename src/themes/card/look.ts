@@ -1,5 +1,5 @@
 /** What a card takes from the skin on screen. */
-import { face, SANS } from '../../foundation/text/faces';
+import { fontStack, SANS } from '../../foundation/text/fonts';
 import { skin as skinShown, type SkinId } from '../../app/look/skins';
 
 interface CardLook {
@@ -58,5 +58,5 @@ export function interfaceFont(): string {
 /** The face of the ticker. */
 export function displayFont(): string {
   const { display } = LOOKS[skin()];
-  return display ? face(display) : interfaceFont();
+  return display ? fontStack(display) : interfaceFont();
 }

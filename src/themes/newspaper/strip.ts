@@ -5,7 +5,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { diffDays, parseIso, dayNow } from '../../foundation/time/days';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { ticker } from './quotes';
 
 function longDate(day: string): string {

@@ -4,7 +4,7 @@ import { isTodayKnown } from '../../app/kit/today';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { Mood } from '../mood/moods';
 import type { Marks } from '../stage/marks';
@@ -67,7 +67,7 @@ const { face } = createTheme({
 
 function splash(host: HTMLElement): void {
   const logo = host.querySelector('.splash-logo');
-  if (logo) put(logo, html`<img class="jv-logo" src="img/wallst/crest.svg" alt="Jovimar">`);
+  if (logo) setInnerHtml(logo, html`<img class="jv-logo" src="img/wallst/crest.svg" alt="Jovimar">`);
   if (host.querySelector('.ws-edition')) return;
   host.querySelector('.splash-title')?.after(el(html`<div class="ws-edition">${T('Вечерний выпуск')}</div>`));
 }

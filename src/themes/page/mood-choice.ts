@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { todayIn } from '../../app/kit/today';
 import { displayCur } from '../../app/rates/display-currency';
-import { inSense, T } from '../../foundation/i18n';
+import { disambiguate, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Mood } from '../mood/moods';
@@ -28,7 +28,7 @@ export function moodNow(theme: MoodTheme, key: string): Markup {
 
 export function sourceChoice(theme: MoodTheme): Markup {
   const sources = [
-    ['market', inSense('По рынку', 'Вслед за рынком')],
+    ['market', disambiguate('По рынку', 'Вслед за рынком')],
     ['fixed', 'Своё'],
   ] as const;
   return segments(theme, 'src', sources, 'market');

@@ -16,7 +16,7 @@ import {
   startPreview,
 } from './mood-choice';
 import { sectionOf } from './sections';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 

@@ -13,7 +13,7 @@ import { weatherSheet } from './mood-sheet';
 import { sectionOf } from './sections';
 import './themes.css';
 import { $, setHtml } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 let shown: HTMLElement | null = null;
 /** The card was drawn while nobody knew today's change. */

@@ -11,7 +11,7 @@ import type { Surface } from '../stage/surfaces';
 import { createComposer, viewsOf } from './frame';
 import { type Levels, target } from './levels';
 import { type Custom, customsDue } from './life/customs';
-import { pace } from './life/pace';
+import { cityFrameRate } from './life/frame-rate';
 import { stepWorld } from './life/step';
 import { calm, createWorld, fireGun, launchShip, type Place, salvo, sendGull, type World } from './life/world';
 import { linesOf, type Order, orderOf } from './order';
@@ -126,7 +126,7 @@ export class PetersburgPainter implements MoodPainter {
       canal: Boolean(pictured?.canal),
       lit,
     };
-    return this.opening ? 0 : pace(world, this.place(), stirring);
+    return this.opening ? 0 : cityFrameRate(world, this.place(), stirring);
   }
 
   nextEvent(): number {

@@ -6,7 +6,7 @@ import { createHours, daytimeAt, moonPhase, sunAlt } from './daytime';
 import { blow, type Gusts, type Temper } from './gusts';
 import { shadowOf } from './night';
 import { outlinesOf, perch } from './outlines';
-import { play, stillAir } from './still-air';
+import { play, stillAir } from './still-air-fixture';
 
 test.each([
   ['2024-06-21T09:00Z', 57.7],

@@ -2,7 +2,7 @@
  * The base of every theme with a mood: settings, the decision, previews, the toast and the marks on the root. A theme's face
  * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
  */
-import { areDaysOpen } from '../../app/days/catching-up';
+import { hasUnclosedDays } from '../../app/days/catching-up';
 import { todayIn } from '../../app/kit/today';
 import { skin } from '../../app/look/skins';
 import { displayCur } from '../../app/rates/display-currency';
@@ -115,7 +115,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
       announce(mood) {
         if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
         // On a diary's first day the change is the market's, and while earlier days are open it is that of several.
-        if (!day || !engine.lastClosed() || areDaysOpen(day.d)) return false;
+        if (!day || !engine.lastClosed() || hasUnclosedDays(day.d)) return false;
         const { ret } = cue;
         if (ret === null || !goesWith(mood, ret)) return false;
         toastOfNow(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);

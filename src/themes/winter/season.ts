@@ -1,7 +1,7 @@
 /** Winter's numbers: what it asks of the shared sky, how its wind blows, how fast it is drawn. */
 import { stormy } from '../sky/air';
 import type { Temper } from '../sky/gusts';
-import { pace } from '../sky/pace';
+import { skyFrameRate } from '../sky/frame-rate';
 import type { Season } from '../sky/weather';
 import { target, type WinterLevels } from './levels';
 import { flakeMoving, type Flake, type WinterAir } from './snow/flakes';
@@ -38,7 +38,7 @@ interface OnScreen {
 
 export function frameRate(air: WinterAir, night: number, { flakes, farSnow, lively }: OnScreen): number {
   const { storm, sun, gold, cloud } = air.cur;
-  return pace(air, night, [
+  return skyFrameRate(air, night, [
     [air.splash, 50],
     [storm > 0.03 || lively || flakes.some(({ state }) => state === 'melting'), 30, 50],
     [flakes.some(flakeMoving), 30, 45],

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { sample } from '../mood/moods';
-import { play, stillAir } from '../sky/still-air';
+import { play, stillAir } from '../sky/still-air-fixture';
 import { garland } from './decorations/garland';
 import { target } from './levels';
 import { newFlight, sleighAt, stepFlight, stepGifts, tapSleigh, type Wake } from './sleigh/flight';

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
-import { on } from './notices';
+import { on } from './account-events';
 import { blank } from './record';
 import { fillText } from './texts';
 import type { MarginMode, OrderRequest } from './types';

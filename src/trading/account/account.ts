@@ -1,11 +1,11 @@
 /** A simulated margin account over one paper record. A refusal is a result, never a throw, and changes nothing. */
-import { NO_MONEY } from '../../diary/ledger/allocation';
+import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { moneyText } from '../../foundation/text/money';
 import { closeWhole, fill } from './fill';
 import { afford, free, isBounded, liqPrice, resultAt, summary, used } from './margin';
-import { tell } from './notices';
+import { notifyListeners } from './account-events';
 import { type Brackets, entryOrder, firstRefusal, quantity, setBrackets, wrongSide } from './orders';
 import {
   depositOf,
@@ -52,7 +52,7 @@ export class Account {
 
   private told(change: Paper.Change): Result {
     this.persist();
-    tell(this, change);
+    notifyListeners(this, change);
     return { ok: true };
   }
 
@@ -155,7 +155,7 @@ export class Account {
     if (amount < 0 && this.positions().some(([key, held]) => !isBounded(d, held) && !positive(priceOf?.(key))))
       return refuse(T('Нет текущей цены'));
     const most = this.free(priceOf);
-    if (-amount > most + NO_MONEY)
+    if (-amount > most + MONEY_EPSILON)
       return refuse(T('Можно вывести не больше свободных средств: {v}', { v: moneyText(most) }));
     moveMoney(d, amount);
     noteMove(d, amount > 0 ? 'in' : 'out', Math.abs(amount));

@@ -4,7 +4,7 @@ import { sum } from '../../foundation/lists';
 import type { Account } from './account';
 import { funded } from './fixture';
 import { isBounded } from './margin';
-import { side, steps, type } from './steps';
+import { side, steps, type } from './steps-fixture';
 import { repaired } from './repair';
 
 /** Follows the positions through the fills, oldest first. */

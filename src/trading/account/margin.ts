@@ -1,5 +1,5 @@
 /** What positions hold, what is left for a new trade, and where a position is lost. */
-import { NO_MONEY } from '../../diary/ledger/allocation';
+import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { moneyText } from '../../foundation/text/money';
@@ -85,7 +85,7 @@ export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, th
   if (added <= 0) return '';
   const leverage = held > 0 ? position?.lev || 1 : lev || levOf(d);
   const need = (added * price) / leverage + feeOf(d, qty, price);
-  if (need <= there + NO_MONEY) return '';
+  if (need <= there + MONEY_EPSILON) return '';
   return T('Недостаточно средств: нужно {n}, свободно {f}', { n: moneyText(need), f: moneyText(there) });
 }
 

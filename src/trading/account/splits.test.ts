@@ -3,7 +3,7 @@ import { deepCopy } from '../../foundation/helpers';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
-import { joined } from './joined';
+import { joined } from './merge-records';
 import type { PaperRecord } from './types';
 
 const DAY_OF_SPLIT = Date.UTC(2026, 2, 4);

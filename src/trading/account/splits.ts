@@ -1,6 +1,6 @@
 /** A share was split: of each unit came several, worth as much together. Nobody has won or lost by that. */
 import { sum } from '../../foundation/lists';
-import { momentOfSplit } from '../../market/archive/units';
+import { momentOfSplit } from '../../market/archive/splits';
 import type { Split } from '../../market/types';
 import { round8, significant, signOf } from './record';
 import type { Order, PaperRecord, SplitNote } from './types';

@@ -4,7 +4,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import './fields.css';
 import { $$ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 import { dayNow } from '../../foundation/time/days';
 import { latin, num } from '../../foundation/text/numbers';

@@ -1,7 +1,7 @@
 /** The coins of one category and their weights. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { typedTicker } from '../../market/exchanges/find-coins';
 import { parseNum } from '../../foundation/text/typed-numbers';
 import { onPress } from '../../views/markets/kit/visit';
@@ -50,7 +50,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
   function change(edit: () => void): void {
     takeWeights();
     edit();
-    put(sheet.body, body(assets));
+    setInnerHtml(sheet.body, body(assets));
   }
 
   function add(): void {

@@ -2,7 +2,7 @@
 import { save } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import type { Presses } from '../../foundation/ui/presses';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { onPress, type Visit } from '../../views/markets/kit/visit';
 import { drawForm } from '../bot-forms/fields';
 import { type Outcome, run, type Sweep, symbolsToLoad, THRESHOLDS } from '../rebalance/run';
@@ -115,7 +115,7 @@ export class CategoriesTab {
     );
   }
 
-  private presses(): Presses {
+  private presses(): ClickHandlers {
     return {
       mode: (mode) => {
         if (mode !== conf().mode) this.sweep = null;

@@ -18,7 +18,7 @@ import { settings } from '../liqbot/settings';
 import { intro, page } from './frame';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { num } from '../../foundation/text/numbers';
 
 const CANDLES = [

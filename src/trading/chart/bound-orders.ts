@@ -1,7 +1,7 @@
 /** An order made from a horizontal line follows that line, and the line follows the order. */
 import type { DrawingLayer } from '../../charts/drawings/layer';
 import { roundPrice } from '../../charts/model/short-numbers';
-import { leads } from '../../foundation/storage/lead';
+import { isLeaderTab } from '../../foundation/storage/leader-tab';
 import type { Order, Result } from '../account/types';
 import type { Desk } from '../demo/desk';
 import { refusalOf, toastFill } from '../demo/toasts';
@@ -53,7 +53,7 @@ function follow(desk: Desk, order: Order, price: number): void {
 
 export function followLines(desk: Desk, drawings: DrawingLayer | undefined): void {
   const { account, key } = desk;
-  if (!drawings || moving || (account.kind === 'demo' && !leads())) return;
+  if (!drawings || moving || (account.kind === 'demo' && !isLeaderTab())) return;
   for (const order of account.openOrders(key)) {
     if (!order.draw || order.status !== 'open') continue;
     const line = drawings.find(order.draw);

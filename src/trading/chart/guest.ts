@@ -7,7 +7,7 @@ import type { Guest } from '../../charts/widgets/asset/types';
 import { ICON_TRADE, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { onRunningPrice } from '../../market/ticks/running-price';
-import { on } from '../account/notices';
+import { on } from '../account/account-events';
 import { lines } from '../account/texts';
 import { attach } from './layer';
 import { haptic } from '../../foundation/ui/elements';

@@ -4,7 +4,7 @@ import type { Point } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { TradeLayer } from '../../charts/widgets/asset/types';
 import { html } from '../../foundation/text/markup';
-import { on as onChange } from '../account/notices';
+import { on as onChange } from '../account/account-events';
 import { followLines } from './bound-orders';
 import { FillMarks } from './plot/fill-marks';
 import type { Box } from './plot/free-place';

@@ -17,7 +17,7 @@ afterEach(() => vi.useRealTimers());
 async function opened() {
   const { app, engine } = await startApp(diary());
   vi.useFakeTimers();
-  const leads = vi.spyOn(await import('../../foundation/storage/lead'), 'leads');
+  const leads = vi.spyOn(await import('../../foundation/storage/leader-tab'), 'isLeaderTab');
   const { QZ } = await import('../../foundation/qz');
   const { paper } = await import('../paper');
   paper.demo().fund(1000);

@@ -12,10 +12,10 @@ import type { Account } from '../account/account';
 import type { Deal } from '../account/amounts';
 import { positive } from '../account/record';
 import type { OrderRequest, Price, Result, Side } from '../account/types';
-import { askAnew, isPolled } from './polled-prices';
+import { refreshPrice, isPolled } from './polled-prices';
 import { lastPrice } from './last-price';
-import { livePrice, quoteOf, splitKey, toldPrice } from './prices';
-import { isDoubted, untilCountsAlike } from './share-units';
+import { livePrice, quoteOf, splitKey, lastReportedPrice } from './prices';
+import { isPriceOnHold, canAcceptPriceAfterSync } from './split-guard';
 import { toastClosing } from './toasts';
 
 export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
@@ -39,7 +39,7 @@ export class Desk {
 
   get price(): number | null {
     const price = this.context.price?.();
-    const isStrange = this.account.kind === 'demo' && isDoubted(this.key);
+    const isStrange = this.account.kind === 'demo' && isPriceOnHold(this.key);
     return positive(price) && !isStrange ? price : null;
   }
 
@@ -86,9 +86,9 @@ export class Desk {
   }
 
   private async isToldAnew(key: string): Promise<boolean> {
-    if (!(await askAnew(key))) return false;
-    const told = toldPrice(key);
-    return !told || untilCountsAlike(this.account, key, told.p);
+    if (!(await refreshPrice(key))) return false;
+    const told = lastReportedPrice(key);
+    return !told || canAcceptPriceAfterSync(this.account, key, told.p);
   }
 
   /** Has something traded at the price of this moment: at once, or when it has been asked for. A press meanwhile is the same one. */

@@ -1,15 +1,15 @@
 /** How live prices reach the demo account, and how the app's loop is asked for them. */
-import { mayActByItself } from '../../app/by-itself';
+import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import { watchMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
-import { leads } from '../../foundation/storage/lead';
+import { isLeaderTab } from '../../foundation/storage/leader-tab';
 import { ex } from '../../market/ex';
 import { positive } from '../account/record';
 import type { Price } from '../account/types';
 import { demo } from './accounts';
-import { remember } from './last-price';
-import { splitKey, toldPrice } from './prices';
-import { countsAlike } from './share-units';
+import { saveLastPrice } from './last-price';
+import { splitKey, lastReportedPrice } from './prices';
+import { canAcceptPrice } from './split-guard';
 import { toastDone, toastFill } from './toasts';
 
 const TOAST_MS = 4000;
@@ -34,10 +34,10 @@ export function shares(): string[] {
 
 function pass(key: string, price: number, quotedAt?: number): void {
   // Every tab sees the same prices, and each would fill the same order.
-  if (!leads() || !mayActByItself()) return;
+  if (!isLeaderTab() || !isAutomaticWorkAllowed()) return;
   const account = demo();
-  if (!countsAlike(account, key, price)) return;
-  if (account.position(key)) remember(key, price);
+  if (!canAcceptPrice(account, key, price)) return;
+  if (account.position(key)) saveLastPrice(key, price);
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) toastFill(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) toastDone(account, text, 'err', TOAST_MS);
@@ -53,7 +53,7 @@ export function feed(key: string, price: Price, quotedAt?: number): void {
 /** Again what it was told last: its orders may be another tab's, or have come with the cloud copy. */
 export function check(): void {
   for (const key of traded()) {
-    const quote = toldPrice(key);
+    const quote = lastReportedPrice(key);
     if (quote) pass(key, quote.p, quote.ts);
   }
 }

@@ -1,5 +1,5 @@
 /** The way out of a position that nobody quotes any more: exchanges close pairs, and shares leave theirs. */
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { isPositive, recordOr } from '../../foundation/untrusted';
@@ -10,7 +10,7 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { Account } from '../account/account';
 import { livePrice, splitKey } from './prices';
-import { isDoubted, isInOldUnits } from './share-units';
+import { isPriceOnHold, isInOldUnits } from './split-guard';
 
 /** What this device was told of the positions; a price from before the app was closed is nowhere else. */
 const FILE = 'qz-demo-prices';
@@ -18,8 +18,8 @@ const WRITE_EVERY = 10 * MINUTE;
 
 const writtenAt = new Map<string, number>();
 
-export function remember(key: string, price: number): void {
-  if (!longAgo(writtenAt.get(key), WRITE_EVERY)) return;
+export function saveLastPrice(key: string, price: number): void {
+  if (!isOlderThan(writtenAt.get(key), WRITE_EVERY)) return;
   writtenAt.set(key, Date.now());
   const stored = store.loadAux(FILE);
   store.saveAux(FILE, { ...recordOr(stored), [key]: { p: price, ts: Date.now() } });
@@ -33,7 +33,7 @@ function remembered(key: string): TimedPrice | null {
 
 /** What a position is worth, also before the first quote since the start. */
 export function knownPrice(key: string): number | null {
-  return livePrice(key) ?? (isDoubted(key) ? null : (remembered(key)?.p ?? null));
+  return livePrice(key) ?? (isPriceOnHold(key) ? null : (remembered(key)?.p ?? null));
 }
 
 /** Most exchanges have answered, and none of them trades it. A silent source alone says nothing. */
@@ -56,5 +56,5 @@ export async function lastPrice(account: Account, key: string): Promise<TimedPri
     (newest, one) => (one && one.ts > (newest?.ts ?? 0) ? one : newest),
     null,
   );
-  return last && longAgo(last.ts, HOUR) ? last : null;
+  return last && isOlderThan(last.ts, HOUR) ? last : null;
 }

@@ -22,7 +22,7 @@ export function isPolled(key: string): boolean {
 }
 
 /** Whether its market has answered. */
-export async function askAnew(key: string): Promise<boolean> {
+export async function refreshPrice(key: string): Promise<boolean> {
   const inst = instrumentOf(key);
   if (!inst) return false;
   if (!isTradingView(inst)) {

@@ -3,7 +3,7 @@ import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
 import { runningPrice } from '../../market/ticks/running-price';
-import { isDoubted } from './share-units';
+import { isPriceOnHold } from './split-guard';
 
 export function splitKey(key: string): [source: string, symbol: string] | null {
   const colon = key.indexOf(':');
@@ -11,14 +11,14 @@ export function splitKey(key: string): [source: string, symbol: string] | null {
 }
 
 /** What everybody was told last. */
-export function toldPrice(key: string): TimedPrice | null {
+export function lastReportedPrice(key: string): TimedPrice | null {
   const parts = splitKey(key);
   return parts && runningPrice(candles.instrument(...parts)).now;
 }
 
 /** What it says of the demo account's positions; nothing while their units may be others. */
 export function quoteOf(key: string): TimedPrice | null {
-  return isDoubted(key) ? null : toldPrice(key);
+  return isPriceOnHold(key) ? null : lastReportedPrice(key);
 }
 
 export function livePrice(key: string): number | null {

@@ -1,9 +1,9 @@
 /** The bot of one chart: what it is busy with, what it found, and which of its modes run. Its panel draws that. */
 import { save } from '../../app/save';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isTradingView } from '../../market/archive/instruments';
 import { serverOn } from '../../market/asking/own-server';
@@ -67,7 +67,7 @@ export class Bot implements Reporter {
     const cfg = settings();
     this.turnChart();
     const key = [cfg.tf || widget.state.tf, cfg.days, ...(cfg.days > 0 ? [] : [cfg.from, cfg.to])].join('|');
-    if (hist?.key === key && !longAgo(hist.at, HISTORY_LASTS)) return hist.history;
+    if (hist?.key === key && !isOlderThan(hist.at, HISTORY_LASTS)) return hist.history;
     const loaded = await history(widget, cfg);
     this.life.signal.throwIfAborted();
     this.hist = { key, at: Date.now(), history: loaded };
@@ -85,7 +85,7 @@ export class Bot implements Reporter {
       this.life.signal.throwIfAborted();
       await job(loaded);
     } catch (error) {
-      this.err = reasonOf(error);
+      this.err = errorMessage(error);
     }
     this.busy = '';
     this.draw();

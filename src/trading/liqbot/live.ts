@@ -1,9 +1,9 @@
 /** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
-import { mayActByItself } from '../../app/by-itself';
+import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import { watchMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { isTradable } from '../../charts/widgets/asset/running-candle';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { lengthOf } from '../../market/bars/timeframes';
 import { ex } from '../../market/ex';
@@ -15,7 +15,7 @@ import { quoteOf } from '../demo/prices';
 import { signal } from './engine/signal';
 import { termsOf } from './engine/terms';
 import { coinOf } from './history';
-import { dollars, enter, leave, type Reporter } from './orders';
+import { dollars, enter, exitPosition, type Reporter } from './orders';
 import { settings } from './settings';
 
 export class LiveBot {
@@ -64,11 +64,11 @@ export class LiveBot {
       const answer = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
       if (this.stopped) return;
       behind = this.count(answer);
-      if (!behind && mayActByItself()) this.act();
+      if (!behind && isAutomaticWorkAllowed()) this.act();
     } catch (error) {
       if (this.stopped) return;
       this.deaf = true;
-      this.state = T('Нет связи с сервером: {e}', { e: reasonOf(error) });
+      this.state = T('Нет связи с сервером: {e}', { e: errorMessage(error) });
     }
     this.timer = setTimeout(() => void this.poll(), behind ? 0 : timing('QZ_LIQBOT_MS', 5000));
     this.reporter.draw();
@@ -103,7 +103,7 @@ export class LiveBot {
     const now = Date.now();
     const price = this.price();
     const due = this.openAt !== null && now - this.openAt >= termsOf(cfg).bars * this.length;
-    if (due && price) leave(account, key, price, now, say);
+    if (due && price) exitPosition(account, key, price, now, say);
     if (!account.position(key)) {
       this.openAt = null;
       const side = !candle.fired && signal(candle, cfg);

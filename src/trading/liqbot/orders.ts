@@ -65,6 +65,6 @@ export function enter(
   return result;
 }
 
-export function leave(account: Account, key: string, price: number, t: number, log: Log): void {
+export function exitPosition(account: Account, key: string, price: number, t: number, log: Log): void {
   if (account.close(key, price, t)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
 }

@@ -7,7 +7,7 @@ import { type ChartTimeframe, lengthOf } from '../../market/bars/timeframes';
 import { signal } from './engine/signal';
 import { termsOf } from './engine/terms';
 import type { BotHistory, Liquidated, Side } from './engine/types';
-import { enter, leave, type Reporter, sideWord } from './orders';
+import { enter, exitPosition, type Reporter, sideWord } from './orders';
 import { settings } from './settings';
 
 export class SimulatorBot {
@@ -63,7 +63,7 @@ export class SimulatorBot {
     }
     if (this.held !== null) {
       this.held += lengthOf(replay.tf);
-      if (this.held >= bars * lengthOf(this.tf)) leave(account, key, c, t, say);
+      if (this.held >= bars * lengthOf(this.tf)) exitPosition(account, key, c, t, say);
     }
     if (!account.position(key)) {
       this.held = null;

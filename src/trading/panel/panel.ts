@@ -7,7 +7,7 @@ import { html } from '../../foundation/text/markup';
 import { moneyText } from '../../foundation/text/money';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { selectOnFocus } from '../../foundation/ui/select-on-focus';
-import { on } from '../account/notices';
+import { on } from '../account/account-events';
 import { positive } from '../account/record';
 import type { Result, Side } from '../account/types';
 import { Desk } from '../demo/desk';
@@ -22,7 +22,7 @@ import './panel.css';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { menu } from '../../foundation/ui/menus/menus';
 import { haptic, el } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export interface PanelOptions {
   /** False where the chart has a trading window of its own. */
@@ -137,7 +137,7 @@ export class Panel {
   }
 
   private openPicker(event: Event): void {
-    const button = pressedIn(event, '[data-uipick]');
+    const button = closestTarget(event, '[data-uipick]');
     const name = button?.dataset['uipick'] ?? '';
     const picker = button && pickers(this.desk.account)[name];
     if (!picker) return;

@@ -1,5 +1,5 @@
 /** An account as an Excel workbook. Its texts are Russian in every language, like those of the diary's workbooks. */
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -130,7 +130,7 @@ export async function saveXlsx(
     if (answer.ok) toast(T('Сохранено: {f}', { f: answer.name }), 'ok', 3200);
     return answer;
   } catch (error) {
-    toast(T('Ошибка экспорта: {e}', { e: reasonOf(error) }), 'err');
+    toast(T('Ошибка экспорта: {e}', { e: errorMessage(error) }), 'err');
     return null;
   }
 }

@@ -3,7 +3,7 @@ import { wandering } from '../../charts/indicators/fixture';
 import { Account } from '../account/account';
 import { blank } from '../account/record';
 import { barPath, barTicks } from './path';
-import { travel } from './travel';
+import { walkPrice } from './walk-price';
 
 it('a path goes from the open over both extremes to the close, the same way each time', () => {
   for (const bar of wandering(300)) {
@@ -27,14 +27,14 @@ it('ticks share out the prices after the open, and are never more than those', (
 it('a gap over an order and its stop loss closes at the open, not at the stop on the way back', () => {
   const account = new Account(blank(1000));
   account.place({ key: 'k', side: 'buy', type: 'limit', qty: 1, price: 95, sl: 92, mkt: 100 });
-  const fills = [...travel(account, 'k', 80, 80, 0), ...travel(account, 'k', 80, 99, 0)];
+  const fills = [...walkPrice(account, 'k', 80, 80, 0), ...walkPrice(account, 'k', 80, 99, 0)];
   expect(fills.map(({ price }) => price)).toEqual([80, 80]);
 });
 
 it('tells of the orders on the way that could not be paid for', () => {
   const account = new Account(blank(100));
   for (const price of [95, 90, 80]) account.place({ key: 'k', side: 'buy', type: 'limit', qty: 1, price, mkt: 100 });
-  const fills = travel(account, 'k', 100, 70, 0);
+  const fills = walkPrice(account, 'k', 100, 70, 0);
   expect([fills.length, fills.unpaid]).toEqual([
     1,
     [expect.stringContaining('нужно 90,09'), expect.stringContaining('нужно 80,08')],
@@ -47,7 +47,7 @@ it.each([
 ])('a fall meets an order and then %s', (_, brackets, prices) => {
   const account = new Account(blank(1000, { lev: 10 }));
   account.place({ key: 'k', side: 'buy', type: 'limit', qty: 1, price: 95, mkt: 100, ...brackets });
-  expect(travel(account, 'k', 100, 70, 0).map(({ price }) => price)).toEqual(
+  expect(walkPrice(account, 'k', 100, 70, 0).map(({ price }) => price)).toEqual(
     prices.map((price) => expect.closeTo(price)),
   );
 });

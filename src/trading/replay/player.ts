@@ -7,7 +7,7 @@ import type { Guest, ReplayPlayer } from '../../charts/widgets/asset/types';
 import { ICON_REPLAY, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
-import { on } from '../account/notices';
+import { on } from '../account/account-events';
 import { session as newAccount } from '../demo/accounts';
 import { leaveResult } from './after-reload';
 import { ReplayBar, speedMenu } from './bar';

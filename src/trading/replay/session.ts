@@ -14,7 +14,7 @@ import { fillText } from '../account/texts';
 import type { Fill } from '../account/types';
 import { Supply } from './supply';
 import { copyBar, type Move, type Tape } from './tape';
-import { travel } from './travel';
+import { walkPrice } from './walk-price';
 import { toast } from '../../foundation/ui/toasts';
 
 /** Play time of one bar, in ms. */
@@ -140,7 +140,7 @@ export class Session implements Replay {
   }
 
   private readonly move: Move = (from, to, t) => {
-    const fills = travel(this.acct, this.widget.paperKey(), from, to, t);
+    const fills = walkPrice(this.acct, this.widget.paperKey(), from, to, t);
     for (const fill of fills) toastFill(fill);
     for (const text of fills.unpaid ?? []) toast(text, 'err', 3000);
   };

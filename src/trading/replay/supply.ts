@@ -2,7 +2,7 @@
 import { countBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import { stretchEnd } from '../../charts/widgets/asset/spans';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
@@ -64,7 +64,7 @@ export class Supply {
 
   /** Its lower candles are on their way. Without `patience` a slow source isn't waited for. */
   awaits({ t }: Candle, patience: boolean): boolean {
-    return this.subBusy && !this.sub.has(t) && (patience || !longAgo(this.subAskedAt, PATIENCE_MS));
+    return this.subBusy && !this.sub.has(t) && (patience || !isOlderThan(this.subAskedAt, PATIENCE_MS));
   }
 
   stock(speed: number): void {

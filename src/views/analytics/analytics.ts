@@ -7,8 +7,8 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, put } from '../../foundation/text/markup';
-import { longAgo } from '../../foundation/time/age';
+import { html, setInnerHtml } from '../../foundation/text/markup';
+import { isOlderThan } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
 import { configure } from './frame/configure';
 import { startDrag } from './frame/drag';
@@ -108,7 +108,7 @@ function pickUp(screen: Shown, press: PointerEvent): void {
 }
 
 function render(host: HTMLElement): void {
-  put(
+  setInnerHtml(
     host,
     html`<div class="an-cards"></div>
       <button type="button" class="btn sm an-configure" data-configure>${icon('layers')}${T('Порядок и скрытые графики')}</button>`,
@@ -146,7 +146,7 @@ function update(live: LiveView): void {
   const guessed = unpriced(live) < unpriced(shown.context.live);
   if (!shown.dragging && (guessed || shown.outdated)) return rerender();
   eachSlot(({ built }) => built.live?.(live));
-  if (shown.dragging || !longAgo(shown.lastBuild, REFRESH_EVERY)) return;
+  if (shown.dragging || !isOlderThan(shown.lastBuild, REFRESH_EVERY)) return;
   shown.lastBuild = Date.now();
   const context = ctx();
   eachSlot(({ built }) => built.refresh?.(context));

@@ -6,7 +6,7 @@ import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
 import { putSplitIn, splitNote } from '../../forms/asset-sheet/split-note';
-import { isLocked, whyLocked } from '../../forms/by-hand';
+import { isLocked, whyLocked } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
@@ -19,15 +19,15 @@ import { byCategory, matching } from './find';
 import { sortByFigures } from './sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { fitAll } from '../../foundation/ui/fitting';
-import { InSight } from '../../foundation/ui/in-sight';
+import { VisiblePieces } from '../../foundation/ui/visible-pieces';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 let shown: HTMLElement | null = null;
-let sight: InSight | null = null;
+let sight: VisiblePieces | null = null;
 /** Stays while the app runs: who comes back finds the same search. */
 let query = '';
 
@@ -108,13 +108,13 @@ function refresh(): void {
 function press(event: Event): void {
   const { target } = event;
   if (!(target instanceof Element)) return;
-  const asset = pressedIn(event, '[data-asset]')?.dataset['asset'];
+  const asset = closestTarget(event, '[data-asset]')?.dataset['asset'];
   const settings = engine.get()?.settings;
-  const split = pressedIn(event, '[data-split]')?.dataset['split'];
+  const split = closestTarget(event, '[data-split]')?.dataset['split'];
   if (split) void putSplitIn(split);
-  else if (pressedIn(event, '[data-newasset]')) forms.assetForm();
-  else if (pressedIn(event, '[data-cur]')) vc.cycleCur();
-  else if (pressedIn(event, '[data-daymode]') && settings) {
+  else if (closestTarget(event, '[data-newasset]')) forms.assetForm();
+  else if (closestTarget(event, '[data-cur]')) vc.cycleCur();
+  else if (closestTarget(event, '[data-daymode]') && settings) {
     settings.assetsDayPct = !settings.assetsDayPct;
     app.save();
     haptic();
@@ -125,7 +125,7 @@ function press(event: Event): void {
 views['assets'] = {
   render(host) {
     shown = host;
-    sight = new InSight('asset');
+    sight = new VisiblePieces('asset');
     setHtml(host, layout());
     host.addEventListener('click', press);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {

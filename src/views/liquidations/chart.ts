@@ -13,7 +13,7 @@ import { choices, noConnection } from '../markets/kit/pieces';
 import { onPress, type Visit } from '../markets/kit/visit';
 import { showTip } from './chart-tip';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { clamp } from '../../foundation/helpers';
 
 /** The moments at the plot's left and right edge. */

@@ -7,7 +7,7 @@ import type { PagedFeed } from '../../market/liquidations/paged-feed';
 import type { Liquidation, Side } from '../../market/liquidations/types';
 import { absent, noConnection } from '../markets/kit/pieces';
 import { $, el, $$ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { pick } from '../../foundation/ui/choices';
 import { num, fmtPrice } from '../../foundation/text/numbers';
 

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import type { Presses } from '../../foundation/ui/presses';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { serverOn } from '../../market/asking/own-server';
 import { liq } from '../../market/liq';
 import { changeFilter, filt, PAGE_SIZES, PERIODS, resetFilter } from '../../market/liquidations/filter';
@@ -23,7 +23,7 @@ import './liquidations.css';
 import { setHtml, $ } from '../../foundation/ui/elements';
 import { menu } from '../../foundation/ui/menus/menus';
 import { fitAll } from '../../foundation/ui/fitting';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 const SUMMARY_EVERY = 30 * SECOND;
 
@@ -126,7 +126,7 @@ class LiquidationsPage {
       );
   }
 
-  private presses(): Presses {
+  private presses(): ClickHandlers {
     return {
       coin: (sym) => {
         changeFilter({ sym: sym === filt().sym ? '' : sym });

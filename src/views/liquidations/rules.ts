@@ -11,7 +11,7 @@ import { typedTicker } from '../../market/exchanges/find-coins';
 import { EXS } from '../../market/liquidations/texts';
 import { formSheet, listOf, sides, typed, typedSize } from '../markets/kit/form';
 import { onPress } from '../markets/kit/visit';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toggle } from '../../foundation/ui/choices';
 import { toast } from '../../foundation/ui/toasts';

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { liq } from '../../market/liq';
-import { hearsNoExchange, isCutOff, isUnknown } from '../../market/liquidations/day-total';
+import { hasNoLiveFeed, isFeedDown, isUnknown } from '../../market/liquidations/day-total';
 import { type Filter, PERIODS } from '../../market/liquidations/filter';
 import type { Split, Summary } from '../../market/liquidations/types';
 import { absent, card, noConnection, splitBar, toolButton, warning } from '../markets/kit/pieces';
@@ -44,7 +44,7 @@ function totals(filter: Filter, sum: Summary): Markup {
     html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${shareOf(size, sum)}</span></div>`;
   const deafText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
   if (isUnknown(sum)) return absent(deafText, 'cloud');
-  const deaf = hearsNoExchange(sum) && warning(deafText);
+  const deaf = hasNoLiveFeed(sum) && warning(deafText);
   return html`<div class="liq-totals"><p class="liq-l">${periodText(filter)}</p>
     <p class="mk-figure fig" data-fit="14"><span>${liq.usd(sum.usd)}</span><small>${T('{n} ликвидаций', { n: num(sum.n, 0) })}</small></p>${bar(sum)}
     <div class="liq-sides">${side(T('Лонги'), sum.long, 'neg')}${side(T('Шорты'), sum.short, 'pos')}${biggest(sum)}</div>${deaf}</div>`;
@@ -95,7 +95,7 @@ function keeping({ since, keepDays = 365 }: Summary): Markup | false {
 
 export function tables(sum: Summary, width: number): Markup {
   const exchanges = liq.EXS.map(([id, name]): Row => {
-    const mark = isCutOff(sum, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
+    const mark = isFeedDown(sum, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
     return { ...(sum.byEx?.[id] ?? NONE), name: html`${liq.exIcon(id)}<b>${name}</b>${mark}` };
   });
   const coins = (sum.top ?? []).slice(0, TOP_COINS).map((coin): Row => ({

@@ -4,8 +4,8 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import type { Presses } from '../../foundation/ui/presses';
-import { kept } from '../../market/documents/kept';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
+import { kept } from '../../market/documents/document-cache';
 import { STABLE, top, TOP_FRESH, topFind } from '../../market/documents/top-coins';
 import type { TopCoin, TopList } from '../../market/documents/types';
 import { absent } from './kit/pieces';
@@ -85,7 +85,7 @@ export class TopCard {
   private words = '';
   private failed = false;
 
-  readonly presses: Presses = {
+  readonly presses: ClickHandlers = {
     order: (key) => remember('mkTopSort', nextSort(topColumns(), shownSort(), key)),
     fold: () => (showsAll = !showsAll),
     retry: () => this.load(true),

@@ -15,7 +15,7 @@ import { emptyState } from '../../foundation/ui/empty';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { motionReduced } from '../../foundation/ui/motion/reduced';
 
 const ON_PAGE = 20;
@@ -73,7 +73,7 @@ function drawAnew(): void {
 }
 
 function press(event: Event): void {
-  const pressed = pressedIn(event, '[data-group], [data-page], .row');
+  const pressed = closestTarget(event, '[data-group], [data-page], .row');
   const settings = engine.get()?.settings;
   if (!pressed || !shown || !settings) return;
   if (pressed.dataset['group'] !== undefined) {

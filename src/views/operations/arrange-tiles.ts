@@ -8,7 +8,7 @@ import { labelOf } from './tiles';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { setHtml } from '../../foundation/ui/elements';
 import { askText } from '../../foundation/ui/sheets/dialogs';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function button(act: string, name: string, label: string, disabled: boolean): Markup {
   return html`<button type="button" class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}" ${disabled && html`disabled`}>${icon(name)}</button>`;
@@ -71,7 +71,7 @@ export function arrangeOperations(changed: () => void): Sheet {
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = pressedIn(event, '[data-act]');
+    const pressed = closestTarget(event, '[data-act]');
     if (!pressed) return;
     const { group, item } = placeOf(pressed);
     void Promise.resolve(group && ACTS[pressed.dataset['act'] ?? '']?.(group, item)).then(draw);

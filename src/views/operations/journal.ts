@@ -5,8 +5,8 @@ import type { JournalRecord } from '../../app/kit/operations/journal';
 import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import { DUST, NO_MONEY } from '../../diary/ledger/allocation';
-import { isLocked } from '../../forms/by-hand';
+import { DUST, MONEY_EPSILON } from '../../diary/ledger/allocation';
+import { isLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { swatch } from '../../foundation/pictures/colors';
@@ -34,7 +34,7 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
   return {
     label,
     figure:
-      Math.abs(outside) > NO_MONEY &&
+      Math.abs(outside) > MONEY_EPSILON &&
       html`<b class="num ${signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
   };
 }
@@ -43,7 +43,7 @@ function typeHead(type: string, members: readonly JournalRecord[]): Head {
   const turnover = sum(members, (record) => Math.abs(shownMoney(record) ?? 0));
   return {
     label: html`${swatch(vc.opColor(type))}${T(typeName(type))}`,
-    figure: turnover > NO_MONEY && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,
+    figure: turnover > MONEY_EPSILON && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,
   };
 }
 

@@ -4,8 +4,8 @@ import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
-import { isLocked } from '../../forms/by-hand';
-import { inSense, T } from '../../foundation/i18n';
+import { isLocked } from '../../forms/manual-entry';
+import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -21,7 +21,7 @@ import { chosenGrouping, GROUPINGS, wholeJournal } from './records';
 import './operations.css';
 import { $, setHtml, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const COUNTS = [5, 10, 20] as const;
 
@@ -52,7 +52,7 @@ function choices(): Markup {
 
 function layout(): Markup {
   return html`<div class="ops"><div class="win">${connection() ?? newEntry()}</div><div class="win"><section class="card" id="ops-recent">
-    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(inSense('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(disambiguate('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
     <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
 }
@@ -90,7 +90,7 @@ function arrange(): Sheet {
 }
 
 function press(event: Event): void {
-  const pressed = pressedIn(
+  const pressed = closestTarget(
     event,
     '[data-help], [data-oparrange], [data-all], [data-count], [data-group], [data-action], .row',
   );

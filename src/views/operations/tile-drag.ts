@@ -1,6 +1,6 @@
 /** A tile that is held can be carried to another place: one way for fingers and mice. */
 import { app } from '../../app/app';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { isInside, placeFor, type Point } from './tile-place';
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
@@ -47,7 +47,7 @@ export function held(): Drag | null {
 
 /** A click right after a tile was carried belongs to the carrying. */
 export function justDragged(): boolean {
-  return !longAgo(endedAt, CLICK_MS);
+  return !isOlderThan(endedAt, CLICK_MS);
 }
 
 function pickUp(): void {

@@ -7,7 +7,7 @@ import type { OpType } from '../../diary/types';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { cancelDrag, dragTiles } from './tile-drag';
 import { haptic, $$ } from '../../foundation/ui/elements';
@@ -39,7 +39,7 @@ export function drawTiles(area: HTMLElement): void {
     const heading = groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`;
     return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions">${items.filter(offered).map(tile)}</div></section>`;
   });
-  put(area, html`${sections}`);
+  setInnerHtml(area, html`${sections}`);
   fitAll(area);
 }
 

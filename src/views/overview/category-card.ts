@@ -8,17 +8,17 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import {
   categoryMix,
-  categoryWorth,
+  categoryValue,
   isFund,
   type MixPart,
   shownCategory,
   type WorthDay,
-  worthByDay,
-} from './category-worth';
+  categoryValueByDay,
+} from './category-value';
 import { lineOnce } from './line-once';
 import { sparkTip } from '../../foundation/ui/tips/spark-tips';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
 import { pct, shownSign } from '../../foundation/text/numbers';
@@ -58,7 +58,7 @@ function change(days: readonly WorthDay[], cur: string): Markup | false {
 }
 
 function card(category: Category, days: readonly WorthDay[], live: LiveView, cur: string): Markup {
-  const worth = vc.money(categoryWorth(category, live), live, cur, { dec: decimalsOf(cur) });
+  const worth = vc.money(categoryValue(category, live), live, cur, { dec: decimalsOf(cur) });
   return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${worth}</span></p>
     ${mix(categoryMix(category, live))}${change(days, cur)}`;
@@ -70,13 +70,13 @@ function decimalsOf(cur: string): number {
 
 export function writeCategory(host: HTMLElement, live: LiveView, cur: string): void {
   const category = shownCategory();
-  renew($('#kpi-fund-in', host), card(category, worthByDay(category, live), live, cur));
+  renew($('#kpi-fund-in', host), card(category, categoryValueByDay(category, live), live, cur));
 }
 
 export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const colours = charts.theme();
-  const days = worthByDay(shownCategory(), live);
+  const days = categoryValueByDay(shownCategory(), live);
   const worths = days.map(shownWorth);
   const isKnown = worths.length > 1 && worths.every(Number.isFinite);
   lineOnce(canvas, isKnown ? worths : [], { color: colours.accent, decimals: decimalsOf(cur) });

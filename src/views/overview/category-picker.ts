@@ -6,15 +6,15 @@ import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { categoryWorth, isFund, shownCategory } from './category-worth';
+import { categoryValue, isFund, shownCategory } from './category-value';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function row(category: Category, place: number, shown: boolean): Markup {
   const { live } = app;
   return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}">${swatch(realColor(category.color))}
-    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(categoryWorth(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
+    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(categoryValue(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
 }
 
 /** Which category stands beside the return; `redraw` follows the choice. */
@@ -27,7 +27,7 @@ export function pickCategory(redraw: () => void): void {
       <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === shown))}</div>`,
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = pressedIn(event, '[data-pick]');
+    const pressed = closestTarget(event, '[data-pick]');
     const category = categories[Number(pressed?.dataset['pick'])];
     const settings = engine.get()?.settings;
     if (!category || !settings) return;

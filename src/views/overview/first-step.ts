@@ -1,7 +1,7 @@
 /** What an empty diary shows: what the app does, and the way in. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { isLocked } from '../../forms/by-hand';
+import { isLocked } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -9,7 +9,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { followHorizon } from './horizon';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 type Action = 'setup' | 'asset' | 'shipped' | 'restore';
 
@@ -63,7 +63,7 @@ export function showFirstStep(host: HTMLElement): () => void {
     <div class="onb-b">${buttons()}</div></section></div>`,
   );
   host.addEventListener('click', (event) => {
-    const action = pressedIn(event, '[data-first]')?.dataset['first'];
+    const action = closestTarget(event, '[data-first]')?.dataset['first'];
     if (!action || !(action in ACTIONS)) return;
     haptic();
     ACTIONS[action as Action]();

@@ -7,7 +7,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { sortByFigures } from '../assets/sort';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 const ON_PHONE = 6;
 const OPERATIONS = 5;

@@ -17,7 +17,7 @@ import { timing } from '../markets/kit/visit';
 import { lineOnce } from './line-once';
 import { $ } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fitting';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { sparkTip } from '../../foundation/ui/tips/spark-tips';
 import { pct } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';

@@ -1,7 +1,7 @@
 /** The first screen: what the portfolio is worth, how it goes and what it is made of. */
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
-import { WhenSeen } from '../../app/kit/when-seen';
+import { UpdateWhenVisible } from '../../app/kit/update-when-visible';
 import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
@@ -27,7 +27,7 @@ import './overview.css';
 import { sparkTipHide } from '../../foundation/ui/tips/spark-tips';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fitting';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** What lives as long as the screen shows. */
 interface Shown {
@@ -38,7 +38,7 @@ interface Shown {
   ring: ReturnType<typeof vc.StructDonut> | null;
   chart: PortfolioChart | null;
   /** Laying out the table is the dearest part of a tick. */
-  table: WhenSeen;
+  table: UpdateWhenVisible;
   leave: (() => void)[];
 }
 
@@ -143,7 +143,7 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
 
 function press(event: Event): void {
   for (const [selector, answer] of PRESSES) {
-    const meant = pressedIn(event, selector);
+    const meant = closestTarget(event, selector);
     if (!meant) continue;
     answer(meant);
     return;
@@ -177,7 +177,7 @@ function render(host: HTMLElement): void {
   const ring = structure && vc.StructDonut(structure, { size: 150, thick: 20 });
   const dynamics = $('#ov-chart-card', host);
   const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
-  const table = new WhenSeen(() => $('#ov-assets tbody', host), listAssets);
+  const table = new UpdateWhenVisible(() => $('#ov-assets tbody', host), listAssets);
   shown = { host, doc, form: formNow(), ring, chart, table, leave: [followHorizon(host, $('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(startTiles(host));

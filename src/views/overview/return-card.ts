@@ -4,7 +4,7 @@ import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { inSense, T } from '../../foundation/i18n';
+import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { shownSign, pct } from '../../foundation/text/numbers';
@@ -14,7 +14,7 @@ import { decimalsOf, signedMoney, trend } from './total-card';
 import { menu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
 import { facts } from '../../foundation/ui/facts';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 import { signClass } from '../../foundation/helpers';
 
@@ -28,7 +28,7 @@ function heading(): Markup {
 }
 
 function pick(): Markup {
-  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(inSense('Период', 'Период времени'))}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(disambiguate('Период', 'Период времени'))}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
 /** The buttons, and the list that takes their place where there is no room for five. */

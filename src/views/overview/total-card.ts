@@ -12,7 +12,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { signOf } from './key-figures';
 import { openLine } from './line-once';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { addDays } from '../../foundation/time/days';
 import { pct, latin } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';

@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import { isWhole } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
 import { tickerOf } from '../../forms/draft/tickers';
-import { refuseByHand } from '../../forms/by-hand';
+import { refuseManualEntry } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
 import { type SubRow, subRows } from '../../forms/plan/shares';
 import { T } from '../../foundation/i18n';
@@ -16,7 +16,7 @@ import type { Group } from './groups';
 import type { RowLists } from './row-lists';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { num } from '../../foundation/text/numbers';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export function hasShares({ shares, weighs }: Group): boolean {
   return weighs && Object.keys(shares).length > 0;
@@ -66,14 +66,14 @@ export function innerPlans(groups: readonly Group[], live: LiveView, lists: Pick
 }
 
 export function pickSubCat(offered: readonly Group[]): void {
-  if (refuseByHand('cats')) return;
+  if (refuseManualEntry('cats')) return;
   const rows = offered.map(
     ({ name, color }) =>
       html`<button type="button" class="row pf-pick" data-cat="${name}">${swatch(realColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,
   );
   const sheet = openSheet({ title: T('Задать доли'), body: html`<div class="rows">${rows}</div>` });
   sheet.body.addEventListener('click', (event) => {
-    const name = pressedIn(event, '[data-cat]')?.dataset['cat'];
+    const name = closestTarget(event, '[data-cat]')?.dataset['cat'];
     if (name === undefined) return;
     sheet.close();
     forms.subPlanEditor(name);

@@ -1,7 +1,7 @@
 /** How the portfolio is divided among its categories, and how far that is from the plan. */
 import { app } from '../../app/app';
 import type { StructureRing } from '../../app/kit/structure/ring';
-import { WhenSeen } from '../../app/kit/when-seen';
+import { UpdateWhenVisible } from '../../app/kit/update-when-visible';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';
@@ -20,13 +20,13 @@ import { hasShares, innerPlans, pickSubCat, withoutShares } from './inner-plans'
 import { strategy } from './strategy';
 import './portfolio.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 interface Shown {
   host: HTMLElement;
   ring: StructureRing;
   /** The ring and the strategy. */
-  top: WhenSeen;
+  top: UpdateWhenVisible;
   lists: RowLists;
   sizes: ResizeObserver;
   /** What the last tick brought. */
@@ -120,7 +120,7 @@ function render(host: HTMLElement): void {
   const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => $(id, host));
   if (!app.live || !place || !beside) return;
   const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
-  const top = new WhenSeen(() => $('.pf-top', host), writeTop);
+  const top = new UpdateWhenVisible(() => $('.pf-top', host), writeTop);
   shown = { host, ring, top, lists: new RowLists(), sizes: new ResizeObserver(fitStruct), offered: [] };
   host.addEventListener('click', press);
   update(app.live);

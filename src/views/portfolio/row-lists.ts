@@ -1,10 +1,10 @@
 import { html, type Markup } from '../../foundation/text/markup';
-import { InSight } from '../../foundation/ui/in-sight';
+import { VisiblePieces } from '../../foundation/ui/visible-pieces';
 
 /** So many rows are drawn together. */
 const ROWS = 8;
 
-export class RowLists extends InSight {
+export class RowLists extends VisiblePieces {
   constructor() {
     super('rows');
   }

@@ -1,6 +1,6 @@
 /** One run of the set-up: where it stands, what has been entered, and the ways from step to step. */
 import { app } from '../../app/app';
-import { learnRate } from '../../app/rates/fx-rates';
+import { ensureRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import type { Op } from '../../diary/types';
@@ -120,7 +120,7 @@ export class Wizard {
       // A new asset may bring a category of its own.
       this.forgetRows();
       // The money was chosen a moment ago, and stands beside what is typed.
-      void learnRate(app.displayCur()).then(() => this.frame.draw());
+      void ensureRate(app.displayCur()).then(() => this.frame.draw());
     }
     this.frame.draw();
   }

@@ -6,7 +6,7 @@ import { isDay } from '../../forms/draft/moment';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { date, dotted, percent, qty, worth } from './words';
+import { date, dotted, percent, qty, unitsValueText } from './words';
 import { addDays } from '../../foundation/time/days';
 
 /** The rewards of one whole term on the terms of now. */
@@ -26,7 +26,7 @@ function lines(stake: Stake): Markup {
   const apy = engine.stakeApy(stake);
   const year = stake.qty * apy;
   return html`<dl class="slip stk-slip">${[
-    line(T('Доход в год'), `≈ ${dotted(qty(year, asset), worth(year, asset))}`, 'stk-year'),
+    line(T('Доход в год'), `≈ ${dotted(qty(year, asset), unitsValueText(year, asset))}`, 'stk-year'),
     stake.compound && line(T('Эффективная доходность (APY)'), percent(apy * 100)),
     stake.term > 0 && [line(T('Доход за срок'), qty(oneTerm(stake), asset)), line(T('Блокировка до'), date(termEnd))],
     first && line(T('Первая выплата'), dotted(date(first.d), qty(first.q, asset))),

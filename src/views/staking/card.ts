@@ -2,20 +2,33 @@
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
-import { isLocked } from '../../forms/by-hand';
+import { isLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { current, goneWith, planOf, price } from './holdings';
-import { dotted, interestLabel, mark, money, payLabel, qty, rate, statusPill, termLabel, worth } from './words';
+import { current, depletingOperation, planOf, price } from './holdings';
+import {
+  dotted,
+  interestLabel,
+  mark,
+  money,
+  payLabel,
+  qty,
+  rate,
+  statusPill,
+  termLabel,
+  unitsValueText,
+} from './words';
 import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
 export function row(stake: Stake): Markup {
   const plan = planOf(stake);
-  const status = goneWith(stake) ? html`<span class="badge warn">${T('Нет в портфеле')}</span>` : statusPill(plan);
+  const status = depletingOperation(stake)
+    ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
+    : statusPill(plan);
   const title = dotted(engine.asset(stake.asset)?.ticker ?? stake.asset, rate(stake.apr));
   const where = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
   const terms = dotted(
@@ -27,7 +40,7 @@ export function row(stake: Stake): Markup {
   );
   return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${mark(stake.asset)}
     <span><span class="row-t"><span class="num">${title}</span>${status}</span><span class="row-s ell">${terms}</span></span>
-    <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${worth(plan.earned, stake.asset)}</small></span></button>`;
+    <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${unitsValueText(plan.earned, stake.asset)}</small></span></button>`;
 }
 
 /** One of several figures that stand side by side. */

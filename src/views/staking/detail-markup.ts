@@ -1,13 +1,13 @@
 /** One stake's figures, with the history of its rate, its changes and its payouts. */
 import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
-import { isLocked } from '../../forms/by-hand';
-import { inSense, T } from '../../foundation/i18n';
+import { isLocked } from '../../forms/manual-entry';
+import { disambiguate, T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { warning } from './calculator';
 import { fact } from './card';
-import { goneWith, isShort } from './holdings';
+import { depletingOperation, isShort } from './holdings';
 import {
   changeText,
   date,
@@ -19,7 +19,7 @@ import {
   srcLabel,
   statusPill,
   termLabel,
-  worth,
+  unitsValueText,
 } from './words';
 import { fmtQty, fmtQtyShort } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -43,7 +43,7 @@ function head(stake: Stake, plan: StakePlan): Markup {
 function lack(stake: Stake): Part {
   if (isLocked()) return null;
   const t = engine.asset(stake.asset)?.ticker ?? stake.asset;
-  const gone = goneWith(stake);
+  const gone = depletingOperation(stake);
   if (!gone) return isShort(stake) && warning(T('Депозит больше, чем есть свободных {t}', { t }));
   return warning(
     T('С {d} в портфеле нет {t}, а награды начисляются дальше. Если стейкинг закончился, завершите его.', {
@@ -63,8 +63,8 @@ function facts(stake: Stake, plan: StakePlan): Markup {
   const { next } = plan;
   const apy = engine.stakeApy(stake);
   return html`<dl class="stk-facts">${[
-    fact(T(inSense('Депозит', 'Сумма в стейкинге')), qty(stake.qty, asset)),
-    fact(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', worth(plan.earned, asset)),
+    fact(T(disambiguate('Депозит', 'Сумма в стейкинге')), qty(stake.qty, asset)),
+    fact(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', unitsValueText(plan.earned, asset)),
     fact(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), percent(apy * 100)),
     fact(T('Доход в год'), `≈ ${qty(plan.principal * apy, asset)}`),
     fact(T('Срок'), dotted(termLabel(stake), stake.autoRenew && T('автопродление'))),
@@ -112,7 +112,7 @@ function payout({ d, q, n, part: share }: StakePlan['pays'][number], asset: stri
   return entry(
     fmtDate(d),
     which,
-    html`<b class="num pos">+${fmtQty(q)}</b><small class="num">${worth(q, asset)}</small>`,
+    html`<b class="num pos">+${fmtQty(q)}</b><small class="num">${unitsValueText(q, asset)}</small>`,
   );
 }
 

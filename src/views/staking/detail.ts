@@ -2,13 +2,13 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Op, Stake, StakePlan } from '../../diary/types';
-import { isLocked, refuseByHand } from '../../forms/by-hand';
+import { isLocked, refuseManualEntry } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { detailMarkup } from './detail-markup';
 import { form } from './form';
-import { goneWith, planOf } from './holdings';
+import { depletingOperation, planOf } from './holdings';
 import { date } from './words';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fitAll } from '../../foundation/ui/fitting';
@@ -56,8 +56,8 @@ async function askToEnd({ autoRenew }: Stake, plan: StakePlan): Promise<End | nu
 }
 
 async function end(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
-  if (refuseByHand()) return;
-  const gone = goneWith(stake);
+  if (refuseManualEntry()) return;
+  const gone = depletingOperation(stake);
   const ended = await (gone ? askWhen(gone) : askToEnd(stake, plan));
   const stored = ended && engine.stake(stake.id);
   if (!stored) return;

@@ -6,7 +6,7 @@ import { decimals } from '../../forms/fields/number-text';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { freeQty, price } from './holdings';
 import { build, type Edit, editOf, largestDeposit } from './record';
-import { reasonOf, deepCopy } from '../../foundation/helpers';
+import { errorMessage, deepCopy } from '../../foundation/helpers';
 import { dayNow } from '../../foundation/time/days';
 
 export type StakePreset = { [Key in keyof Stake]?: Stake[Key] | null };
@@ -151,7 +151,7 @@ export class StakeEditor {
     try {
       this.products = await earn.mexc();
     } catch (error) {
-      this.failure = reasonOf(error);
+      this.failure = errorMessage(error);
     }
     this.loading = false;
   }

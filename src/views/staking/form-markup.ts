@@ -3,7 +3,7 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { mini, options } from '../../forms/fields/fields';
 import type { NumberField } from '../../forms/fields/number-field';
-import { inSense, T } from '../../foundation/i18n';
+import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { calculator } from './calculator';
@@ -66,7 +66,7 @@ function amounts(editor: StakeEditor, available: number): Markup {
   const yearly = html`<small>${T('годовых')}</small>`;
   const followed = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearly}</div>
     <div class="in auto"><input id="${apr.id}" class="num" readonly><span class="unit">%</span></div></div>`;
-  return html`<div class="two">${number(editor.qty, T(inSense('Депозит', 'Сумма в стейкинге')), { more: mini('all', T('Всё')), under })}
+  return html`<div class="two">${number(editor.qty, T(disambiguate('Депозит', 'Сумма в стейкинге')), { more: mini('all', T('Всё')), under })}
     ${draft.src ? followed : number(apr, T('Процент'), { more: yearly, unit: '%' })}</div>`;
 }
 

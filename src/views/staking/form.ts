@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
-import { refuseByHand } from '../../forms/by-hand';
+import { refuseManualEntry } from '../../forms/manual-entry';
 import { isDay } from '../../forms/draft/moment';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
@@ -68,7 +68,7 @@ async function remove({ id }: Stake, sheet: Sheet): Promise<void> {
 
 /** Changes a stored stake, or adds one that begins with the preset. */
 export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
-  if (refuseByHand()) return;
+  if (refuseManualEntry()) return;
   const sheet: Sheet = openSheet({
     title: stake ? T('Стейкинг') : T('Новый стейкинг'),
     buttons: [

@@ -40,7 +40,7 @@ export function freeQty(asset: string, except?: string): number {
 }
 
 /** The operation after which nothing of a running stake is left in the portfolio. */
-export function goneWith(stake: Stake): Op | null {
+export function depletingOperation(stake: Stake): Op | null {
   return planOf(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
 }
 

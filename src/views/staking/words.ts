@@ -42,7 +42,7 @@ export function money(usd: number): string {
 }
 
 /** Empty for an asset without a price. */
-export function worth(units: number, asset: string): string {
+export function unitsValueText(units: number, asset: string): string {
   const each = price(asset);
   return each ? money(units * each) : '';
 }

@@ -9,8 +9,8 @@ import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
 import { cardPlace, cardWidth, spotlight } from './place';
 import { litBy, type Step, STEPS } from './steps';
 import './tour.css';
-import { el, finePointer, keptAbove, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { el, finePointer, topInset, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 const WAIT = { menu: 320, layout: 60, fade: 260 };
 /** What the header and the tab bar take of the window. */
@@ -63,7 +63,7 @@ function place(): void {
   const { above, ...corner } = cardPlace(lit, card.offsetHeight || UNMEASURED, {
     width: innerWidth,
     height: innerHeight,
-    above: keptAbove(),
+    above: topInset(),
   });
   setPixels(card, corner);
   card.classList.toggle('above', above);

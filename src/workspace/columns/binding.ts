@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { closePopOf, closePop } from '../../foundation/ui/menus/floating';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { smallMenu } from '../kit/small-menu';
 import { saveChoices } from './choices';
 import type { ColumnSet } from './column-set';
@@ -21,7 +21,7 @@ function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?:
     apply();
   });
   element?.addEventListener('click', (event) => {
-    if (!pressedIn(event, 'button')) return;
+    if (!closestTarget(event, 'button')) return;
     set.reset();
     apply();
     for (const box of $$<HTMLInputElement>('input', element)) box.checked = set.on(box.value);
@@ -42,7 +42,7 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     host.style.setProperty('--cols-rest', `${others.reduce((sum, { id }) => sum + set.width(id) + GAP, 0)}px`);
   };
   const press = (event: PointerEvent): void => {
-    const handle = event.button === 0 ? pressedIn(event, '[data-kcr]') : null;
+    const handle = event.button === 0 ? closestTarget(event, '[data-kcr]') : null;
     const id = handle?.dataset['kcr'];
     if (!id) return;
     event.preventDefault();
@@ -64,21 +64,21 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     saveChoices();
   };
   const usualWidth = (event: MouseEvent): void => {
-    const id = pressedIn(event, '[data-kcr]')?.dataset['kcr'];
+    const id = closestTarget(event, '[data-kcr]')?.dataset['kcr'];
     if (!id) return;
     set.setWidth(id, null);
     saveChoices();
     apply();
   };
   const menuAtPointer = (event: MouseEvent): void => {
-    const button = pressedIn(event, '[data-kc]') && $('[data-kcmenu]', host);
+    const button = closestTarget(event, '[data-kc]') && $('[data-kcmenu]', host);
     if (!button) return;
     event.preventDefault();
     closePop();
     columnMenu(set, button, apply, { x: event.clientX, y: event.clientY });
   };
   const menuAtButton = (event: MouseEvent): void => {
-    const button = pressedIn(event, '[data-kcmenu]');
+    const button = closestTarget(event, '[data-kcmenu]');
     if (!button) return;
     event.stopPropagation();
     columnMenu(set, button, apply);

@@ -1,5 +1,5 @@
 /** Favourites and their groups change places by drag and drop. */
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { move, moveGroup } from './changes';
 import { dropIndex } from './drop-index';
 import { groupOf, state } from './record';
@@ -17,9 +17,9 @@ interface Target {
 const DROP_MARKS = ['wl-drop-before', 'wl-drop-after', 'wl-drop-in'];
 
 function targetOf(event: DragEvent, dragged: Dragged): Target | null {
-  const section = pressedIn(event, '[data-wgroup]');
+  const section = closestTarget(event, '[data-wgroup]');
   if (!section) return null;
-  const beside = 'item' in dragged ? pressedIn(event, '[data-witem]') : section;
+  const beside = 'item' in dragged ? closestTarget(event, '[data-witem]') : section;
   const box = ('item' in dragged ? beside : $('.wl-head', section))?.getBoundingClientRect();
   return { section, beside, below: box !== undefined && event.clientY > box.top + box.height / 2 };
 }
@@ -44,7 +44,7 @@ export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {
     for (const element of $$(marks.map((mark) => `.${mark}`).join(), host)) element.classList.remove(...marks);
   };
   const start = (event: DragEvent): void => {
-    const source = pressedIn(event, '[data-witem]') ?? pressedIn(event, '.wl-head')?.parentElement;
+    const source = closestTarget(event, '[data-witem]') ?? closestTarget(event, '.wl-head')?.parentElement;
     if (!source) return event.preventDefault();
     const { witem, wgroup = '' } = source.dataset;
     dragged = witem ? { item: witem } : { group: wgroup };

@@ -3,7 +3,7 @@ import type { QuoteItem } from '../../market/types';
 import { figureClass, isFigure, toneOf } from '../kit/change';
 import { Figure } from '../kit/figure';
 import { Flashes } from '../kit/flashes';
-import type { Life } from '../kit/life';
+import type { DisposableStore } from '../kit/disposable-store';
 import { type Group, key } from './model';
 import { $$ } from '../../foundation/ui/elements';
 import { compact } from '../../foundation/text/money';
@@ -56,7 +56,7 @@ export class Figures {
   constructor(
     private readonly scroller: HTMLElement,
     private readonly priceOf: (q: QuoteItem) => Price,
-    life: Life,
+    life: DisposableStore,
   ) {
     this.flashes = new Flashes(life);
     this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {

@@ -3,7 +3,7 @@ import { onPresses } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import type { Life } from '../kit/life';
+import type { DisposableStore } from '../kit/disposable-store';
 import { ownedSheet } from '../kit/owned-sheet';
 import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
 import { type Group, NAME_LENGTH } from './model';
@@ -26,7 +26,7 @@ function agreed(): Promise<boolean> {
   return askToConfirm(T('Удалить раздел?'), text, T('Удалить'), true);
 }
 
-export function groupSheet(owner: Life, group?: Group): void {
+export function groupSheet(owner: DisposableStore, group?: Group): void {
   const save = (): void => {
     const name = field?.value.trim();
     if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { leaveTo } from '../../foundation/ui/menus/menus';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { smallMenu } from '../kit/small-menu';
 import { setMark } from './changes';
 import { MARKS } from './model';
@@ -19,7 +19,7 @@ export function markMenu(id: string, anchor: HTMLElement): void {
   const content = html`<p class="term-menu-t">${T('Цветная метка')}</p><div class="wl-swatches">${swatches}</div>${clear}`;
   const menu = smallMenu(anchor, { cls: 'wl-marks', content });
   menu?.element.addEventListener('click', (event) => {
-    const button = pressedIn(event, 'button');
+    const button = closestTarget(event, 'button');
     if (!button) return;
     haptic();
     leaveTo(anchor, menu.element, menu.close);

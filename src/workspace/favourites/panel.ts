@@ -2,11 +2,11 @@
 import { quoteName } from '../../app/quotes/quote-rows';
 import { onPresses, partOf, type Presses } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
-import { put } from '../../foundation/text/markup';
+import { setInnerHtml } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
 import { ColumnSet } from '../columns/column-set';
-import { pressedIn } from '../../foundation/ui/presses';
-import { Life } from '../kit/life';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+import { DisposableStore } from '../kit/disposable-store';
 import { add, collapse, remove } from './changes';
 import { dragToReorder } from './drag';
 import { Figures, type Price } from './figures';
@@ -18,7 +18,7 @@ import { sayNotAdded, sayRemoved } from './star';
 import './favourites.css';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface PanelHooks {
   open?(q: QuoteItem, event: MouseEvent): void;
@@ -40,7 +40,7 @@ function removeAloud(id: string): void {
 }
 
 export class FavouritesPanel {
-  private readonly life = new Life();
+  private readonly life = new DisposableStore();
   private readonly columns = new ColumnSet('list', COLUMNS, { onChange: () => this.refresh() });
   private readonly figures: Figures;
 
@@ -50,7 +50,7 @@ export class FavouritesPanel {
   ) {
     const { life } = this;
     host.classList.add('watchlist');
-    put(host, frame());
+    setInnerHtml(host, frame());
     this.figures = new Figures(partOf(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, life);
     life.add(() => host.classList.remove('watchlist'));
     life.add(this.columns.bind(host));
@@ -101,7 +101,7 @@ export class FavouritesPanel {
   }
 
   private open(event: MouseEvent): void {
-    const button = pressedIn(event, '[data-wlopen]');
+    const button = closestTarget(event, '[data-wlopen]');
     const q = button && find(itemAt(button))?.item.q;
     if (q) this.hooks.open?.(q, event);
   }

@@ -1,4 +1,4 @@
-import type { Life } from './life';
+import type { DisposableStore } from './disposable-store';
 
 /** With Ctrl or Command an instrument goes to its own tab; else it takes the active chart's place. */
 export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
@@ -11,7 +11,7 @@ export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'met
 const PACE_MS = 900;
 
 /** Ticks come in pairs and bursts. The first runs at once, and those of the next 900 ms together: the last of them counts. */
-export function paced(life: Life, run: () => void): () => void {
+export function paced(life: DisposableStore, run: () => void): () => void {
   let last = -Infinity;
   let waits = false;
   const go = (): void => {

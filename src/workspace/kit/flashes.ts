@@ -1,5 +1,5 @@
 import { isFigure } from './change';
-import type { Life } from './life';
+import type { DisposableStore } from './disposable-store';
 
 /** The style sheet fades the light for the rest of the second. */
 const LIT_MS = 400;
@@ -9,7 +9,7 @@ export class Flashes {
   private prices = new WeakMap<HTMLElement, number>();
   private readonly lit = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 
-  constructor(life: Life) {
+  constructor(life: DisposableStore) {
     life.add(() => this.lit.forEach((timer) => clearTimeout(timer)));
   }
 

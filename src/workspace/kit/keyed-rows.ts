@@ -1,5 +1,5 @@
 import type { Markup } from '../../foundation/text/markup';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 /** Rows that a tick may sort anew. Each keeps its element, and the one with the focus is never the one that is moved. */
 export class KeyedRows {

@@ -1,6 +1,6 @@
 /** Every pair against USDT that the exchanges list. The lists are long, and exchanges refuse who asks often. */
 import { forSearch } from '../../foundation/text/letter-case';
-import { longAgo } from '../../foundation/time/age';
+import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex, type PairEntry } from '../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
@@ -25,7 +25,7 @@ const asked = new Map<string, { at: number; answer: Promise<PairEntry[]> }>();
 /** A list that failed counts as empty, and the next search asks for it again. */
 async function listOf(source: string): Promise<PairEntry[]> {
   let request = asked.get(source);
-  if (!request || longAgo(request.at, FRESH)) {
+  if (!request || isOlderThan(request.at, FRESH)) {
     request = { at: Date.now(), answer: ex.symbols(source).catch(() => []) };
     asked.set(source, request);
   }

@@ -7,7 +7,7 @@ import { walk } from '../../foundation/ui/menus/menus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { tv } from '../../market/shares/tv';
 import { flipStar } from '../favourites/star';
-import { Life } from '../kit/life';
+import { DisposableStore } from '../kit/disposable-store';
 import { ownInstruments, requestOf } from '../tabs/own-instruments';
 import type { OpenRequest } from '../tabs/types';
 import { favouriteFor, frame, results } from './markup';
@@ -16,7 +16,7 @@ import { exchangePairs } from './pairs';
 import { asksTradingView, type Category, type Search, sectionsOf } from './sections';
 import './search.css';
 import { haptic, $, $$ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { chips } from '../../foundation/ui/choices';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -46,13 +46,13 @@ interface PickOptions {
 
 class Picker {
   readonly sheet: Sheet;
-  private readonly life = new Life();
+  private readonly life = new DisposableStore();
   private readonly search: Search;
   private readonly field: HTMLInputElement;
   private readonly place: HTMLElement;
   private rows: Found[] = [];
   /** Ends when the question changes: an answer that comes after that says nothing. */
-  private question: Life | null = null;
+  private question: DisposableStore | null = null;
 
   constructor(
     private readonly done: (request: OpenRequest) => void,
@@ -115,7 +115,7 @@ class Picker {
     this.draw();
   }
 
-  private async askTradingView(words: string, question: Life): Promise<void> {
+  private async askTradingView(words: string, question: DisposableStore): Promise<void> {
     const answer = await tv.search(words).catch((error: unknown) => ({ failure: failureText('tv', error) }));
     if (question.ended) return;
     this.search.tv = answer;

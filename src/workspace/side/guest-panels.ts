@@ -5,7 +5,7 @@ import { quoteData } from '../../app/quotes/quote-display';
 import { featureOk } from '../../app/pages/gates';
 import { state } from '../../app/state';
 import { type View, views } from '../../app/views';
-import { quietly } from '../../foundation/time/waiting';
+import { ignoreFailure } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { key } from '../favourites/model';
 import { FavouritesPanel } from '../favourites/panel';
@@ -19,7 +19,7 @@ import type { PostPicture, StartMode } from './types';
 function introduceFavourites(): void {
   const keys = instruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));
   const unknown = keys.filter((market) => state.quotes[market]?.ch24 == null);
-  if (unknown.length > 0) quietly(pull24(unknown));
+  if (unknown.length > 0) ignoreFailure(pull24(unknown));
   void tick(true);
 }
 

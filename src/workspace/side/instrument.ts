@@ -8,26 +8,26 @@ import { assetBody } from '../../forms/asset-sheet/body';
 import { chartedAsset } from '../../forms/asset/charted';
 import { assetForm } from '../../forms/asset/form';
 import { marketListingHtml } from '../../forms/asset/where-quoted';
-import { isLocked } from '../../forms/by-hand';
+import { isLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { onRunningPrice } from '../../market/ticks/running-price';
-import type { Life } from '../kit/life';
+import type { DisposableStore } from '../kit/disposable-store';
 import { ownedSheet } from '../kit/owned-sheet';
 import { type Meta, meta as metaOf, runningPriceOf } from '../tabs/meta';
 import type { Cell } from '../tabs/types';
 import type { StartMode } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { facts } from '../../foundation/ui/facts';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { relTime } from '../../foundation/time/date-text';
 
 interface Place {
   host: HTMLElement;
-  life: Life;
+  life: DisposableStore;
   /** Draws it anew; closes what holds it, before another sheet opens. */
   again(): void;
   close?(): void;
@@ -53,7 +53,7 @@ function wayIn(): Markup {
 
 function drawQuote({ host, life, close }: Place, meta: Meta): void {
   const canBeAsset = meta.quote && !isLocked() && chartedAsset(meta.quote) !== null;
-  put(
+  setInnerHtml(
     host,
     html`${heading(meta)}<div class="quote-head"></div><div class="ts-listings"></div>${canBeAsset && wayIn()}`,
   );
@@ -80,14 +80,14 @@ function ownMeta(meta: Meta): Meta {
 function draw(place: Place, meta: Meta, { cat }: Cell): void {
   const { host, life, again, close } = place;
   if (!meta.asset) return drawQuote(place, meta);
-  put(host, html`${heading(meta, engine.category(cat)?.name)}<div></div>`);
+  setInnerHtml(host, html`${heading(meta, engine.category(cat)?.name)}<div></div>`);
   const options = { chart: false, live: true, watch: false, reopen: again, close };
   const body = assetBody(partOf(host, 'div'), meta.asset.id, { cat }, options);
   life.add(() => body.destroy());
 }
 
 export const assetMode: StartMode = (host, charts, owner) => {
-  let shown: { life: Life; meta: Meta } | null = null;
+  let shown: { life: DisposableStore; meta: Meta } | null = null;
   const again = (): void => {
     if (owner.ended) return;
     const { meta: charted, cell } = charts.active();
@@ -104,7 +104,11 @@ export const assetMode: StartMode = (host, charts, owner) => {
 };
 
 /** What is known at once, then what the exchanges answer. */
-async function drawListings(place: HTMLElement | null, { src, sym }: Meta['market'], life: Life): Promise<void> {
+async function drawListings(
+  place: HTMLElement | null,
+  { src, sym }: Meta['market'],
+  life: DisposableStore,
+): Promise<void> {
   const pair = ex.aggregateSymbol(src, sym);
   if (!pair) return;
   const market = { kind: 'market', source: src, sym } as const;
@@ -113,7 +117,7 @@ async function drawListings(place: HTMLElement | null, { src, sym }: Meta['marke
   if (answer && !life.ended) setHtml(place, marketListingHtml(market, answer));
 }
 
-export function showInfo(owner: Life, shown: { cell: Cell; meta: Meta }): void {
+export function showInfo(owner: DisposableStore, shown: { cell: Cell; meta: Meta }): void {
   const meta = ownMeta(shown.meta);
   const { sheet, life } = ownedSheet(owner, { title: T('Информация об инструменте') });
   const close = (): void => sheet.close();

@@ -3,17 +3,17 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { changeMark } from '../kit/change';
 import { paced, placeFor } from '../kit/events';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { type Meta, priceOf } from '../tabs/meta';
 import { type OwnGroup, ownInstruments, requestOf } from '../tabs/own-instruments';
 import type { Charts, StartMode } from './types';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
 
 /** Rows carry the key of the cell that they would open. */
 export function openRows(host: HTMLElement, charts: Charts): void {
   host.addEventListener('click', (event) => {
-    const request = requestOf(pressedIn(event, '[data-opens]')?.dataset['opens'] ?? '');
+    const request = requestOf(closestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');
     if (!request) return;
     haptic();
     charts.open(request, placeFor(event));

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { closePopOf } from '../../foundation/ui/menus/floating';
-import type { Life } from '../kit/life';
+import type { DisposableStore } from '../kit/disposable-store';
 import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
 import type { Side } from '../tabs/types';
 import { assetMode } from './instrument';
@@ -15,7 +15,7 @@ import type { Charts, Mode, StartMode } from './types';
 import { dragWidth } from './width';
 import './side.css';
 import { el, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 
 type Offered = readonly [id: Side, label: string, start: StartMode];
@@ -49,13 +49,13 @@ function head(): Markup {
 export class SidePanel {
   private readonly element = el(html`<aside class="term-side ${hasWatchlist() && 'with-columns'}">
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
-  private shown: { start: StartMode; mode: Mode; life: Life } | null = null;
+  private shown: { start: StartMode; mode: Mode; life: DisposableStore } | null = null;
 
   /** `body` holds the charts too. */
   constructor(
     private readonly body: HTMLElement,
     private readonly charts: Charts,
-    private readonly life: Life,
+    private readonly life: DisposableStore,
   ) {
     body.append(this.element);
     dragWidth(partOf(body, '[data-tsresize]'), this.element, life, () => this.place());

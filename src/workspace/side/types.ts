@@ -1,4 +1,4 @@
-import type { Life } from '../kit/life';
+import type { DisposableStore } from '../kit/disposable-store';
 import type { Meta } from '../tabs/meta';
 import type { Cell, OpenOptions, OpenRequest } from '../tabs/types';
 
@@ -28,4 +28,4 @@ export interface Mode {
 }
 
 /** `host` is the mode's own; whatever it starts ends with `life`. */
-export type StartMode = (host: HTMLElement, charts: Charts, life: Life) => Mode;
+export type StartMode = (host: HTMLElement, charts: Charts, life: DisposableStore) => Mode;

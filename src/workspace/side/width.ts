@@ -1,6 +1,6 @@
 /** The side panel's width follows a drag of its edge. */
 import { clamp } from '../../foundation/helpers';
-import type { Life } from '../kit/life';
+import type { DisposableStore } from '../kit/disposable-store';
 import { saveWorkspace, workspace } from '../tabs/state';
 
 /** `room` is the width that panel and charts share. */
@@ -8,7 +8,7 @@ export function allowedSideWidth(wanted: number, room: number): number {
   return Math.round(clamp(wanted, 240, Math.max(320, 0.6 * (room || 1200))));
 }
 
-export function dragWidth(handle: HTMLElement, panel: HTMLElement, owner: Life, apply: () => void): void {
+export function dragWidth(handle: HTMLElement, panel: HTMLElement, owner: DisposableStore, apply: () => void): void {
   handle.addEventListener('pointerdown', (press) => {
     if (press.button !== 0) return;
     press.preventDefault();

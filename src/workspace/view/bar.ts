@@ -11,7 +11,7 @@ import { workspace } from '../tabs/state';
 import type { LayoutId, Tab } from '../tabs/types';
 import type { ShownCell } from './cell';
 import { inReplay, tradingTools } from './trading';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 type Box = readonly [x: number, y: number, width: number, height: number];
 

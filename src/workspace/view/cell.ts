@@ -20,7 +20,7 @@ import { type Meta, runningPriceOf } from '../tabs/meta';
 import { hasWatchlist, saveWorkspace } from '../tabs/state';
 import type { Cell } from '../tabs/types';
 import { $$, el } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface CellPlace {
   /** The tab has other charts too. */

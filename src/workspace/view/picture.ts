@@ -1,5 +1,5 @@
 /** Pictures of a chart: a PNG to keep, a JPEG for a post. */
-import { SANS } from '../../foundation/text/faces';
+import { SANS } from '../../foundation/text/fonts';
 import { theme } from '../../charts/paint/colours';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T, withReason } from '../../foundation/i18n';
@@ -8,7 +8,7 @@ import type { PostPicture } from '../side/types';
 import { priceOf } from '../tabs/meta';
 import type { ShownCell } from './cell';
 import { toast } from '../../foundation/ui/toasts';
-import { reasonOf } from '../../foundation/helpers';
+import { errorMessage } from '../../foundation/helpers';
 import { base64ToBytes } from '../../foundation/bytes';
 import { dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -100,6 +100,6 @@ export async function snapshot(shown: ShownCell): Promise<void> {
     const { ok, folder } = await store.saveImage(`${name}.png`, 'image/png', bytes);
     if (ok) toast(folder ? T('Снимок графика сохранён в «Изображения» → Jovimar') : T('Снимок графика сохранён'), 'ok');
   } catch (error) {
-    toast(withReason(T('Не удалось сохранить снимок'), reasonOf(error)), 'err');
+    toast(withReason(T('Не удалось сохранить снимок'), errorMessage(error)), 'err');
   }
 }

@@ -4,7 +4,7 @@ import { studiesSheet } from '../../charts/indicators/sheets/catalogue-sheet';
 import { chartSettings } from '../../charts/model/settings';
 import { priceType } from '../../charts/widgets/bar';
 import { flipStar } from '../favourites/star';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { pick } from '../search/sheet';
 import { showInfo } from '../side/instrument';
 import { fitCells, layOf, removeCell } from '../tabs/layouts';
@@ -80,7 +80,7 @@ const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {
 };
 
 export function answerPress(view: TabView, event: MouseEvent): void {
-  const button = pressedIn(event, ':is(.term-bar, .tc-head, .ts-head) button');
+  const button = closestTarget(event, ':is(.term-bar, .tc-head, .ts-head) button');
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
   const answer = PRESSES[name];
   if (!button || !answer) return;

@@ -7,8 +7,8 @@ import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { popOpen } from '../../foundation/ui/menus/floating';
-import { pressedIn } from '../../foundation/ui/presses';
-import { Life } from '../kit/life';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+import { DisposableStore } from '../kit/disposable-store';
 import { pick } from '../search/sheet';
 import { hasFeed } from '../side/guest-panels';
 import { instKey } from '../tabs/meta';
@@ -39,7 +39,7 @@ export class Screen implements Desk {
     close: (id) => this.close(id),
     add: () => pick((request) => this.open(request, { newTab: true })),
   });
-  private life: Life | null = null;
+  private life: DisposableStore | null = null;
   private drawn = '';
   /** An element that leaves the page forgets how far it was scrolled. */
   private readonly scrolled = new WeakMap<Element, [left: number, top: number]>();
@@ -177,7 +177,7 @@ export class Screen implements Desk {
     this.kept.sift(workspace().tabs, tab);
     if (stays) return;
     if (!tab) return this.showDiary();
-    const life = (this.life = new Life());
+    const life = (this.life = new DisposableStore());
     this.drawn = drawnWith();
     try {
       this.view = new TabView(this.element, tab, this, life);
@@ -221,7 +221,7 @@ export class Screen implements Desk {
   private onKey(event: KeyboardEvent): void {
     // A field that the browser fills in by itself sends this event without a key.
     if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
-    const overChart = this.view !== null && !pressedIn(event, FIELD) && !popOpen() && !state.overlay;
+    const overChart = this.view !== null && !closestTarget(event, FIELD) && !popOpen() && !state.overlay;
     const meaning = meaningOf(event, { hasTabs: workspace().tabs.length > 0, overChart });
     if (!meaning) return;
     event.preventDefault();

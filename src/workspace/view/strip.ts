@@ -4,15 +4,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { changeShown } from '../kit/change';
-import { pressedIn } from '../../foundation/ui/presses';
+import { closestTarget } from '../../foundation/ui/click-delegation';
 import { Figure } from '../kit/figure';
 import { type Meta, meta, priceOf } from '../tabs/meta';
 import { workspace } from '../tabs/state';
 import type { Tab } from '../tabs/types';
-import { Watch } from '../tabs/watch';
+import { PolledMarkets } from '../tabs/polled-markets';
 import './strip.css';
 import { haptic, $, $$, el } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/renew';
+import { renew } from '../../foundation/ui/reconcile-html';
 
 interface StripHooks {
   activate(id: string | null): void;
@@ -43,7 +43,7 @@ function tabList(tabs: readonly Tab[]): Markup {
 export class Strip {
   readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
   /** A change that nobody follows would still stand there tomorrow, as if it were that day's. */
-  private readonly watch = new Watch();
+  private readonly watch = new PolledMarkets();
   private readonly changes = new Map<Element, () => void>();
   /** Tabs that are scrolled away don't follow a tick. */
   private readonly away = new WeakSet<Element>();
@@ -53,7 +53,7 @@ export class Strip {
     const { element } = this;
     element.addEventListener('click', (event) => this.clicked(event));
     element.addEventListener('auxclick', (event) => {
-      const id = event.button === 1 && pressedIn(event, '[data-wtab]')?.dataset['wtab'];
+      const id = event.button === 1 && closestTarget(event, '[data-wtab]')?.dataset['wtab'];
       if (!id) return;
       event.preventDefault();
       hooks.close(id);
@@ -111,7 +111,7 @@ export class Strip {
   }
 
   private clicked(event: MouseEvent): void {
-    const pressed = pressedIn(event, '[data-wclose], [data-wadd], [data-wtab]');
+    const pressed = closestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
     if (!pressed) return;
     const { wclose, wtab } = pressed.dataset;
     haptic();

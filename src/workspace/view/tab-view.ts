@@ -8,15 +8,15 @@ import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { instruments, onChange } from '../favourites/record';
-import { pressedIn } from '../../foundation/ui/presses';
-import type { Life } from '../kit/life';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+import type { DisposableStore } from '../kit/disposable-store';
 import { SidePanel } from '../side/panel';
 import type { Charts, PostPicture } from '../side/types';
 import { fitCells } from '../tabs/layouts';
 import { meta } from '../tabs/meta';
 import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
 import type { Cell, OpenOptions, OpenRequest, Tab } from '../tabs/types';
-import { Watch } from '../tabs/watch';
+import { PolledMarkets } from '../tabs/polled-markets';
 import { drawBar } from './bar';
 import { ShownCell } from './cell';
 import { DemoPanel } from './demo-panel';
@@ -40,7 +40,7 @@ export class TabView implements Charts {
   readonly side: SidePanel;
   readonly demo: DemoPanel;
   private readonly element: HTMLElement;
-  private readonly watch = new Watch();
+  private readonly watch = new PolledMarkets();
   /** Kept apart from the tab's record, which may have lost cells by the time that the view hears of it. */
   private activeAt: number;
 
@@ -48,7 +48,7 @@ export class TabView implements Charts {
     host: HTMLElement,
     readonly tab: Tab,
     readonly desk: Desk,
-    readonly life: Life,
+    readonly life: DisposableStore,
   ) {
     fitCells(tab);
     this.activeAt = tab.act;
@@ -115,8 +115,8 @@ export class TabView implements Charts {
 
   /** A chart that is being taken away doesn't become the active one first. */
   private pressed(event: PointerEvent): void {
-    const at = this.cells.findIndex(({ element }) => element === pressedIn(event, '.term-cell'));
-    if (at < 0 || at === this.activeAt || pressedIn(event, '[data-wremove]')) return;
+    const at = this.cells.findIndex(({ element }) => element === closestTarget(event, '.term-cell'));
+    if (at < 0 || at === this.activeAt || closestTarget(event, '[data-wremove]')) return;
     this.activeAt = this.tab.act = at;
     saveWorkspace();
     this.followActive();

@@ -1,8 +1,8 @@
 /** Each category is worth what lies in it. */
-import type { Told } from '../told';
+import type { ReportedDay } from '../reported-days';
 import type { Findings } from './findings';
 
-export function categories(found: Findings, told: readonly Told[]): void {
+export function categories(found: Findings, told: readonly ReportedDay[]): void {
   for (const { view, day, same, scale } of told) {
     found.day = day.day;
     for (const [cat, units] of Object.entries(day.cats)) {

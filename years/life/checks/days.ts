@@ -1,9 +1,9 @@
 /** Each day has its true holdings, prices, worth, money brought in and income. */
 import { SHARES } from '../../world/shares';
-import type { Told } from '../told';
+import type { ReportedDay } from '../reported-days';
 import { EXACT, type Findings } from './findings';
 
-function holdings(found: Findings, { view, day: { units, prices }, same }: Told): void {
+function holdings(found: Findings, { view, day: { units, prices }, same }: ReportedDay): void {
   for (const [asset, held] of Object.entries(units)) {
     const told = view.a?.[asset];
     found.figure(`units of ${asset}`, told?.q, held, 1e-6, Math.abs(held) + 1);
@@ -15,7 +15,7 @@ function holdings(found: Findings, { view, day: { units, prices }, same }: Told)
   }
 }
 
-export function days(found: Findings, told: readonly Told[]): void {
+export function days(found: Findings, told: readonly ReportedDay[]): void {
   for (const [place, one] of told.entries()) {
     const { view, day, money, same, scale } = one;
     const last = told[place - 1];

@@ -1,7 +1,7 @@
 /** From the first second on "Изменение за день" is what has happened since midnight, or it isn't told yet. */
 import type { Device } from '../../device/device';
 import type { TrueDay } from '../../truth/ledger';
-import { moneyIn } from '../told';
+import { moneyIn } from '../reported-days';
 import { isWithinSession } from '../unknown';
 import type { Difference } from './findings';
 

@@ -1,17 +1,17 @@
 /** What came and what was earned in each month is by how much its end is worth more than its beginning. */
 import type { Device } from '../../device/device';
-import { amountsIn, moneyIn, type Told, unitsIn, unitsShown } from '../told';
+import { amountsIn, moneyIn, type ReportedDay, unitsIn, unitsShown } from '../reported-days';
 import type { Findings } from './findings';
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((one, other) => one + other, 0);
 
-export function months(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
+export function months(found: Findings, told: readonly ReportedDay[], app: Device['app'], cur: string): void {
   const all = app.months(cur);
   const shown = new Map(all.map((month) => [month.from.slice(0, 7), month]));
   // Nobody knows how the first day of all began.
   const [first, ...later] = told;
   const units = unitsShown(cur, told);
-  const moneyOf = (one: Told): number => moneyIn(cur, one, units(one));
+  const moneyOf = (one: ReportedDay): number => moneyIn(cur, one, units(one));
   for (const name of new Set(later.map(({ day }) => day.day.slice(0, 7)))) {
     const days = later.filter(({ day }) => day.day.startsWith(name));
     const [same, scale] = [Math.max(...days.map((day) => day.same)), Math.max(...days.map((day) => day.scale))];

@@ -1,6 +1,6 @@
 /** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
 import type { Device } from '../../device/device';
-import { type Told, unitsIn, unitsShown } from '../told';
+import { type ReportedDay, unitsIn, unitsShown } from '../reported-days';
 import { EXACT, type Findings } from './findings';
 
 /** Dollars. */
@@ -9,7 +9,7 @@ const CENT = 0.01;
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
 
 /** The rows add up to the line under them, and that to the overview. */
-export function rows(found: Findings, told: readonly Told[], app: Device['app']): void {
+export function rows(found: Findings, told: readonly ReportedDay[], app: Device['app']): void {
   const [shown, overview] = [app.assets(), app.overview('USD')];
   if (!shown || !overview) return;
   found.day = told.at(-1)?.day.day ?? '';
@@ -22,7 +22,7 @@ export function rows(found: Findings, told: readonly Told[], app: Device['app'])
   found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, 1, CENT);
 }
 
-export function analytics(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
+export function analytics(found: Findings, told: readonly ReportedDay[], app: Device['app'], cur: string): void {
   const ever = app.overview(cur)?.ever;
   if (ever == null) return;
   const now = told.at(-1)?.day;
@@ -32,7 +32,7 @@ export function analytics(found: Findings, told: readonly Told[], app: Device['a
   found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1, scale);
 }
 
-export function chart(found: Findings, told: readonly Told[], app: Device['app'], cur: string): void {
+export function chart(found: Findings, told: readonly ReportedDay[], app: Device['app'], cur: string): void {
   const shown = app.chart(cur);
   if (!shown) return;
   const units = unitsShown(cur, told);
@@ -46,7 +46,7 @@ export function chart(found: Findings, told: readonly Told[], app: Device['app']
   }
 }
 
-export function workbook(found: Findings, told: readonly Told[], app: Device['app']): void {
+export function workbook(found: Findings, told: readonly ReportedDay[], app: Device['app']): void {
   // One row is no table to whoever reads it.
   if (told.length < 2) return;
   const written = app.workbook();

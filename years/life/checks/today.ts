@@ -1,11 +1,17 @@
 /** The overview: the total, and "Изменение за день", which is what has been earned since yesterday's close. */
 import type { Device } from '../../device/device';
-import type { Unknown } from '../unknown';
-import { amountsIn, type Told, unitsIn } from '../told';
+import type { UnknownFigures } from '../unknown';
+import { amountsIn, type ReportedDay, unitsIn } from '../reported-days';
 import { dayAfter } from '../../truth/days';
 import type { Findings } from './findings';
 
-export function today(found: Findings, told: readonly Told[], app: Device['app'], cur: string, unknown: Unknown): void {
+export function today(
+  found: Findings,
+  told: readonly ReportedDay[],
+  app: Device['app'],
+  cur: string,
+  unknown: UnknownFigures,
+): void {
   const now = told.at(-1);
   const shown = app.overview(cur);
   if (!now || !shown) return;

@@ -33,7 +33,7 @@ function isQuoted({ asset, live }: AssetRow): boolean {
 }
 
 /** Null until anybody has told a price. */
-export function knownWorth({ p, v }: AssetRow): number | null {
+export function knownValue({ p, v }: AssetRow): number | null {
   return p ? v : null;
 }
 

@@ -3,7 +3,7 @@ import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { caveat, gainText, isSoldOut, knownWorth, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
+import { caveat, gainText, isSoldOut, knownValue, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { atOnce } from './table';
 import { money, price } from '../money-shown';
@@ -36,7 +36,7 @@ function item(row: AssetRow, live: LiveView): Markup {
   return html`${coin(row.asset)}
     <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${held && badges(row)}</span>
       <span class="row-s ell" data-fit="10">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
-    <span class="row-r">${held && html`<b class="num" data-fit="11">${money(knownWorth(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
+    <span class="row-r">${held && html`<b class="num" data-fit="11">${money(knownValue(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }
 
 export function assetListItem(row: AssetRow, live: LiveView, inside = atOnce): Markup {

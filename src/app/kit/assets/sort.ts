@@ -14,7 +14,7 @@ import { wide } from '../../wide';
 import { cents, sym } from '../money-shown';
 import { rowsShown } from '../today';
 import { chips } from '../../../foundation/ui/choices';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 import { intoMiddle } from '../../../foundation/ui/into-middle';
 
 export type Sort = Settings['sort'];
@@ -62,7 +62,7 @@ function sortedBy(sort: Sort, key: string): Sort {
 /** `redraw` follows every change of the order. */
 export function bindSort(root: HTMLElement, redraw: () => void): void {
   root.addEventListener('click', (event) => {
-    const button = pressedIn(event, '[data-sort],[data-group]');
+    const button = closestTarget(event, '[data-sort],[data-group]');
     const settings = engine.get()?.settings;
     if (!button || !settings) return;
     const sort = currentSort();

@@ -4,7 +4,7 @@ import { engine } from '../../../diary/engine';
 import { coin, diary, op, USDT } from '../../../diary/fixture';
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView, PriceTable } from '../../../diary/types';
-import { html, put } from '../../../foundation/text/markup';
+import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { state } from '../../state';
@@ -39,7 +39,7 @@ function open(): LiveView {
 
 function textOf(markup: { toString(): string }, selector: string): string[] {
   const page = document.createElement('div');
-  put(page, markup as Parameters<typeof put>[1]);
+  setInnerHtml(page, markup as Parameters<typeof setInnerHtml>[1]);
   return [...page.querySelectorAll(selector)].map((element) => (element.textContent ?? '').replace(/\s+/g, ' ').trim());
 }
 
@@ -204,10 +204,10 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
 it('a press sorts, the same again turns the order round, and the diary is saved', () => {
   open();
   const root = document.createElement('div');
-  put(root, sortBar(currentSort()));
+  setInnerHtml(root, sortBar(currentSort()));
   expect(root.querySelectorAll('[data-sort]')).toHaveLength(0);
   media(false);
-  put(root, sortBar(currentSort()));
+  setInnerHtml(root, sortBar(currentSort()));
   root.insertAdjacentHTML('beforeend', '<button data-sort="name">');
   const seen: unknown[] = [];
   bindSort(root, () => seen.push(Object.values(currentSort())));
@@ -225,7 +225,7 @@ it('a press sorts, the same again turns the order round, and the diary is saved'
 it('the chosen chip comes into the middle of its row', () => {
   media(false);
   const bar = document.createElement('div');
-  put(bar, sortBar({ key: 'gain', dir: 'asc', group: false }));
+  setInnerHtml(bar, sortBar({ key: 'gain', dir: 'asc', group: false }));
   const row = bar.querySelector('.chips');
   const chip = bar.querySelector('.active');
   if (!row || !chip) throw new Error('no chips');

@@ -1,12 +1,12 @@
 import type { AssetRow } from '../../../diary/figures/rows';
 import type { LiveView } from '../../../diary/types';
-import { NO_MONEY } from '../../../diary/ledger/allocation';
+import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { compact } from '../../../foundation/text/money';
 import { shownSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
-import { caveat, gainText, isSoldOut, knownWorth, ruleLength, shareText, tickerOf } from './figures';
+import { caveat, gainText, isSoldOut, knownValue, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { type Amount, conv, money, price, sym } from '../money-shown';
 import { displayCur } from '../../rates/display-currency';
@@ -39,7 +39,7 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  return { v, ...dayTotals(live), cost, gain, gainPct: cost > NO_MONEY ? gain / cost : null };
+  return { v, ...dayTotals(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
 }
 
 /** `of`: what a mere "%" is a part of, for whoever hears the table. */
@@ -112,7 +112,7 @@ function cells(row: AssetRow, live: LiveView, sums: Sums): Markup {
   const ticker = tickerOf(row);
   const held = !isSoldOut(row);
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(knownWorth(row))}</td><td>${held && price(row.p, live)}</td>
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(knownValue(row))}</td><td>${held && price(row.p, live)}</td>
     ${changes(row, sums)}<td class="s">${held && shareText(row.share)}</td>`;
 }
 

@@ -4,8 +4,8 @@ import type { StakeChangeRecord } from '../../../diary/staking/journal';
 import type { Op, OpType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
-import { heldMoney } from '../../../diary/document/quote-money';
-import { depCurOf } from '../country-deposits';
+import { heldFiatCode } from '../../../diary/document/quote-money';
+import { depCurOf } from '../fiat-deposits';
 import { conv, dayView } from '../money-shown';
 import type { JournalRecord } from './journal';
 
@@ -30,7 +30,7 @@ function priceNow(op: Op): number | undefined {
   const what = engine.asset(asset);
   // A share may have the ticker of a currency.
   const isShare = what !== null && engine.isTv(what) && !isBitcoin(what);
-  const isMoney = heldMoney(what) || (asset === displayCur() && !isShare);
+  const isMoney = heldFiatCode(what) || (asset === displayCur() && !isShare);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 

@@ -3,7 +3,7 @@ import { engine } from '../../../diary/engine';
 import { closed, coin, diary, op, USDT } from '../../../diary/fixture';
 import type { NewOp, OpType, Stake } from '../../../diary/types';
 import { state } from '../../state';
-import { depCurs, rubDeposits } from '../country-deposits';
+import { depCurs, rubDeposits } from '../fiat-deposits';
 import { type JournalRecord, recentOps } from './journal';
 import { opAmount } from './amounts';
 import { typeOptions } from './filter';

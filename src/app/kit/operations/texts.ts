@@ -7,7 +7,7 @@ import type { Op, OpType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
-import { depCurOf } from '../country-deposits';
+import { depCurOf } from '../fiat-deposits';
 import { displayCur } from '../../rates/display-currency';
 import { opMoney } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';

@@ -7,14 +7,14 @@ import { get } from '../../../diary/opening/open';
 import { readPortfolio } from '../../../diary/registry/files';
 import { current, list } from '../../../diary/registry/registry';
 import { sourceLabel } from './rows';
-import { whenLeading } from '../../../diary/portfolios/switch';
+import { runWhenLeader } from '../../../diary/portfolios/switch';
 import { redraw } from './sum-card';
-import { isSum } from '../../../diary/registry/filed-sum';
+import { isCombinedPortfolio } from '../../../diary/registry/filed-sum';
 import { memberIds, setMembers } from '../../../diary/sum/open';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 /** Rows to tick: every portfolio that is no sum itself. */
 export function pickHtml(selected: readonly string[], own?: string): Markup {
@@ -46,7 +46,7 @@ async function save(id: string, selected: readonly string[], after?: () => void)
 
 export function membersSheet(id = current(), after?: () => void): ReturnType<typeof openSheet> | null {
   const doc = id === current() ? get() : readPortfolio(id);
-  if (!isSum(doc)) return null;
+  if (!isCombinedPortfolio(doc)) return null;
   // Deleted portfolios stay in it, unseen.
   let selected = memberIds(doc);
   const sheet = openSheet({
@@ -63,13 +63,13 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
             return;
           }
           self.close();
-          whenLeading(() => save(id, selected, after));
+          runWhenLeader(() => save(id, selected, after));
         },
       },
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const row = pressedIn(event, '[data-sumpick]');
+    const row = closestTarget(event, '[data-sumpick]');
     if (!row) return;
     haptic();
     selected = ticked(row, selected);

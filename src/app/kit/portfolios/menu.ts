@@ -5,7 +5,7 @@ import { html } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
 import { remove, rename } from '../../../diary/portfolios/changes';
 import { count, current, entry, list, type PortfolioEntry } from '../../../diary/registry/registry';
-import { open, whenLeading } from '../../../diary/portfolios/switch';
+import { open, runWhenLeader } from '../../../diary/portfolios/switch';
 import { membersSheet } from './members';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -21,7 +21,7 @@ function save(sheet: Sheet, id: string, after?: () => void): void {
     return;
   }
   sheet.close();
-  whenLeading(() => {
+  runWhenLeader(() => {
     rename(id, name);
     void store.written();
     after?.();
@@ -53,7 +53,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + alerts + opens, T('Удалить'), true)))
     return;
   sheet.close();
-  whenLeading(() => takeAway(id, next, after));
+  runWhenLeader(() => takeAway(id, next, after));
 }
 
 export function menu(id: string, after?: () => void): void {

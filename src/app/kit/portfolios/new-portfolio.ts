@@ -7,12 +7,12 @@ import { store } from '../../../foundation/store';
 import { create, type NewPortfolio } from '../../../diary/portfolios/changes';
 import { list } from '../../../diary/registry/registry';
 import { nameTaken } from './rows';
-import { whenLeading } from '../../../diary/portfolios/switch';
+import { runWhenLeader } from '../../../diary/portfolios/switch';
 import { pickHtml, ticked } from './members';
 import { haptic, $, $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 type Sheet = ReturnType<typeof openSheet>;
 type Kind = 'hand' | 'api' | 'wallet' | 'sum';
@@ -99,7 +99,7 @@ function fault(name: string, { kind, members }: Choice): string | null {
 }
 
 function make(name: string, options: NewPortfolio, message: string, after?: After): void {
-  whenLeading(async () => {
+  runWhenLeader(async () => {
     const id = create(name, options);
     if (id === null) return;
     after?.(id);
@@ -136,7 +136,7 @@ export function createDialog(after?: After): void {
   });
   setTimeout(() => $('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
   sheet.body.addEventListener('click', (event) => {
-    const pressed = pressedIn(event, '[data-pfhelp], [data-pfkind], [data-sumpick]');
+    const pressed = closestTarget(event, '[data-pfhelp], [data-pfkind], [data-sumpick]');
     const kind = pressed?.dataset['pfkind'] as Kind | undefined;
     if (pressed?.dataset['pfhelp'] !== undefined) help();
     else if (pressed) {

@@ -4,14 +4,14 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { get } from '../../../diary/opening/open';
 import { sourceLabel } from './rows';
-import { open, whenLeading } from '../../../diary/portfolios/switch';
-import { isSum } from '../../../diary/registry/filed-sum';
+import { open, runWhenLeader } from '../../../diary/portfolios/switch';
+import { isCombinedPortfolio } from '../../../diary/registry/filed-sum';
 import { refresh } from '../../../diary/sum/open';
 import type { MemberInfo, SumInfo } from '../../../diary/types';
-import { afterPress } from '../../../foundation/ui/after-press';
+import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { haptic, el, $$ } from '../../../foundation/ui/elements';
 import { relTime } from '../../../foundation/time/date-text';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 function infoNow(): Partial<SumInfo> {
   return get()?.sum ?? {};
@@ -45,7 +45,7 @@ function warning(text: string): Markup {
 }
 
 export function cardHtml(): Markup {
-  if (!isSum(get())) return html``;
+  if (!isCombinedPortfolio(get())) return html``;
   const { info = [], built, missing = [] } = infoNow();
   const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: relTime(built) })];
   return html`<section class="card pf-sum" data-sumcard>
@@ -64,27 +64,27 @@ function draw(): void {
   if (typeof document === 'undefined') return;
   const card = cardHtml();
   for (const shown of $$('[data-sumcard]')) {
-    if (isSum(get())) shown.replaceWith(el(card));
+    if (isCombinedPortfolio(get())) shown.replaceWith(el(card));
     else shown.remove();
   }
 }
 
 /** Every card on the page says what is true now; when the open portfolio is no sum any more, they go. */
 export function redraw(): void {
-  afterPress(draw);
+  afterPointerUp(draw);
 }
 
 /** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */
 export function answerCards(choose: () => void): void {
   document.addEventListener('click', (event) => {
-    const pressed = pressedIn(event, '[data-sumsync], [data-summembers], [data-sumopen]');
+    const pressed = closestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;
     haptic();
     const { sumsync, sumopen } = pressed.dataset;
     if (sumopen !== undefined) open(sumopen);
     else if (sumsync === undefined) choose();
     else {
-      whenLeading(() => {
+      runWhenLeader(() => {
         refresh();
         redraw();
       });

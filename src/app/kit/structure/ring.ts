@@ -9,7 +9,7 @@ import { ringView } from './parts';
 import './ring.css';
 import { fitAll } from '../../../foundation/ui/fitting';
 import { haptic, setText } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 
 export interface RingOptions {
   /** The side of the ring and its width, in px. */

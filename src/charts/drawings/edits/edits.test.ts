@@ -7,7 +7,7 @@ import { toast } from '../../../foundation/ui/toasts';
 import { drawings, MONTH, onDrawings, setDrawings, shownOn, stored } from '../store/store';
 import type { Drawing, Patch } from '../tools/drawing';
 import { alertOf, toggleAlert } from './alerts';
-import { add, addLine, clear, duplicate, paste, remove, restyle, travel, updateDrawing } from './edits';
+import { add, addLine, clear, duplicate, paste, remove, restyle, undoOrRedo, updateDrawing } from './edits';
 import { KEY, newBoard, openDiary, spot } from './fixture';
 
 vi.mock('../../../foundation/ui/toasts');
@@ -61,12 +61,12 @@ describe('undo', () => {
     const [one, other] = [newBoard(), newBoard()];
     addLine(one, 1);
     addLine(other, 2);
-    travel(one, 'undo');
+    undoOrRedo(one, 'undo');
     expect(prices()).toEqual([2]);
-    travel(one, 'redo');
+    undoOrRedo(one, 'redo');
     clear(one);
     addLine(other, 3);
-    travel(one, 'undo');
+    undoOrRedo(one, 'undo');
     expect(prices()).toEqual([1, 2, 3]);
   });
 
@@ -79,21 +79,21 @@ describe('undo', () => {
     remove(board, 'l70');
     restyle(board, 'l3', { w: 4 });
     const changed = drawings(KEY);
-    while (travel(board, 'undo'));
+    while (undoOrRedo(board, 'undo'));
     expect(drawings(KEY)).toEqual(full);
-    while (travel(board, 'redo'));
+    while (undoOrRedo(board, 'redo'));
     expect(drawings(KEY)).toEqual(changed);
   });
 
   test('goes back forty steps, and a new change ends the way forward', () => {
     const board = newBoard();
     clear(board);
-    expect(travel(board, 'undo')).toBe(false);
+    expect(undoOrRedo(board, 'undo')).toBe(false);
     for (let price = 1; price <= 41; price++) addLine(board, price);
-    while (travel(board, 'undo'));
+    while (undoOrRedo(board, 'undo'));
     expect([prices(), board.sel]).toEqual([[1], null]);
     addLine(board, 7);
-    expect(travel(board, 'redo')).toBe(false);
+    expect(undoOrRedo(board, 'redo')).toBe(false);
   });
 });
 
@@ -157,6 +157,6 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
   expect([...rules]).toEqual([ray]);
 
   remove(board, ray ?? '');
-  travel(board, 'undo');
+  undoOrRedo(board, 'undo');
   expect([drawings(KEY).length, alertOf(board, ray ?? '')]).toEqual([3, null]);
 });

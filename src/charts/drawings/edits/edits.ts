@@ -64,7 +64,7 @@ export function clear(board: Board): void {
 }
 
 /** False when there is nothing to go to. */
-export function travel(board: Board, way: 'undo' | 'redo'): boolean {
+export function undoOrRedo(board: Board, way: 'undo' | 'redo'): boolean {
   if (!board.history.go(way)) return false;
   board.dropGesture();
   board.select(null);
@@ -73,8 +73,8 @@ export function travel(board: Board, way: 'undo' | 'redo'): boolean {
 }
 
 /** The same for a button or a key, which says so when there is nothing. */
-export function travelAloud(board: Board, way: 'undo' | 'redo'): void {
-  if (!travel(board, way)) hint(way === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
+export function undoOrRedoWithHint(board: Board, way: 'undo' | 'redo'): void {
+  if (!undoOrRedo(board, way)) hint(way === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
 }
 
 /** Where its original stands on this chart, the copy steps aside: two candles on and a little down. */

@@ -1,5 +1,5 @@
 /** Moments against the candles shown. Between two candles time passes in proportion; beyond both ends it goes on at the chart's step. */
-import { firstWithout } from '../../../foundation/lists';
+import { binarySearch } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 
 export class Moments {
@@ -26,7 +26,7 @@ export class Moments {
     if (lastIndex < 0) return 0;
     if (t >= this.last) return lastIndex + (t - this.last) / this.step;
     if (t <= this.first) return (t - this.first) / this.step;
-    const next = firstWithout(1, lastIndex, (i) => this.opens(i) <= t);
+    const next = binarySearch(1, lastIndex, (i) => this.opens(i) <= t);
     const before = this.opens(next - 1);
     return next - 1 + (t - before) / Math.max(1, this.opens(next) - before);
   }

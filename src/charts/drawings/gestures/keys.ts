@@ -5,7 +5,7 @@ import { popOpen } from '../../../foundation/ui/menus/floating';
 import { openSheets } from '../../../foundation/ui/sheets/stack';
 import { toast } from '../../../foundation/ui/toasts';
 import type { Board } from '../edits/board';
-import { duplicate, paste, remove, travelAloud } from '../edits/edits';
+import { duplicate, paste, remove, undoOrRedoWithHint } from '../edits/edits';
 import type { Drawing, ToolId } from '../tools/drawing';
 
 /** With Alt. */
@@ -52,8 +52,8 @@ function actionOf(board: Board, event: Key): (() => void) | null {
     return tool && !ctrl && !event.shiftKey ? () => board.setTool(tool) : null;
   }
   if (!ctrl) return null;
-  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => travelAloud(board, 'redo');
-  if (letter === 'KeyZ') return () => travelAloud(board, 'undo');
+  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoWithHint(board, 'redo');
+  if (letter === 'KeyZ') return () => undoOrRedoWithHint(board, 'undo');
   if (event.shiftKey) return null;
   if (letter === 'KeyC' && picked && !String(getSelection() ?? '')) return () => copy(picked);
   if (letter === 'KeyV' && copied.drawing) return () => pasteNext(board);

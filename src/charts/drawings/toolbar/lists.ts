@@ -8,7 +8,7 @@ import { flag, setFlag } from '../../model/settings';
 import { toolIcon } from '../sheets/icons';
 import { DEF } from '../tools/tools';
 import type { Group } from './groups';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 const EDGE = 8;
 
@@ -37,7 +37,7 @@ function fly(anchor: HTMLElement, { items, cls = '', beside, onPick }: List): vo
     element.style.top = `${clamp(top, EDGE, window.innerHeight - element.offsetHeight - EDGE)}px`;
   } else placeUnder(element, anchor);
   element.addEventListener('click', (event) => {
-    const value = pressedIn(event, '[data-v]')?.dataset['v'];
+    const value = closestTarget(event, '[data-v]')?.dataset['v'];
     if (!value) return;
     leaveTo(anchor, element, menu.close);
     onPick(value);

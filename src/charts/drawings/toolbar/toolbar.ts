@@ -4,12 +4,12 @@ import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
 import { closePop } from '../../../foundation/ui/menus/floating';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag, setFlag } from '../../model/settings';
 import type { Board, HeldTool } from '../edits/board';
-import { clear, travelAloud } from '../edits/edits';
+import { clear, undoOrRedoWithHint } from '../edits/edits';
 import { drawings } from '../store/store';
 import { DEF } from '../tools/tools';
 import { bringToFront, GROUPS } from './groups';
@@ -104,7 +104,7 @@ export class Toolbar {
     closePop();
     if (id === 'studies') board.host.openStudies();
     else if (id === 'clear') void askToClear(board);
-    else if (id === 'undo') travelAloud(board, 'undo');
+    else if (id === 'undo') undoOrRedoWithHint(board, 'undo');
     else if (id === 'magnet' || id === 'keep' || id === 'lock') {
       setFlag(id, !flag(id));
       board.show();

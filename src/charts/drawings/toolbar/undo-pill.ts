@@ -4,7 +4,7 @@ import { native } from '../../../foundation/native';
 import { html } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
 import type { Board } from '../edits/board';
-import { travelAloud } from '../edits/edits';
+import { undoOrRedoWithHint } from '../edits/edits';
 import { toolIcon } from '../sheets/icons';
 import './floating-bar.css';
 
@@ -43,7 +43,7 @@ export class UndoPill {
     element.addEventListener('click', (event) => {
       event.stopPropagation();
       haptic();
-      travelAloud(this.board, 'undo');
+      undoOrRedoWithHint(this.board, 'undo');
     });
     this.board.chart.el.append(element);
     return element;

@@ -1,5 +1,5 @@
 /** Where leveraged positions would be liquidated: an estimate from the candles alone. */
-import { firstWithout } from '../../../foundation/lists';
+import { binarySearch } from '../../../foundation/lists';
 import type { Candle } from '../../model/types';
 import type { ParamValues } from '../parameters';
 import { typicalPrice } from './averages';
@@ -37,7 +37,7 @@ class LowsAhead {
   }
 
   firstToReach(price: number): number | undefined {
-    const above = firstWithout(0, this.records.length, (i) => (this.records[i]?.low ?? Infinity) <= price);
+    const above = binarySearch(0, this.records.length, (i) => (this.records[i]?.low ?? Infinity) <= price);
     return this.records[above - 1]?.index;
   }
 }

@@ -14,10 +14,10 @@ import { studyDescription } from './descriptions';
 import { studySettingsSheet } from './settings-sheet';
 import './sheets.css';
 import { $ } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toggle } from '../../../foundation/ui/choices';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 const FILTERS = [
   ['all', 'Все'],
@@ -84,8 +84,8 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
   };
 
   const press = (event: Event, id: string): void => {
-    if (pressedIn(event, '[data-star]')) toggleStudyFavorite(id);
-    else if (pressedIn(event, '[data-settings]')) {
+    if (closestTarget(event, '[data-star]')) toggleStudyFavorite(id);
+    else if (closestTarget(event, '[data-settings]')) {
       studySettingsSheet(id, () => {
         refreshStudies();
         show();
@@ -101,8 +101,8 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
     show();
   });
   sheet.body.addEventListener('click', (event) => {
-    wish.filter = pressedIn(event, '[data-filter]')?.dataset['filter'] ?? wish.filter;
-    const id = pressedIn(event, '[data-study]')?.dataset['study'];
+    wish.filter = closestTarget(event, '[data-filter]')?.dataset['filter'] ?? wish.filter;
+    const id = closestTarget(event, '[data-study]')?.dataset['study'];
     if (id) press(event, id);
     show();
   });

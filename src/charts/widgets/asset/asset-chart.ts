@@ -2,7 +2,7 @@
 import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import { QZ } from '../../../foundation/qz';
-import { html, put } from '../../../foundation/text/markup';
+import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { isTradingView } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
@@ -102,7 +102,7 @@ export class AssetChart implements Stage {
     this.avgFn = opts.avg ?? avgForInst(shown);
     this.markIds = assetsForInst(own).map(({ id }) => id);
 
-    put(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
+    setInnerHtml(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
     this.footEl = partOf(host, '.chart-note');
     const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.older(first);
     this.chart = create(partOf(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });

@@ -3,7 +3,7 @@
  * so an answer, an older piece or a live price can never land among candles that aren't its own.
  */
 import { T } from '../../../foundation/i18n';
-import { longAgo } from '../../../foundation/time/age';
+import { isOlderThan } from '../../../foundation/time/age';
 import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
@@ -18,7 +18,7 @@ import { recall, remember } from './memory';
 import { closedAt, corrected, isCurrent, liesIn } from './running-candle';
 import { firstMoment, openingView, type Past, stretchEnd } from './spans';
 import type { Stage } from './types';
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 
 /** No more candles than these aren't worth showing ahead of the source's. */
 const TOO_FEW = 10;
@@ -80,7 +80,7 @@ export class History {
 
   /** After a sleep or a failure; the view stays. */
   reloadAfter(rest = BETWEEN_RELOADS): void {
-    if (!this.loading && longAgo(this.loadedAt, rest)) void this.load();
+    if (!this.loading && isOlderThan(this.loadedAt, rest)) void this.load();
   }
 
   /** An indicator was switched on that needs more than was loaded. */
@@ -146,7 +146,7 @@ export class History {
     const { stage } = this;
     const isElsewhere = error instanceof OnlyOnAndroid;
     this.put([], {}, this.bar, isElsewhere ? error.message : T('Источник данных недоступен'));
-    stage.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: reasonOf(error) }), 'offerWidget');
+    stage.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: errorMessage(error) }), 'offerWidget');
   }
 
   /** Over candles that are shown, the view and the older ones stay. */

@@ -1,6 +1,6 @@
 /** The candles that charts showed last, so that one the archive doesn't cover opens at once the next time. */
 import { store } from '../../../foundation/store';
-import { longAgo } from '../../../foundation/time/age';
+import { isOlderThan } from '../../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { isRecord, recordOr } from '../../../foundation/untrusted';
 import type { Candle } from '../../model/types';
@@ -55,7 +55,7 @@ function memAge(bar: number): number {
 /** `name`: the instrument's key, "|" and the timeframe. */
 export function recall(name: string, bar: number): Candle[] | null {
   const entry = (entries ??= read()).get(name);
-  return entry && !longAgo(entry.at, memAge(bar)) ? entry.candles : null;
+  return entry && !isOlderThan(entry.at, memAge(bar)) ? entry.candles : null;
 }
 
 export function remember(name: string, candles: readonly Candle[]): void {

@@ -1,5 +1,5 @@
 /** The candle that is still open. */
-import { longAgo } from '../../../foundation/time/age';
+import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { TimedPrice } from '../../../market/archive/price-changes';
 import { align, type ChartTimeframe, endOf } from '../../../market/bars/timeframes';
@@ -7,7 +7,7 @@ import type { Candle } from '../../model/types';
 
 /** The app keeps the last quote of a market that it no longer asks: hours old, it may still lie in a long candle. */
 export function isCurrent({ ts }: TimedPrice): boolean {
-  return !longAgo(ts, MINUTE);
+  return !isOlderThan(ts, MINUTE);
 }
 
 /** Outlasts the longest pause that the price loop can be set to. */
@@ -20,7 +20,7 @@ const SHARE_LASTS_MS = 5 * MINUTE;
  * page, and when their source falls silent: a trade at the last one would win what has happened since.
  */
 export function isTradable(at: number | null | undefined, src = ''): boolean {
-  return !longAgo(at, src === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
+  return !isOlderThan(at, src === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
 }
 
 export function closedAt(candle: Candle, price: number): Candle {

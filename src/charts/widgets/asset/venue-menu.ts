@@ -1,6 +1,6 @@
 /** The list of the exchanges on which a chart's pair trades. */
 import { T } from '../../../foundation/i18n';
-import { html, type Markup, put } from '../../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { leaveTo, openMenu, placeUnder, walk } from '../../../foundation/ui/menus/menus';
 import type { Listing } from '../../../market/average/average';
 import { ex } from '../../../market/ex';
@@ -51,7 +51,7 @@ export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => voi
   };
   const fill = (listings: readonly Listing[], price = known): void => {
     if (!element.isConnected) return;
-    put(element, content(venue, price, listings));
+    setInnerHtml(element, content(venue, price, listings));
     place();
   };
   place();

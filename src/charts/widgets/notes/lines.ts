@@ -2,7 +2,7 @@
 import { quoteSheet } from '../../../app/quotes/quote-sheet';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
-import { longAgo } from '../../../foundation/time/age';
+import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
 import { ex } from '../../../market/ex';
@@ -96,7 +96,8 @@ export function alertLines(inst: Instrument | null | undefined, fmt: Format = nu
     focus,
     label: `🔔 ${name} ${cond === 'below' ? '≤' : '≥'} ${fmt(v * rate)}`,
   });
-  const opened = alertFocus?.asset === asset.id && !longAgo(alertFocus.since, FOCUS_LASTS) ? alertFocus.level : null;
+  const opened =
+    alertFocus?.asset === asset.id && !isOlderThan(alertFocus.since, FOCUS_LASTS) ? alertFocus.level : null;
   const isOpened = ({ v }: Level): boolean => opened !== null && Math.abs(v - opened.v) <= Math.abs(opened.v) * 1e-9;
   const lines = alertLevels(asset.id).map((level) => line(level, T('Оповещение'), LINE_COLOURS.alert, isOpened(level)));
   if (!opened || lines.some(({ focus }) => focus)) return lines;
@@ -105,7 +106,7 @@ export function alertLines(inst: Instrument | null | undefined, fmt: Format = nu
 }
 
 export function liqLines(inst: Instrument | null | undefined): RefLine[] {
-  if (!liqFocus || longAgo(liqFocus.since, FOCUS_LASTS) || !inst || isTradingView(inst)) return [];
+  if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_LASTS) || !inst || isTradingView(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
   const coin = ex.baseOf(inst.src === AVERAGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
   if (coin.toUpperCase() !== sym.toUpperCase()) return [];

@@ -1,10 +1,10 @@
 /** The editor's form on screen: it shows a manuscript, and shows it again after every change that wasn't typed. */
 import type { ServerError } from '../../../account/failure';
-import { put } from '../../../foundation/text/markup';
+import { setInnerHtml } from '../../../foundation/text/markup';
 import { keepFocus } from '../../../foundation/ui/focus';
 import { MARKS } from '../../markdown/writing';
 import type { ArticleFields } from '../../rules/articles';
-import { open } from '../ways';
+import { open } from '../navigation';
 import { failureText } from './attachments';
 import { form } from './form';
 import type { Manuscript } from './manuscript';
@@ -38,7 +38,7 @@ export class Desk {
     ] as const;
     const scrolled = this.area?.scrollTop ?? 0;
     const focusAgain = keepFocus('#view');
-    put(host, form(this.script));
+    setInnerHtml(host, form(this.script));
     for (const [name, value] of typed) {
       const field = $<Field>(`[name="${name}"]`, host);
       if (field) field.value = value;

@@ -8,7 +8,7 @@ import { MARKS } from '../../markdown/writing';
 import type { LibraryAttachment } from '../../rules/articles';
 import { LONGEST } from '../../rules/limits';
 import { button, cover, field } from '../pieces';
-import type { Draft } from '../ways';
+import type { Draft } from '../navigation';
 import type { Manuscript } from './manuscript';
 import './editor.css';
 import { seg, switchRow } from '../../../foundation/ui/choices';

@@ -1,12 +1,12 @@
 /** An article under the editor's hand: its record, where the writer stands in it, and its way to the server. */
 import { unanswered } from '../../../account/client/requests';
-import { tellFailure } from '../../../account/client/tell-failure';
+import { showRequestError } from '../../../account/client/show-request-error';
 import { codeOf, type ServerError } from '../../../account/failure';
 import { T } from '../../../foundation/i18n';
 import { inserted, type Piece } from '../../markdown/writing';
 import type { ArticleFields, LibraryArticle, LibraryAttachment } from '../../rules/articles';
 import { get, save } from '../client';
-import { blank, type Draft } from '../ways';
+import { blank, type Draft } from '../navigation';
 import { typedFields, Unsaved } from './unsaved';
 import { underOverlay } from '../../../foundation/ui/loading';
 import { toast } from '../../../foundation/ui/toasts';
@@ -151,7 +151,7 @@ export class Manuscript {
       if (lack) toast(lack, 'err');
       else if (await this.mayReplace()) return await this.sendPersistently(extra);
     } catch (error) {
-      tellFailure(error);
+      showRequestError(error);
     }
     return null;
   }

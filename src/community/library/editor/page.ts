@@ -1,12 +1,12 @@
 /** The page on which an admin writes an article. What is typed goes into the manuscript at once. */
 import { isAdmin } from '../../../account/client/record';
-import { tellFailure } from '../../../account/client/tell-failure';
+import { showRequestError } from '../../../account/client/show-request-error';
 import { T } from '../../../foundation/i18n';
-import { type Presses, pressesOf } from '../../../foundation/ui/presses';
+import { type ClickHandlers, delegateClicks } from '../../../foundation/ui/click-delegation';
 import { attachmentPiece } from '../../markdown/writing';
 import { header } from '../pieces';
 import { visited } from '../../kit/visit';
-import { chosen, turnBack } from '../ways';
+import { chosen, turnBack } from '../navigation';
 import { addPictures, addVideo } from './attachments';
 import { Desk, type Field } from './desk';
 import { revertWords } from './form';
@@ -16,7 +16,7 @@ import { leftOpen } from './unsaved';
 import { flip } from '../../../foundation/ui/choices';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-function presses(desk: Desk): Presses {
+function presses(desk: Desk): ClickHandlers {
   const { script, here } = desk;
   const { article } = script;
   const attachment = (id: string) => article.images?.find((one) => one.id === id);
@@ -44,7 +44,7 @@ function presses(desk: Desk): Presses {
   }
 
   return {
-    librevert: () => revert().catch(tellFailure),
+    librevert: () => revert().catch(showRequestError),
     libtab: (tab) => desk.change(() => (script.tab = tab === 'view' ? 'view' : 'text')),
     libmark: (key) => desk.mark(key),
     liblink: () => linkSheet(script.selected, (link) => desk.change(() => script.replace(link))),
@@ -68,7 +68,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   if (!chosen.edit) return () => {};
   const script = new Manuscript(chosen.edit, here);
   const desk = new Desk(script, here);
-  const onPress = pressesOf(presses(desk));
+  const onPress = delegateClicks(presses(desk));
   const { id, status } = script.article;
 
   return (host) => {

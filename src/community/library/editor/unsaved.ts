@@ -4,7 +4,7 @@ import { uid } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 import { loadAux, saveAux } from '../../../foundation/storage/aux-records';
 import { isRecord, listOr, recordOr } from '../../../foundation/untrusted';
-import type { Draft } from '../ways';
+import type { Draft } from '../navigation';
 
 const FILE = 'qz-lib-edit';
 const MOST = 10;

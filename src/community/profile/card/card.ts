@@ -1,11 +1,11 @@
 /** The card of one person in the community. */
-import { tellFailure } from '../../../account/client/tell-failure';
+import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
 import { waiting, warning } from '../../../account/sheets/pieces';
 import { views } from '../../../app/views';
 import { T } from '../../../foundation/i18n';
 import { recordOr } from '../../../foundation/untrusted';
-import { pressesOf } from '../../../foundation/ui/presses';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
@@ -19,7 +19,7 @@ import { Writings } from './writings';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { underOverlay } from '../../../foundation/ui/loading';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
@@ -63,7 +63,7 @@ function openCard(id: string, own: boolean): Sheet {
     try {
       await underOverlay(() => server.saveProfile<ProfileRecord>({ tickers }));
     } catch (error) {
-      return tellFailure(error);
+      return showRequestError(error);
     }
     toast(T('Любимые монеты сохранены'), 'ok');
     await load();
@@ -75,7 +75,7 @@ function openCard(id: string, own: boolean): Sheet {
     if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? writings.tab);
   }
 
-  const presses = pressesOf({
+  const presses = delegateClicks({
     why: ratingHelp,
     favadd: () => favSheet(profile?.tickers, saveCoins),
     tab: (tab) => writings.show(tab === 'ideas' ? tab : 'community'),

@@ -6,7 +6,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
-import { pressesOf } from '../../../foundation/ui/presses';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import { levelSticker, sticker } from '../../people/sticker';
 import { svg } from '../../reactions/drawing';
 import { BADGES, rankOf } from '../../rules/look';
@@ -80,5 +80,5 @@ export function ratingHelp(): void {
     stack: true,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
-  body.addEventListener('click', pressesOf({ why: uncounted }));
+  body.addEventListener('click', delegateClicks({ why: uncounted }));
 }

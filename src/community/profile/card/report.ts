@@ -1,4 +1,4 @@
-import { tellFailure } from '../../../account/client/tell-failure';
+import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
 import { lead } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
@@ -21,7 +21,7 @@ export function reportProfile(id: string): void {
         3200,
       );
     } catch (error) {
-      tellFailure(error);
+      showRequestError(error);
     }
   };
   openSheet({

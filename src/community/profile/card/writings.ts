@@ -1,5 +1,5 @@
 /** A person's ideas and articles: two tabs, each with a list of its own. */
-import { tellFailure } from '../../../account/client/tell-failure';
+import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
 import { waiting, warning } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
@@ -59,7 +59,7 @@ export class Writings {
     const asked = this.lists.get(this.tab)?.pager.more();
     this.changed();
     const outcome = await asked;
-    if (outcome?.ok === false) tellFailure(outcome.error);
+    if (outcome?.ok === false) showRequestError(outcome.error);
     this.changed();
   }
 

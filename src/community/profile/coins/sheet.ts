@@ -4,7 +4,7 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { pressesOf } from '../../../foundation/ui/presses';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { CoinSearch } from '../../../market/exchanges/find-coins';
@@ -13,7 +13,7 @@ import { coinIcon, favChips } from './chips';
 import { coinsFound } from './search';
 import { haptic, $ } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 const POPULAR =
@@ -102,7 +102,7 @@ export function favSheet(
     draw();
   }
 
-  sheet.body.addEventListener('click', pressesOf({ favpick: pick, favx: drop }));
+  sheet.body.addEventListener('click', delegateClicks({ favpick: pick, favx: drop }));
   sheet.body.addEventListener('input', ({ target }) => {
     query = (target as HTMLInputElement).value.trim().toUpperCase();
     if (query && traded === 'unasked') void readTraded();

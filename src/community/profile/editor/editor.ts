@@ -8,7 +8,7 @@ import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { offerFocus } from '../../../foundation/ui/focus';
-import { pressesOf } from '../../../foundation/ui/presses';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ratingOf } from '../../rules/ranks';
 import type { CodeAnswer, ProfileRecord } from '../../rules/records';
@@ -23,7 +23,7 @@ import { whyShut } from './look-picker';
 import { codeHtml, type CodeStep, formHtml } from './markup';
 import { agreesToName, failureText, savedText } from './messages';
 import { pickPhoto } from './photo';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import { underOverlay } from '../../../foundation/ui/loading';
@@ -77,7 +77,7 @@ class Editor {
 
   private presses(): (event: MouseEvent) => void {
     const { edits } = this;
-    return pressesOf({
+    return delegateClicks({
       appeal: appealSheet,
       photo: () => this.changePhoto().catch((error: unknown) => this.tell(failureText(error))),
       nophoto: () => this.run(async () => (this.saved = await server.removeAvatar<ProfileRecord>())),

@@ -1,4 +1,4 @@
-import { longAgo } from '../../time/age';
+import { isOlderThan } from '../../time/age';
 import { DAY, WEEK } from '../../time/durations';
 import { store } from '../../store';
 
@@ -16,7 +16,7 @@ function fresh<Entry>(record: Record<string, Entry> | null, keep: (entry: Entry)
 }
 
 function failed(): Failures {
-  return (failures ??= fresh(store.loadAux<Failures>('qz-logo-bad'), (at) => !longAgo(at, WEEK)));
+  return (failures ??= fresh(store.loadAux<Failures>('qz-logo-bad'), (at) => !isOlderThan(at, WEEK)));
 }
 
 /** An image that failed isn't asked for again for a week. Offline, every image fails: that says nothing. */
@@ -39,7 +39,7 @@ function found(): Searches {
 export function searched(key: string): string | undefined {
   const entry = found()[key];
   if (!entry) return undefined;
-  return longAgo(entry.t, entry.l ? 30 * DAY : WEEK) ? undefined : entry.l;
+  return isOlderThan(entry.t, entry.l ? 30 * DAY : WEEK) ? undefined : entry.l;
 }
 
 export function keepSearch(key: string, logo: string): void {

@@ -3,11 +3,11 @@
  * would bring the same: a portfolio was opened and left again, or a copy was taken back.
  */
 import { DIARY, fileOf, isNote, isPortfolios, MARKET, ownerOf, PORTFOLIOS } from '../keys';
-import { parsed } from '../parsed';
+import { parseJson } from '../parse-json';
 import { changesBetween } from '../patch';
 import { type DiaryPort, type Doc, idOf, type Owner } from '../ports';
-import { Notes } from './notes';
-import { partOf } from './part-of';
+import { ChangeNotes } from './change-notes';
+import { changesOwnedBy } from './changes-owned-by';
 import type { FilesPort } from './ports';
 
 const isOfDiary = (name: string): boolean => name === DIARY || name === MARKET || isNote(name) || isPortfolios(name);
@@ -22,7 +22,7 @@ export class AfterRefusal {
   /** `refused`: the names of the files. */
   nothingIsLost(refused: readonly string[]): boolean {
     const open = this.diary.get();
-    const file = parsed<Doc>(this.disk.read(DIARY));
+    const file = parseJson<Doc>(this.disk.read(DIARY));
     if (!open || !file || idOf(file) !== idOf(open) || !refused.every(isOfDiary)) return false;
     const main = this.withNotes(file, this.disk);
     const isSame = (pf: string): boolean => {
@@ -38,15 +38,15 @@ export class AfterRefusal {
   }
 
   private withNotes(doc: Doc, files: FilesPort): Doc {
-    return new Notes({ files, diary: () => this.diary, hasLocks: () => true }).withNotes(doc);
+    return new ChangeNotes({ files, diary: () => this.diary, hasLocks: () => true }).withNotes(doc);
   }
 
   private closed(pf: string, files: FilesPort): Doc | null {
-    const doc = parsed<Doc>(files.read(fileOf(pf)));
+    const doc = parseJson<Doc>(files.read(fileOf(pf)));
     return doc && this.withNotes(doc, files);
   }
 
   private same(owner: Owner, one: Doc, other: Doc): boolean {
-    return partOf(changesBetween(one, other), this.diary, owner) === null;
+    return changesOwnedBy(changesBetween(one, other), this.diary, owner) === null;
   }
 }

@@ -2,7 +2,7 @@
  * The demo account in a patch of the diary. Its cash, positions and fills are true only together, so it passes
  * from tab to tab whole; of two that were changed in the same instant every tab keeps the one noted last.
  */
-import { longAgo } from '../../time/age';
+import { isOlderThan } from '../../time/age';
 import { MINUTE } from '../../time/durations';
 import type { Patch } from '../patch';
 
@@ -34,7 +34,7 @@ export class LaterAccount {
     const at = settings.findIndex(([name]) => name === ACCOUNT);
     if (at < 0) return;
     // Notes stand in the order of the clock, which says nothing after it was put back.
-    if (this.newest && key < this.newest.key && !longAgo(this.newest.at, MINUTE)) settings.splice(at, 1);
+    if (this.newest && key < this.newest.key && !isOlderThan(this.newest.at, MINUTE)) settings.splice(at, 1);
     else this.newest = { key, at: Date.now() };
   }
 

@@ -2,8 +2,8 @@
 import { pause } from '../../time/waiting';
 import { isRecord } from '../../untrusted';
 import { DIARY } from '../keys';
-import { parsed } from '../parsed';
-import { type Doc, FIRST, idOf } from '../ports';
+import { parseJson } from '../parse-json';
+import { type Doc, FIRST_PORTFOLIO, idOf } from '../ports';
 import { isBesideDiary, tryReading } from './host-reading';
 import type { FilesPort, HostPort } from './ports';
 
@@ -22,7 +22,7 @@ const MOST_OF_DAMAGED = 8;
 
 export function readMain(files: Pick<FilesPort, 'read'>): Read {
   const text = files.read(DIARY);
-  const doc = parsed<Doc>(text);
+  const doc = parseJson<Doc>(text);
   return { text, doc: isRecord(doc) ? doc : null };
 }
 
@@ -36,7 +36,7 @@ export async function firstRead(host: HostPort, hasList: () => boolean, isOpen: 
     // First, for reading may begin to work at any moment.
     const fails = !early && tryReading(host) === 'fails';
     const read = readMain(host);
-    const lacksList = read.doc !== null && idOf(read.doc) !== FIRST && !hasList();
+    const lacksList = read.doc !== null && idOf(read.doc) !== FIRST_PORTFOLIO && !hasList();
     const lost = read.text === null ? fails || isBesideDiary(host) : tries < MOST_OF_DAMAGED;
     if (read.doc ? !(early && lacksList) : !(early || lost)) return read;
     await pause(early ? AT_FIRST.everyMs : LATER_MS);

@@ -1,28 +1,28 @@
 /** What this tab does when another one has changed the diary, and when it takes the lead over. */
 import { DIARY, fileOf, isNote, PORTFOLIOS } from '../keys';
-import { parsed } from '../parsed';
+import { parseJson } from '../parse-json';
 import { type DiaryPort, type Doc, idOf } from '../ports';
 import { AfterRefusal } from './after-refusal';
-import type { Lead, Turns } from './lead';
+import type { LeaderElection, LeaderCallbacks } from './leader-election';
 import type { MainFile } from './main-file';
-import type { Notes } from './notes';
+import type { ChangeNotes } from './change-notes';
 import type { FilesPort, PagePort } from './ports';
 import type { Portfolios } from './portfolios';
 import type { Saves } from './saves';
-import type { Listener, Shelf } from './shelf';
+import type { BrowserFilesListener, BrowserFiles } from './browser-files';
 
 interface Needs {
   diary(): DiaryPort;
-  lead: Lead;
+  lead: LeaderElection;
   main: MainFile;
-  notes: Notes;
+  notes: ChangeNotes;
   page: PagePort;
   portfolios: Portfolios;
   saves: Saves;
-  shelf: Shelf;
+  shelf: BrowserFiles;
 }
 
-export class Follower implements Turns, Listener {
+export class Follower implements LeaderCallbacks, BrowserFilesListener {
   /** The main file as this tab found it when it took the lead. */
   private found: string | null = null;
 
@@ -33,11 +33,11 @@ export class Follower implements Turns, Listener {
   }
 
   /** This tab leads from now on, or follows another one that did at the same moment. False when it can't. */
-  taken(): boolean {
+  becomeLeader(): boolean {
     const { diary, lead, portfolios, saves, shelf } = this.needs;
     const doc = diary().get();
     // While the disk is read anew this tab knows too little: it comes here again afterwards.
-    if (!doc || !lead.leads()) return true;
+    if (!doc || !lead.isLeader()) return true;
     shelf.adopt();
     this.found = shelf.read(DIARY);
     const other = this.followMain(doc);
@@ -49,7 +49,7 @@ export class Follower implements Turns, Listener {
   readAnew(): void {
     const { diary, lead } = this.needs;
     const doc = diary().get();
-    if (!doc || lead.leads()) return;
+    if (!doc || lead.isLeader()) return;
     const other = this.followMain(doc);
     if (other) this.hearBeside(doc, other);
   }
@@ -59,7 +59,7 @@ export class Follower implements Turns, Listener {
     const { main, shelf } = this.needs;
     const text = shelf.read(DIARY);
     // A long file is read only when another tab has written it.
-    const news = main.isOf(idOf(doc)) ? null : parsed<Doc>(text);
+    const news = main.isOf(idOf(doc)) ? null : parseJson<Doc>(text);
     if (news && idOf(news) !== idOf(doc)) return news;
     this.follow(doc, news);
     if (news && text !== null) main.know(idOf(doc), text);
@@ -67,7 +67,7 @@ export class Follower implements Turns, Listener {
   }
 
   /** The lead passes on only with everything on the disk, also what was changed while that took its time. */
-  async leaving(): Promise<boolean> {
+  async prepareHandover(): Promise<boolean> {
     const { saves, shelf } = this.needs;
     do if (!saves.tryFlush() || !(await shelf.settled())) return false;
     while (!shelf.isSettled());
@@ -79,7 +79,7 @@ export class Follower implements Turns, Listener {
   }
 
   overtaken(): void {
-    if (this.needs.lead.leads()) this.taken();
+    if (this.needs.lead.isLeader()) this.becomeLeader();
   }
 
   mayRefuse(names: readonly string[], disk: FilesPort): boolean {
@@ -91,16 +91,17 @@ export class Follower implements Turns, Listener {
   }
 
   /** Another tab has changed one of the diary's files. */
-  heard(name: string, text: string | null): void {
+  onFileChanged(name: string, text: string | null): void {
     const { diary, lead, notes, page, saves } = this.needs;
     const doc = diary().get();
     if (!doc) return;
     if (isNote(name)) {
       if (text !== null && notes.hear(name, text, doc)) this.changed(doc);
-      if (text !== null && lead.leads()) saves.save(0);
+      if (text !== null && lead.isLeader()) saves.save(0);
     } else if (name === DIARY) this.heardMain(text, doc);
     else {
-      if (!lead.leads() && name === fileOf(idOf(doc)) && notes.hearFile(parsed<Doc>(text), doc)) this.changed(doc);
+      if (!lead.isLeader() && name === fileOf(idOf(doc)) && notes.hearFile(parseJson<Doc>(text), doc))
+        this.changed(doc);
       if (name === PORTFOLIOS && text !== null && this.isDeleted(doc)) page.reload();
       page.fileChanged(name);
     }
@@ -110,8 +111,8 @@ export class Follower implements Turns, Listener {
     const { lead, notes, page, saves } = this.needs;
     // All data were deleted in another tab.
     if (text === null) return page.reload();
-    if (!lead.leads()) return;
-    const theirs = parsed<Doc>(text);
+    if (!lead.isLeader()) return;
+    const theirs = parseJson<Doc>(text);
     if (theirs && idOf(theirs) !== idOf(doc)) return void this.takePlace(doc, theirs);
     // Without locks the other one goes on leading for a while, and the notes say what its file lacks.
     const news = lead.hasLocks() ? notes.hearLate(this.found, text, doc) : notes.hearFile(theirs, doc, true);
@@ -128,7 +129,7 @@ export class Follower implements Turns, Listener {
 
   /** Another tab deleted the portfolio that is shown here. */
   private isDeleted(doc: Doc): boolean {
-    const registry = parsed<{ list?: { id: string }[] }>(this.needs.shelf.read(PORTFOLIOS));
+    const registry = parseJson<{ list?: { id: string }[] }>(this.needs.shelf.read(PORTFOLIOS));
     return !registry?.list?.some(({ id }) => id === idOf(doc));
   }
 
@@ -149,7 +150,7 @@ export class Follower implements Turns, Listener {
     const heard = [
       notes.hearAll(doc),
       notes.hearFile(other, doc, true),
-      notes.hearFile(parsed<Doc>(shelf.read(fileOf(idOf(doc)))), doc),
+      notes.hearFile(parseJson<Doc>(shelf.read(fileOf(idOf(doc)))), doc),
     ];
     if (heard.includes(true)) this.changed(doc);
   }

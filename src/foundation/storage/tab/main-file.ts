@@ -7,15 +7,15 @@ import { isRecord } from '../../untrusted';
 import { MOST } from '../copy';
 import type { Change } from '../database';
 import { DIARY, MARKET } from '../keys';
-import { parsed } from '../parsed';
+import { parseJson } from '../parse-json';
 import { type DiaryPort, type Doc, idOf } from '../ports';
 import { type Read, readMain } from './first-read';
-import type { Lead } from './lead';
-import type { Notes } from './notes';
+import type { LeaderElection } from './leader-election';
+import type { ChangeNotes } from './change-notes';
 import type { FilesPort, HostPort } from './ports';
 import type { Portfolios } from './portfolios';
-import type { Shelf } from './shelf';
-import type { Unread } from './unread';
+import type { BrowserFiles } from './browser-files';
+import type { UnreadableFile } from './unreadable-file';
 
 /** What is to be written: the market's values, the person's changes, or also the file as a whole. */
 export type Extent = 'market' | 'changes' | 'whole';
@@ -30,11 +30,11 @@ interface Needs {
   diary(): DiaryPort;
   host(): HostPort | null;
   files: FilesPort;
-  lead: Lead;
-  notes: Notes;
+  lead: LeaderElection;
+  notes: ChangeNotes;
   portfolios: Portfolios;
-  shelf: Shelf;
-  unread: Unread;
+  shelf: BrowserFiles;
+  unread: UnreadableFile;
 }
 
 export class MainFile {
@@ -84,7 +84,7 @@ export class MainFile {
   /** What the market did since the file was written. */
   takeMarket(doc: Doc): void {
     const { diary, files } = this.needs;
-    const record = parsed<Partial<MarketRecord>>(files.read(MARKET));
+    const record = parseJson<Partial<MarketRecord>>(files.read(MARKET));
     if (record?.pf === idOf(doc) && isRecord(record.market)) diary().takeMarket(doc, record.market, Number(record.at));
   }
 
@@ -96,7 +96,7 @@ export class MainFile {
     if (host()) return stands && wanted === 'market' ? this.writeMarket(doc) : this.writeInHost(open, doc);
 
     const noted = wanted === 'market' || notes.tell(doc);
-    if (!lead.leads()) return true;
+    if (!lead.isLeader()) return true;
     portfolios.takeInNotes(doc);
     if (!stands || !noted) return this.writeWhole(open);
     if (wanted === 'whole' || notes.gathered() === 'too many') this.takeNotesIn(doc);
@@ -131,7 +131,7 @@ export class MainFile {
     const { diary, host, lead, notes, shelf } = this.needs;
     const doc = diary().filed(open);
     const isShort = this.known !== null && this.known.text.length < MOST;
-    if (!host() && lead.leads() && isShort && this.isOf(idOf(doc)) && notes.heldBy(doc).length > 0)
+    if (!host() && lead.isLeader() && isShort && this.isOf(idOf(doc)) && notes.heldBy(doc).length > 0)
       shelf.keepCopy(JSON.stringify(doc));
   }
 

@@ -1,5 +1,5 @@
 import type { DiaryPort, Owner } from '../ports';
-import { Notes } from './notes';
+import { ChangeNotes } from './change-notes';
 import type { FilesPort } from './ports';
 
 function filesIn(texts: Map<string, string>): FilesPort {
@@ -17,6 +17,6 @@ const OWNERS: Record<string, Owner> = { alerts: 'app', live: 'now', updatedAt: '
 export const ownerOf = (field: string): Owner => OWNERS[field] ?? 'portfolio';
 
 /** The notes of a tab that has just started. */
-export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): Notes {
-  return new Notes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
+export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): ChangeNotes {
+  return new ChangeNotes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
 }

@@ -1,13 +1,13 @@
 /** The portfolios that aren't open, each in a file of its own, and the list of all of them. */
-import { isWhole } from '../copy';
+import { isJsonObject } from '../copy';
 import { DIARY, fileOf, ownerOf, PORTFOLIOS } from '../keys';
-import { parsed } from '../parsed';
+import { parseJson } from '../parse-json';
 import { type DiaryPort, type Doc, idOf } from '../ports';
-import type { Lead } from './lead';
-import type { Notes } from './notes';
+import type { LeaderElection } from './leader-election';
+import type { ChangeNotes } from './change-notes';
 import type { FilesPort, HostPort } from './ports';
-import type { Shelf } from './shelf';
-import type { Unread } from './unread';
+import type { BrowserFiles } from './browser-files';
+import type { UnreadableFile } from './unreadable-file';
 
 /** A host can't tell which files it has: without the list all portfolios but the open one would be lost. */
 const COPY = `${PORTFOLIOS}-copy`;
@@ -16,10 +16,10 @@ interface Needs {
   diary(): DiaryPort;
   host(): HostPort | null;
   files: FilesPort;
-  notes: Notes;
-  lead: Lead;
-  shelf: Shelf;
-  unread: Unread;
+  notes: ChangeNotes;
+  lead: LeaderElection;
+  shelf: BrowserFiles;
+  unread: UnreadableFile;
   /** The main file takes in what was noted of the open portfolio. */
   writeMain(open: Doc): boolean;
 }
@@ -30,19 +30,19 @@ export class Portfolios {
   private list(): string | null {
     const { files, host } = this.needs;
     const text = files.read(PORTFOLIOS);
-    return host() && !isWhole(text) ? (files.read(COPY) ?? text) : text;
+    return host() && !isJsonObject(text) ? (files.read(COPY) ?? text) : text;
   }
 
   /** A file with all that was noted since it was written; null when it has no notes or is damaged. */
   private noted(name: string, text: string | null): Doc | null {
     const { notes } = this.needs;
-    const file = notes.has(ownerOf(name)) ? parsed<Doc>(text) : null;
+    const file = notes.has(ownerOf(name)) ? parseJson<Doc>(text) : null;
     return file && notes.withNotes(file);
   }
 
   /** The portfolio that another tab has open has no file of its own. */
   private openElsewhere(name: string): Doc | null {
-    const main = this.needs.lead.leads() ? null : parsed<Doc>(this.needs.files.read(DIARY));
+    const main = this.needs.lead.isLeader() ? null : parseJson<Doc>(this.needs.files.read(DIARY));
     return main && name === fileOf(idOf(main)) ? this.needs.notes.withNotes(main) : null;
   }
 
@@ -54,16 +54,16 @@ export class Portfolios {
   }
 
   read(name: string): unknown {
-    if (name === PORTFOLIOS) return parsed(this.list());
+    if (name === PORTFOLIOS) return parseJson(this.list());
     const text = this.needs.files.read(name);
-    return this.noted(name, text) ?? parsed(text) ?? this.openElsewhere(name);
+    return this.noted(name, text) ?? parseJson(text) ?? this.openElsewhere(name);
   }
 
   /** Only the tab that leads changes these files. */
   write(name: string, text: string): boolean {
     const { diary, files, host, lead, unread } = this.needs;
     // While the main file can't be read, what is open isn't what the person has.
-    if (!lead.leads() || !unread.mayWriteOver()) return false;
+    if (!lead.isLeader() || !unread.mayWriteOver()) return false;
     if (name !== PORTFOLIOS) this.replaceNotes(name);
     const written = files.write(name, text);
     if (written && name === PORTFOLIOS && host()) files.write(COPY, text);
@@ -79,7 +79,7 @@ export class Portfolios {
     if (!open || !notes.has(pf)) return;
     // Of a damaged file a copy comes back: it may lack what was noted since.
     const text = files.read(name);
-    if (!(pf === idOf(open) ? writeMain(open) : text === null || isWhole(text))) return;
+    if (!(pf === idOf(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
     for (const [key, shared] of notes.taken(pf, open)) {
       if (shared === null) files.delete(key);
       else files.write(key, shared);
@@ -88,7 +88,7 @@ export class Portfolios {
 
   delete(name: string): void {
     const { diary, files, host, lead } = this.needs;
-    if (!lead.leads()) return;
+    if (!lead.isLeader()) return;
     files.delete(name);
     if (name === PORTFOLIOS && host()) files.delete(COPY);
     diary().changed();

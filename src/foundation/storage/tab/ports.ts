@@ -36,7 +36,7 @@ export interface TabsPort {
   whenUsed(act: () => void): void;
   whenLeft(act: () => void): void;
   /** A hidden tab offers its lead. */
-  sight: { offerIfHidden(leads: boolean): void; follow(leads: () => boolean, ask: () => void): void };
+  visibility: { offerIfHidden(leads: boolean): void; follow(leads: () => boolean, ask: () => void): void };
 }
 
 export interface DiskPort {

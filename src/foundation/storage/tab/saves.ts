@@ -1,10 +1,10 @@
 /** When the open diary is written, and who hears whether it was. */
 import type { DiaryPort } from '../ports';
-import type { Lead } from './lead';
+import type { LeaderElection } from './leader-election';
 import type { Extent, MainFile } from './main-file';
-import type { Notes } from './notes';
+import type { ChangeNotes } from './change-notes';
 import type { HostPort, PagePort, PersonPort } from './ports';
-import type { Shelf } from './shelf';
+import type { BrowserFiles } from './browser-files';
 
 const SAVE_MS = 600;
 /** Whoever asks for a write themselves hears of its failure again after this while. */
@@ -15,12 +15,12 @@ const CALM_MS = 10_000;
 interface Needs {
   diary(): DiaryPort;
   host(): HostPort | null;
-  lead: Lead;
+  lead: LeaderElection;
   main: MainFile;
-  notes: Notes;
+  notes: ChangeNotes;
   page: PagePort;
   person: PersonPort;
-  shelf: Shelf;
+  shelf: BrowserFiles;
 }
 
 export class Saves {
@@ -102,7 +102,7 @@ export class Saves {
   private takeIn(): void {
     const { diary, lead, notes } = this.needs;
     const doc = diary().get();
-    if (doc && lead.leads() && notes.heldBy(doc).length > 0) this.attempt(false, 'whole', this.owed !== 'changes');
+    if (doc && lead.isLeader() && notes.heldBy(doc).length > 0) this.attempt(false, 'whole', this.owed !== 'changes');
   }
 
   /** What was still to be written isn't any more. */
@@ -136,7 +136,7 @@ export class Saves {
   takeInWhenCalm(few = this.calmTimer !== undefined): void {
     clearTimeout(this.calmTimer);
     this.calmTimer = undefined;
-    if (!this.needs.lead.leads() || (!few && this.needs.notes.gathered() === 'few')) return;
+    if (!this.needs.lead.isLeader() || (!few && this.needs.notes.gathered() === 'few')) return;
     this.calmTimer = setTimeout(() => {
       this.calmTimer = undefined;
       this.takeIn();

@@ -1,43 +1,43 @@
 /** One tab of a browser, or the page of a native host, and all that it does to keep the diary. */
 import { DIARY, MARKET, PORTFOLIOS } from '../keys';
-import { parsed } from '../parsed';
+import { parseJson } from '../parse-json';
 import type { Doc } from '../ports';
 import { firstRead, type Read } from './first-read';
 import { Follower } from './follower';
-import { Lead } from './lead';
+import { LeaderElection } from './leader-election';
 import { MainFile } from './main-file';
-import { Notes } from './notes';
+import { ChangeNotes } from './change-notes';
 import type { FilesPort, Ports } from './ports';
 import { Portfolios } from './portfolios';
 import { Saves } from './saves';
-import { Shelf } from './shelf';
-import { Unread } from './unread';
+import { BrowserFiles } from './browser-files';
+import { UnreadableFile } from './unreadable-file';
 
-export class Tab {
-  readonly lead: Lead;
-  readonly shelf: Shelf;
-  readonly notes: Notes;
+export class TabStorage {
+  readonly lead: LeaderElection;
+  readonly shelf: BrowserFiles;
+  readonly notes: ChangeNotes;
   readonly portfolios: Portfolios;
   readonly saves: Saves;
   private readonly files: FilesPort;
   private readonly main: MainFile;
-  private readonly unread: Unread;
+  private readonly unread: UnreadableFile;
   private readonly follower: Follower;
   /** As a host gave the main file at the start; taken once, as it changes afterwards. */
   private first: Read | null = null;
 
   constructor(private readonly ports: Ports) {
     const { disk, host, tabs } = ports;
-    const lead = (this.lead = new Lead(tabs));
-    const shelf = (this.shelf = new Shelf(disk, lead));
+    const lead = (this.lead = new LeaderElection(tabs));
+    const shelf = (this.shelf = new BrowserFiles(disk, lead));
     const files = (this.files = {
       read: (name) => (host() ?? shelf).read(name),
       write: (name, text) => (host() ?? shelf).write(name, text),
       delete: (name) => (host() ?? shelf).delete(name),
       names: () => shelf.names(),
     });
-    const notes = (this.notes = new Notes({ ...ports, files, hasLocks: () => lead.hasLocks() }));
-    const unread = (this.unread = new Unread({ ...ports, files, notes }));
+    const notes = (this.notes = new ChangeNotes({ ...ports, files, hasLocks: () => lead.hasLocks() }));
+    const unread = (this.unread = new UnreadableFile({ ...ports, files, notes }));
     const writeMain = (open: Doc): boolean => this.main.writeWhole(open);
     const portfolios = (this.portfolios = new Portfolios({ ...ports, files, lead, notes, shelf, unread, writeMain }));
     const main = (this.main = new MainFile({ ...ports, files, lead, notes, portfolios, shelf, unread }));
@@ -68,7 +68,7 @@ export class Tab {
 
   /** When the main file was written, by its own word. */
   savedAt(): number | null {
-    return parsed<Doc>(this.files.read(DIARY))?.updatedAt ?? null;
+    return parseJson<Doc>(this.files.read(DIARY))?.updatedAt ?? null;
   }
 
   /** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */

@@ -1,17 +1,17 @@
 /** How changes of the files are written to the disk: each time all of them or none. */
-import { type Change, isMuch, Overtaken } from '../database';
-import type { Lead } from './lead';
+import { type Change, isMuch, WriteConflict } from '../database';
+import type { LeaderElection } from './leader-election';
 import type { DiskPort } from './ports';
 import type { SteadyDisk } from './steady-disk';
-import { lastingNotes, type Waiting } from './waiting';
+import { lastingNotes, type PendingChanges } from './pending-changes';
 import type { WriteNumbers } from './write-numbers';
 
 interface Given {
   port: DiskPort;
   disk: SteadyDisk;
-  lead: Lead;
+  lead: LeaderElection;
   numbers: WriteNumbers;
-  waiting: Waiting;
+  waiting: PendingChanges;
 }
 
 export class Transactions {
@@ -45,7 +45,7 @@ export class Transactions {
       if (number !== null) numbers.heard(number);
       return true;
     } catch (error) {
-      if (error instanceof Overtaken) return null;
+      if (error instanceof WriteConflict) return null;
       console.warn('the storage is full or closed', error);
       return false;
     } finally {

@@ -1,10 +1,10 @@
 /** A person's window: the storage of one tab, and a diary that is only as rich as the storage has to know. */
-import { parsed } from '../parsed';
+import { parseJson } from '../parse-json';
 import type { DiaryPort, Doc } from '../ports';
 import { type Browser, type Host, Page, SHORT } from './world-fixture';
 import { ownerOf } from './notes-fixture';
 import type { HostPort, Ports } from './ports';
-import { Tab } from './tab';
+import { TabStorage } from './tab';
 
 interface Entry {
   id: string;
@@ -39,7 +39,7 @@ const asDoc = (diary: Diary | null): Doc | null => diary as unknown as Doc | nul
 
 export class Window {
   readonly page = new Page();
-  readonly tab: Tab;
+  readonly tab: TabStorage;
   doc: Diary | null = null;
   /** Damaged files that were put aside. */
   readonly aside: string[] = [];
@@ -49,7 +49,7 @@ export class Window {
     private readonly browser: Browser,
     host?: Host,
   ) {
-    this.tab = new Tab(this.ports(host?.of(this.page) ?? null));
+    this.tab = new TabStorage(this.ports(host?.of(this.page) ?? null));
   }
 
   private ports(host: HostPort | null): Ports {
@@ -128,7 +128,7 @@ export class Window {
   }
 
   private list(): boolean {
-    const known = parsed<{ list: { id: string }[] }>(this.tab.portfolios.text('portfolios'));
+    const known = parseJson<{ list: { id: string }[] }>(this.tab.portfolios.text('portfolios'));
     return this.tab.portfolios.write(
       'portfolios',
       JSON.stringify({ list: known?.list ?? [], current: this.doc?.pfId }),
@@ -159,7 +159,7 @@ export class Window {
   switchTo(pf: string): boolean {
     const { portfolios, saves } = this.tab;
     const closing = this.doc;
-    if (!closing || closing.pfId === pf || !this.tab.lead.leads() || !saves.flush()) return false;
+    if (!closing || closing.pfId === pf || !this.tab.lead.isLeader() || !saves.flush()) return false;
     const opening = this.portfolio(pf);
     if (!opening || !portfolios.write(`pf-${closing.pfId}`, JSON.stringify(closing))) return false;
     opening.alerts = closing.alerts;

@@ -1,5 +1,5 @@
 /** A browser's disk and the pages that share it, and a native host, without either. Time is Vitest's. */
-import { type Change, Overtaken } from '../database';
+import { type Change, WriteConflict } from '../database';
 import type { Disk } from '../disk';
 import type { HostPort, TabsPort } from './ports';
 
@@ -121,7 +121,7 @@ export class Browser {
       },
       whenUsed: (run) => (act.used = run),
       whenLeft: (run) => (act.left = run),
-      sight: { offerIfHidden() {}, follow() {} },
+      visibility: { offerIfHidden() {}, follow() {} },
     };
   }
 
@@ -181,7 +181,7 @@ export class Browser {
       readOne: (name) => transaction(() => this.files.get(name) ?? null),
       write: (changes, number, follows) =>
         transaction(() => {
-          if (number !== null && follows && !follows(this.number)) throw new Overtaken();
+          if (number !== null && follows && !follows(this.number)) throw new WriteConflict();
           this.put(changes);
           for (const [name] of changes) this.beside.delete(name);
           this.number = number ?? this.number;

@@ -2,7 +2,7 @@ import { el, finePointer, haptic } from '../elements';
 import { i18n, T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { displayName } from '../../text/display-names';
-import { addChineseFace } from '../../text/faces';
+import { loadChineseFont } from '../../text/fonts';
 import { forSearch, withCapital } from '../../text/letter-case';
 import { html, type Markup } from '../../text/markup';
 import { leaveTo, neighbour, openMenu, placeUnder } from './menus';
@@ -41,7 +41,7 @@ function option(language: LanguageName, active: string): Markup {
 
 /** The list of languages with a search field. `onPick` runs only for another language than the active one. */
 export function langMenu(anchor: HTMLElement, active: string, onPick: (code: string) => void): HTMLElement | null {
-  void addChineseFace();
+  void loadChineseFont();
   const names = langNames();
   const search = el<HTMLInputElement>(html`<input type="search" autocomplete="off" spellcheck="false"
     placeholder="${T('Поиск языка')}" aria-label="${T('Поиск языка')}">`);

@@ -1,4 +1,4 @@
-import { el, haptic, keptAbove } from '../elements';
+import { el, haptic, topInset } from '../elements';
 import { popDone, popGate, popSet } from './floating';
 import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
@@ -15,7 +15,7 @@ export function placeUnder(menu: HTMLElement, anchor: Pick<Element, 'getBounding
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
   const left = Math.max(EDGE, Math.min(from.left, window.innerWidth - EDGE - width));
-  const highest = EDGE + keptAbove();
+  const highest = EDGE + topInset();
   let top = from.bottom + GAP;
   if (top + height > window.innerHeight - EDGE) {
     const over = from.top - height - GAP;

@@ -1,4 +1,4 @@
-import { el, finePointer, haptic, keptAbove } from '../elements';
+import { el, finePointer, haptic, topInset } from '../elements';
 import { pad } from '../../helpers';
 import { html, type Markup } from '../../text/markup';
 import { boxOf, tellChange } from './selects';
@@ -33,7 +33,7 @@ function place(element: HTMLElement, box: Element): void {
   const high = window.innerHeight || 800;
   const wide = window.innerWidth || 1200;
   const top = from.bottom + 4;
-  element.style.top = `${top + 230 > high ? Math.max(8 + keptAbove(), from.top - 234) : top}px`;
+  element.style.top = `${top + 230 > high ? Math.max(8 + topInset(), from.top - 234) : top}px`;
   element.style.left = `${Math.max(8, Math.min(from.left, wide - 168))}px`;
 }
 

@@ -1,5 +1,5 @@
 import { clamp } from '../../helpers';
-import { finePointer, keptAbove } from '../elements';
+import { finePointer, topInset } from '../elements';
 
 const HELD = 'button, input, select, a, textarea';
 
@@ -14,7 +14,7 @@ export function draggable(sheet: HTMLElement): void {
     const height = window.innerHeight || 800;
     const low = height / 2 - 40;
     // Its head, with the cross, stays in reach.
-    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - keptAbove());
+    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - topInset());
     at.x = clamp(x, -wide, wide);
     at.y = clamp(y, -high, low);
     sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;

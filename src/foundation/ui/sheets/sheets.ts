@@ -3,7 +3,7 @@ import { closePop, closePopOf } from '../menus/floating';
 import { giveFocusBack, scrollByKeys, takeFocus } from '../focus';
 import { T } from '../../i18n';
 import { icon } from '../../pictures/icon';
-import { html, Markup, put } from '../../text/markup';
+import { html, Markup, setInnerHtml } from '../../text/markup';
 import { draggable } from './drag';
 import { enter, leave, openSheets, sheetDims } from './stack';
 import { skLive } from '../motion/shimmer';
@@ -139,7 +139,7 @@ export function openSheet(options: SheetOptions): Sheet {
     element.classList.add(name);
     veil.classList.add(name);
   }
-  if (body instanceof Markup) put(bodyElement, body);
+  if (body instanceof Markup) setInnerHtml(bodyElement, body);
   else bodyElement.append(body);
 
   const opener = document.activeElement;

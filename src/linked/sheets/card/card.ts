@@ -13,7 +13,7 @@ import { api } from '../../api';
 import { hasHistory, short } from '../../link/chains';
 import { stateOf } from './state';
 import './card.css';
-import { afterPress } from '../../../foundation/ui/after-press';
+import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { setText, $$, $, el } from '../../../foundation/ui/elements';
 
 /** With its year when that isn't this one: an address's history may begin ten years ago. */
@@ -104,7 +104,7 @@ function draw(): void {
 }
 
 export function refresh(): void {
-  afterPress(draw);
+  afterPointerUp(draw);
 }
 
 /** "Just now" doesn't stay true; and the sync of a portfolio that was left ends without a word. */

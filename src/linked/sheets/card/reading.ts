@@ -1,5 +1,5 @@
 /** A reading of the account that the person asked for. The card tells how far it is; the app stays free. */
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import type { Synced } from '../../sync/sync';
 import { refresh } from './card';
 import { toast } from '../../../foundation/ui/toasts';
@@ -7,7 +7,7 @@ import { toast } from '../../../foundation/ui/toasts';
 export const LONG_TOAST_MS = 4200;
 
 export function tellFailure(error: unknown): void {
-  toast(reasonOf(error), 'err', LONG_TOAST_MS);
+  toast(errorMessage(error), 'err', LONG_TOAST_MS);
 }
 
 /** Only then is a success told. */

@@ -9,7 +9,7 @@ import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 export function tickRow(role: 'radio' | 'checkbox', value: string, on: boolean, title: string, note?: Part): Markup {
   return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(on)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
@@ -17,7 +17,7 @@ export function tickRow(role: 'radio' | 'checkbox', value: string, on: boolean, 
 }
 
 export function tickedRow(event: Event): HTMLElement | null {
-  return pressedIn(event, '[data-tick]');
+  return closestTarget(event, '[data-tick]');
 }
 
 /** The coins' operations follow them. */

@@ -1,8 +1,8 @@
 /** What follows once an account has answered: its portfolio, and the first reading. */
 import { pf } from '../../../app/pf';
-import { whenLeading } from '../../../diary/portfolios/switch';
+import { runWhenLeader } from '../../../diary/portfolios/switch';
 import type { ApiLink } from '../../../diary/types';
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { store } from '../../../foundation/store';
 import { api } from '../../api';
@@ -19,7 +19,7 @@ export interface NewLinked {
 
 /** False when it couldn't be made; the registry has said so. */
 export async function makePortfolio({ name, after }: NewLinked, of: ApiLink, done: string): Promise<boolean> {
-  await new Promise<void>((leads) => whenLeading(leads));
+  await new Promise<void>((leads) => runWhenLeader(leads));
   const id = pf.create(name, { api: { ...of, created: Date.now() } });
   if (id === null) return false;
   after?.(id);
@@ -31,7 +31,7 @@ export async function makePortfolio({ name, after }: NewLinked, of: ApiLink, don
 /** Null after a failure: the portfolio stays, and its card says why. */
 export function firstReading(): Promise<Synced | null> {
   return awaiting(api.syncAfresh()).catch((error: unknown) => {
-    if (errorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), reasonOf(error));
+    if (errorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), errorMessage(error));
     return null;
   });
 }

@@ -4,7 +4,7 @@ import { aside, lead } from '../../../account/sheets/pieces';
 import { saveChange } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { ApiLink } from '../../../diary/types';
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import type { Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
@@ -101,7 +101,7 @@ function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boole
         ),
       ),
     ],
-    explain: reasonOf,
+    explain: errorMessage,
     clicks: {
       mode(self, { dataset }) {
         haptic();

@@ -2,7 +2,7 @@
 import { Form } from '../../../account/sheets/form';
 import { aside, remark } from '../../../account/sheets/pieces';
 import type { ApiLink } from '../../../diary/types';
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
@@ -80,7 +80,7 @@ export function walletSheet(wanted: NewLinked): Sheet {
     button: { icon: 'check' },
     label: ({ busy }) => (busy ? T('Читаем адрес…') : T('Подключить')),
     body: (self) => body(self.value('addr'), chosen),
-    explain: (error) => T('Адрес не прочитан: {e}', { e: reasonOf(error) }),
+    explain: (error) => T('Адрес не прочитан: {e}', { e: errorMessage(error) }),
     clicks: {
       mode(self, { dataset }) {
         haptic();

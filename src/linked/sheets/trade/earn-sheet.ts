@@ -10,9 +10,9 @@ import { ofThisPortfolio, tradeIntro } from './intro';
 import { Listing } from './listing';
 import { mayBeDone, tradeDone } from './outcome';
 import { haptic } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 const LISTED_MS = 1500;
 
@@ -51,7 +51,7 @@ function positionsSheet(ex: string): Sheet {
   }
 
   sheet.body.addEventListener('click', (event) => {
-    const place = pressedIn(event, '[data-redeem]')?.dataset['redeem'];
+    const place = closestTarget(event, '[data-redeem]')?.dataset['redeem'];
     const position = place && positions.items[Number(place)];
     if (position) void redeem(position);
   });

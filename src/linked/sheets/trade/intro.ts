@@ -2,7 +2,7 @@
 import { Form } from '../../../account/sheets/form';
 import { heading, lead } from '../../../account/sheets/pieces';
 import { on } from '../../../foundation/bus';
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -75,7 +75,7 @@ export function tradeIntro(): Sheet | null {
     body: () => html`${lead(what)}${tradeSafeHtml()}
       <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
     blocked: () => !agreed,
-    explain: reasonOf,
+    explain: errorMessage,
     press: (self) => self.run(() => allow(self.sheet)),
   });
   // At a sheet's full width the consent is in sight on a computer.

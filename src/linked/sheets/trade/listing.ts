@@ -1,5 +1,5 @@
 import { waiting, warning } from '../../../account/sheets/pieces';
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 
@@ -21,7 +21,7 @@ export class Listing<Item> {
       this.state = 'asked';
       this.draw();
     }
-    const answer = await this.ask().catch((error: unknown) => ({ failure: reasonOf(error) }));
+    const answer = await this.ask().catch((error: unknown) => ({ failure: errorMessage(error) }));
     if (turn !== this.turn) return;
     [this.items, this.state] = Array.isArray(answer) ? [answer, 'told'] : [[], answer];
     this.draw();

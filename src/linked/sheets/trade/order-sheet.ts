@@ -7,7 +7,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { withOwnMark } from '../../../foundation/text/typed-numbers';
-import { quietly } from '../../../foundation/time/waiting';
+import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
@@ -89,7 +89,7 @@ class OrderSheet {
     this.form.fill('code', code);
     this.form.fill('px', '');
     this.form.refuses('');
-    if (code) quietly(this.askPrice(code));
+    if (code) ignoreFailure(this.askPrice(code));
     void this.orders.load();
   }
 

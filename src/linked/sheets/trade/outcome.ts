@@ -1,4 +1,4 @@
-import { reasonOf } from '../../../foundation/helpers';
+import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { errorCode } from '../../link/errors';
 import { trade, type TradeRequest } from '../../orders/trade';
@@ -17,7 +17,7 @@ export async function tradeDone(request: TradeRequest, done: string): Promise<Ou
     return result.ok ? 'sent' : 'declined';
   } catch (error) {
     const unknown = errorCode(error) === 'unknown';
-    void showAlert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), reasonOf(error));
+    void showAlert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), errorMessage(error));
     return unknown ? 'unknown' : 'refused';
   }
 }

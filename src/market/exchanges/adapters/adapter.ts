@@ -1,11 +1,11 @@
 /** The one form of all exchanges, and how their answers are read. Nothing here knows the page. */
 import { byTime } from '../../../foundation/lists';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import { volume } from '../../bars/rows';
 import type { Candle } from '../../types';
 
 /** The transport: parsed JSON, or an error with the HTTP `status`. The page routes it, the server asks itself. */
-export type Ask = (url: string, timeoutMs: number, options?: { fresh?: boolean }) => Promise<unknown>;
+export type FetchJson = (url: string, timeoutMs: number, options?: { fresh?: boolean }) => Promise<unknown>;
 
 export interface Ticker {
   p: number;
@@ -49,7 +49,7 @@ export type Intervals = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
 /** The kinds of requests, each with its time limit; prices must not come from a store. */
-export function requests(ask: Ask, host: string) {
+export function requests(ask: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
     (path: string, query: Query = {}) => {
@@ -108,7 +108,9 @@ export function ticker(
 
 export function list(exchange: string, answer: unknown): unknown[] {
   if (Array.isArray(answer)) return answer;
-  throw new Error(`${exchange}: ${text(at(answer, 'msg')) || text(at(answer, 'message')) || 'no list'}`);
+  throw new Error(
+    `${exchange}: ${text(valueAtPath(answer, 'msg')) || text(valueAtPath(answer, 'message')) || 'no list'}`,
+  );
 }
 
 /**
@@ -117,9 +119,11 @@ export function list(exchange: string, answer: unknown): unknown[] {
  */
 export function envelope(exchange: string, code: string, accepted: string, message: string) {
   return (answer: unknown, ...path: string[]): unknown[] => {
-    const rows = at(answer, ...path);
-    if (Array.isArray(rows) && text(at(answer, code)) === accepted) return rows;
-    throw new Error(`${exchange}: ${text(at(answer, message)) || text(at(answer, code)) || 'no data'}`);
+    const rows = valueAtPath(answer, ...path);
+    if (Array.isArray(rows) && text(valueAtPath(answer, code)) === accepted) return rows;
+    throw new Error(
+      `${exchange}: ${text(valueAtPath(answer, message)) || text(valueAtPath(answer, code)) || 'no data'}`,
+    );
   };
 }
 
@@ -138,5 +142,12 @@ export function candles(rows: readonly RawCandle[]): Candle[] {
 
 /** The usual order of a candle's fields: time, open, high, low, close, base volume. */
 export function plain(row: unknown): RawCandle {
-  return [at(row, 0), at(row, 1), at(row, 2), at(row, 3), at(row, 4), at(row, 5)];
+  return [
+    valueAtPath(row, 0),
+    valueAtPath(row, 1),
+    valueAtPath(row, 2),
+    valueAtPath(row, 3),
+    valueAtPath(row, 4),
+    valueAtPath(row, 5),
+  ];
 }

@@ -1,8 +1,8 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { longAgo } from '../../../foundation/time/age';
+import { isOlderThan } from '../../../foundation/time/age';
 import { DAY } from '../../../foundation/time/durations';
-import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
+import { valueAtPath } from '../../../foundation/untrusted';
+import { type Adapter, type FetchJson, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'Binance';
 const iv = {
@@ -21,18 +21,18 @@ const iv = {
 const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
-export function binance(ask: Ask): Adapter {
+export function binance(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.binance);
   const listed = async (query?: typeof TRADED) =>
     list(NAME, await get.list(PRICES, query)).map((row) => ({
-      sym: text(at(row, 'symbol')),
-      p: num(at(row, 'price')),
+      sym: text(valueAtPath(row, 'symbol')),
+      p: num(valueAtPath(row, 'price')),
     }));
 
   let named: { at: number; pairs: readonly string[] } | undefined;
   /** Also those that it has closed: nothing else may tell any more what such a coin cost in its time. */
   async function everyName(): Promise<readonly string[]> {
-    if (!named || longAgo(named.at, DAY)) {
+    if (!named || isOlderThan(named.at, DAY)) {
       const pairs = await listed().catch(() => null);
       if (pairs) named = { at: Date.now(), pairs: pairs.map(({ sym }) => sym) };
     }
@@ -45,7 +45,7 @@ export function binance(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const row = await get.ticker('/api/v3/ticker/24hr', { symbol, ...TRADED });
-      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')));
+      return ticker(NAME, symbol, valueAtPath(row, 'lastPrice'), num(valueAtPath(row, 'openPrice')));
     },
 
     async klines(symbol, tf, from, to) {

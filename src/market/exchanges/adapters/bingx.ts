@@ -1,8 +1,8 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   envelope,
   interval,
@@ -25,20 +25,20 @@ function now() {
 function candleRow(row: unknown): ReturnType<typeof plain> {
   if (Array.isArray(row)) return plain(row);
   return [
-    at(row, 'time') ?? at(row, 'openTime'),
-    at(row, 'open'),
-    at(row, 'high'),
-    at(row, 'low'),
-    at(row, 'close'),
-    at(row, 'volume'),
+    valueAtPath(row, 'time') ?? valueAtPath(row, 'openTime'),
+    valueAtPath(row, 'open'),
+    valueAtPath(row, 'high'),
+    valueAtPath(row, 'low'),
+    valueAtPath(row, 'close'),
+    valueAtPath(row, 'volume'),
   ];
 }
 
-export function bingx(ask: Ask): Adapter {
+export function bingx(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
-    const data = at(await get.candles(path, { ...query, ...now() }), 'data');
+    const data = valueAtPath(await get.candles(path, { ...query, ...now() }), 'data');
     if (!Array.isArray(data)) throw new Error('BingX klines');
     return candles(data.map(candleRow));
   }
@@ -48,9 +48,15 @@ export function bingx(ask: Ask): Adapter {
     max: 1000,
 
     async ticker(symbol) {
-      const data = at(await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...now() }), 'data');
+      const data = valueAtPath(await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...now() }), 'data');
       const row = Array.isArray(data) ? data[0] : data;
-      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')), at(row, 'volume'));
+      return ticker(
+        NAME,
+        symbol,
+        valueAtPath(row, 'lastPrice'),
+        num(valueAtPath(row, 'openPrice')),
+        valueAtPath(row, 'volume'),
+      );
     },
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
@@ -72,10 +78,10 @@ export function bingx(ask: Ask): Adapter {
     async symbols() {
       const answer = await get.list('/openApi/spot/v1/ticker/24hr', now());
       return rows(answer, 'data').map((row) => ({
-        sym: text(at(row, 'symbol')),
-        p: lastPrice(at(row, 'lastPrice'), at(row, 'volume')),
-        open: num(at(row, 'openPrice')),
-        at: num(at(row, 'closeTime')) ?? num(at(answer, 'timestamp')),
+        sym: text(valueAtPath(row, 'symbol')),
+        p: lastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume')),
+        open: num(valueAtPath(row, 'openPrice')),
+        at: num(valueAtPath(row, 'closeTime')) ?? num(valueAtPath(answer, 'timestamp')),
       }));
     },
   };

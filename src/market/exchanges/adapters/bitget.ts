@@ -1,9 +1,9 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { DAY } from '../../../foundation/time/durations';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   envelope,
   interval,
@@ -42,7 +42,7 @@ function pageOf(tf: string, recent: boolean): number {
   return Math.min(recent ? PAGE : HISTORY_PAGE, SHORT_PAGES[tf] ?? PAGE);
 }
 
-export function bitget(ask: Ask): Adapter {
+export function bitget(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.bitget);
   return {
     iv,
@@ -51,8 +51,14 @@ export function bitget(ask: Ask): Adapter {
     perPage: (tf, from) => (isRecent(tf, from) ? pageOf(tf, true) : pageOf(tf, false) - 1),
 
     async ticker(symbol) {
-      const row = at(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
-      return ticker(NAME, symbol, at(row, 'lastPr'), num(at(row, 'open')), at(row, 'baseVolume'));
+      const row = valueAtPath(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
+      return ticker(
+        NAME,
+        symbol,
+        valueAtPath(row, 'lastPr'),
+        num(valueAtPath(row, 'open')),
+        valueAtPath(row, 'baseVolume'),
+      );
     },
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
@@ -72,10 +78,10 @@ export function bitget(ask: Ask): Adapter {
     async symbols() {
       const answer = await get.list('/api/v2/spot/market/tickers');
       return rows(answer, 'data').map((row) => ({
-        sym: text(at(row, 'symbol')),
-        p: lastPrice(at(row, 'lastPr'), at(row, 'baseVolume')),
-        open: num(at(row, 'open')),
-        at: num(at(row, 'ts')) ?? num(at(answer, 'requestTime')),
+        sym: text(valueAtPath(row, 'symbol')),
+        p: lastPrice(valueAtPath(row, 'lastPr'), valueAtPath(row, 'baseVolume')),
+        open: num(valueAtPath(row, 'open')),
+        at: num(valueAtPath(row, 'ts')) ?? num(valueAtPath(answer, 'requestTime')),
       }));
     },
   };

@@ -1,8 +1,8 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   envelope,
   interval,
@@ -18,15 +18,26 @@ const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
 const rows = envelope(NAME, 'retCode', '0', 'retMsg');
 
-export function bybit(ask: Ask): Adapter {
+export function bybit(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.bybit);
   return {
     iv,
     max: 1000,
 
     async ticker(symbol) {
-      const row = at(await get.ticker('/v5/market/tickers', { category: 'spot', symbol }), 'result', 'list', 0);
-      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'prevPrice24h')), at(row, 'volume24h'));
+      const row = valueAtPath(
+        await get.ticker('/v5/market/tickers', { category: 'spot', symbol }),
+        'result',
+        'list',
+        0,
+      );
+      return ticker(
+        NAME,
+        symbol,
+        valueAtPath(row, 'lastPrice'),
+        num(valueAtPath(row, 'prevPrice24h')),
+        valueAtPath(row, 'volume24h'),
+      );
     },
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
@@ -45,10 +56,10 @@ export function bybit(ask: Ask): Adapter {
     async symbols() {
       const answer = await get.list('/v5/market/tickers', { category: 'spot' });
       return rows(answer, 'result', 'list').map((row) => ({
-        sym: text(at(row, 'symbol')),
-        p: lastPrice(at(row, 'lastPrice'), at(row, 'volume24h')),
-        open: num(at(row, 'prevPrice24h')),
-        at: num(at(answer, 'time')),
+        sym: text(valueAtPath(row, 'symbol')),
+        p: lastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume24h')),
+        open: num(valueAtPath(row, 'prevPrice24h')),
+        at: num(valueAtPath(answer, 'time')),
       }));
     },
   };

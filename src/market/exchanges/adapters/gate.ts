@@ -1,9 +1,9 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import { intervalMs } from '../../bars/intervals';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   interval,
   lastPrice,
@@ -21,12 +21,12 @@ const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h
 const back = 9990;
 
 function openOf(row: unknown): number | null {
-  const last = num(at(row, 'last'));
-  const change = num(at(row, 'change_percentage'));
+  const last = num(valueAtPath(row, 'last'));
+  const change = num(valueAtPath(row, 'change_percentage'));
   return last === null || change === null || change <= -100 ? null : last / (1 + change / 100);
 }
 
-export function gate(ask: Ask): Adapter {
+export function gate(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.gate);
   return {
     iv,
@@ -34,8 +34,8 @@ export function gate(ask: Ask): Adapter {
     back,
 
     async ticker(symbol) {
-      const row = at(await get.ticker('/api/v4/spot/tickers', { currency_pair: symbol }), 0);
-      return ticker(NAME, symbol, at(row, 'last'), openOf(row), at(row, 'base_volume'));
+      const row = valueAtPath(await get.ticker('/api/v4/spot/tickers', { currency_pair: symbol }), 0);
+      return ticker(NAME, symbol, valueAtPath(row, 'last'), openOf(row), valueAtPath(row, 'base_volume'));
     },
 
     async klines(symbol, tf, from, to) {
@@ -50,14 +50,21 @@ export function gate(ask: Ask): Adapter {
       };
       const answer = list(NAME, await get.candles('/api/v4/spot/candlesticks', query));
       return candles(
-        answer.map((row) => [seconds(at(row, 0)), at(row, 5), at(row, 3), at(row, 4), at(row, 2), at(row, 6)]),
+        answer.map((row) => [
+          seconds(valueAtPath(row, 0)),
+          valueAtPath(row, 5),
+          valueAtPath(row, 3),
+          valueAtPath(row, 4),
+          valueAtPath(row, 2),
+          valueAtPath(row, 6),
+        ]),
       );
     },
 
     async symbols() {
       return list(NAME, await get.list('/api/v4/spot/tickers')).map((row) => ({
-        sym: text(at(row, 'currency_pair')),
-        p: lastPrice(at(row, 'last'), at(row, 'base_volume')),
+        sym: text(valueAtPath(row, 'currency_pair')),
+        p: lastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'base_volume')),
         open: openOf(row),
       }));
     },

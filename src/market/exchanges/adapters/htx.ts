@@ -1,9 +1,9 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import { intervalMs } from '../../bars/intervals';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   envelope,
   interval,
@@ -29,7 +29,7 @@ const iv = {
 const max = 2000;
 const rows = envelope(NAME, 'status', 'ok', 'err-msg');
 
-export function htx(ask: Ask): Adapter {
+export function htx(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.htx);
   return {
     iv,
@@ -37,8 +37,14 @@ export function htx(ask: Ask): Adapter {
     latestOnly: true,
 
     async ticker(symbol) {
-      const tick = at(await get.ticker('/market/detail/merged', { symbol }), 'tick');
-      return ticker(NAME, symbol, at(tick, 'close'), num(at(tick, 'open')), at(tick, 'amount'));
+      const tick = valueAtPath(await get.ticker('/market/detail/merged', { symbol }), 'tick');
+      return ticker(
+        NAME,
+        symbol,
+        valueAtPath(tick, 'close'),
+        num(valueAtPath(tick, 'open')),
+        valueAtPath(tick, 'amount'),
+      );
     },
 
     async klines(symbol, tf, from, to) {
@@ -48,12 +54,12 @@ export function htx(ask: Ask): Adapter {
       const answer = rows(await get.candles('/market/history/kline', { symbol, period, size }), 'data');
       return candles(
         answer.map((row) => [
-          seconds(at(row, 'id')),
-          at(row, 'open'),
-          at(row, 'high'),
-          at(row, 'low'),
-          at(row, 'close'),
-          at(row, 'amount'),
+          seconds(valueAtPath(row, 'id')),
+          valueAtPath(row, 'open'),
+          valueAtPath(row, 'high'),
+          valueAtPath(row, 'low'),
+          valueAtPath(row, 'close'),
+          valueAtPath(row, 'amount'),
         ]),
       ).filter(({ t }) => t >= from && t < to);
     },
@@ -61,10 +67,10 @@ export function htx(ask: Ask): Adapter {
     async symbols() {
       const answer = await get.list('/market/tickers');
       return rows(answer, 'data').map((row) => ({
-        sym: text(at(row, 'symbol')),
-        p: lastPrice(at(row, 'close'), at(row, 'amount')),
-        open: num(at(row, 'open')),
-        at: num(at(answer, 'ts')),
+        sym: text(valueAtPath(row, 'symbol')),
+        p: lastPrice(valueAtPath(row, 'close'), valueAtPath(row, 'amount')),
+        open: num(valueAtPath(row, 'open')),
+        at: num(valueAtPath(answer, 'ts')),
       }));
     },
   };

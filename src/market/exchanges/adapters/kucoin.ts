@@ -1,8 +1,8 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   envelope,
   interval,
@@ -29,20 +29,20 @@ const rows = envelope(NAME, 'code', '200000', 'msg');
 
 /** The exchange tells how far the price moved, not where it stood. */
 function openOf(row: unknown): number | null {
-  const last = num(at(row, 'last'));
-  const change = num(at(row, 'changePrice'));
+  const last = num(valueAtPath(row, 'last'));
+  const change = num(valueAtPath(row, 'changePrice'));
   return last === null || change === null ? null : last - change;
 }
 
-export function kucoin(ask: Ask): Adapter {
+export function kucoin(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.kucoin);
   return {
     iv,
     max: 1500,
 
     async ticker(symbol) {
-      const row = at(await get.ticker('/api/v1/market/stats', { symbol }), 'data');
-      return ticker(NAME, symbol, at(row, 'last'), openOf(row), at(row, 'vol'));
+      const row = valueAtPath(await get.ticker('/api/v1/market/stats', { symbol }), 'data');
+      return ticker(NAME, symbol, valueAtPath(row, 'last'), openOf(row), valueAtPath(row, 'vol'));
     },
 
     async klines(symbol, tf, from, to) {
@@ -55,17 +55,24 @@ export function kucoin(ask: Ask): Adapter {
       const answer = rows(await get.candles('/api/v1/market/candles', query), 'data');
       // The close stands before the high and the low.
       return candles(
-        answer.map((row) => [seconds(at(row, 0)), at(row, 1), at(row, 3), at(row, 4), at(row, 2), at(row, 5)]),
+        answer.map((row) => [
+          seconds(valueAtPath(row, 0)),
+          valueAtPath(row, 1),
+          valueAtPath(row, 3),
+          valueAtPath(row, 4),
+          valueAtPath(row, 2),
+          valueAtPath(row, 5),
+        ]),
       );
     },
 
     async symbols() {
       const answer = await get.list('/api/v1/market/allTickers');
       return rows(answer, 'data', 'ticker').map((row) => ({
-        sym: text(at(row, 'symbol')),
-        p: lastPrice(at(row, 'last'), at(row, 'vol')),
+        sym: text(valueAtPath(row, 'symbol')),
+        p: lastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'vol')),
         open: openOf(row),
-        at: num(at(answer, 'data', 'time')),
+        at: num(valueAtPath(answer, 'data', 'time')),
       }));
     },
   };

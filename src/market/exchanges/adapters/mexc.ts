@@ -1,11 +1,11 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
+import { valueAtPath } from '../../../foundation/untrusted';
+import { type Adapter, type FetchJson, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'MEXC';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '60m', '4h': '4h', '1D': '1d', '1W': '1W' };
 
-export function mexc(ask: Ask) {
+export function mexc(ask: FetchJson) {
   const get = requests(ask, HOSTS.mexc);
   return {
     iv,
@@ -15,15 +15,21 @@ export function mexc(ask: Ask) {
 
     async price(symbol) {
       const answer = await get.price('/api/v3/ticker/price', { symbol });
-      return ticker(NAME, symbol, at(answer, 'price'), null).p;
+      return ticker(NAME, symbol, valueAtPath(answer, 'price'), null).p;
     },
 
     async ticker(symbol) {
       const row = await get.ticker('/api/v3/ticker/24hr', { symbol });
       return {
-        ...ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')), at(row, 'volume')),
+        ...ticker(
+          NAME,
+          symbol,
+          valueAtPath(row, 'lastPrice'),
+          num(valueAtPath(row, 'openPrice')),
+          valueAtPath(row, 'volume'),
+        ),
         // Called a percent there.
-        ch24: num(at(row, 'priceChangePercent')),
+        ch24: num(valueAtPath(row, 'priceChangePercent')),
       };
     },
 
@@ -40,7 +46,7 @@ export function mexc(ask: Ask) {
 
     async symbols() {
       const rows = list(NAME, (await get.list('/api/v3/ticker/price')) ?? []);
-      return rows.map((row) => ({ sym: text(at(row, 'symbol')), p: num(at(row, 'price')) }));
+      return rows.map((row) => ({ sym: text(valueAtPath(row, 'symbol')), p: num(valueAtPath(row, 'price')) }));
     },
   } satisfies Adapter;
 }

@@ -1,8 +1,8 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { at } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/untrusted';
 import {
   type Adapter,
-  type Ask,
+  type FetchJson,
   candles,
   envelope,
   interval,
@@ -18,15 +18,21 @@ const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
 const rows = envelope(NAME, 'code', '0', 'msg');
 
-export function okx(ask: Ask): Adapter {
+export function okx(ask: FetchJson): Adapter {
   const get = requests(ask, HOSTS.okx);
   return {
     iv,
     max: 100,
 
     async ticker(symbol) {
-      const row = at(await get.ticker('/api/v5/market/ticker', { instId: symbol }), 'data', 0);
-      return ticker(NAME, symbol, at(row, 'last'), num(at(row, 'open24h')), at(row, 'vol24h'));
+      const row = valueAtPath(await get.ticker('/api/v5/market/ticker', { instId: symbol }), 'data', 0);
+      return ticker(
+        NAME,
+        symbol,
+        valueAtPath(row, 'last'),
+        num(valueAtPath(row, 'open24h')),
+        valueAtPath(row, 'vol24h'),
+      );
     },
 
     // "after" asks for what is older than a moment, "before" for what is newer.
@@ -43,10 +49,10 @@ export function okx(ask: Ask): Adapter {
 
     async symbols() {
       return rows(await get.list('/api/v5/market/tickers', { instType: 'SPOT' }), 'data').map((row) => ({
-        sym: text(at(row, 'instId')),
-        p: lastPrice(at(row, 'last'), at(row, 'vol24h')),
-        open: num(at(row, 'open24h')),
-        at: num(at(row, 'ts')),
+        sym: text(valueAtPath(row, 'instId')),
+        p: lastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'vol24h')),
+        open: num(valueAtPath(row, 'open24h')),
+        at: num(valueAtPath(row, 'ts')),
       }));
     },
   };

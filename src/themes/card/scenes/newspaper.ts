@@ -1,7 +1,7 @@
 /** A front page of the thirties: the golden age, or the crash. */
 import { i18n, T } from '../../../foundation/i18n';
 import type { Picture } from '../../../foundation/pictures/decode-aside';
-import { face } from '../../../foundation/text/faces';
+import { fontStack } from '../../../foundation/text/fonts';
 import { inCapitals } from '../../../foundation/text/letter-case';
 import { placed } from '../../stage/brush';
 import { band, box, fill, HERO, type Random, rr, stroke, type Surface } from '../brush';
@@ -11,7 +11,7 @@ import { place, type Scene } from './scene';
 const [INK, RED, GOLD] = ['#1E1812', '#8C2A1E', '#8A5E0F'];
 const SMALL_TYPE = 'rgba(30,24,18,.075)';
 const narrow = (): Pick<Lettering, 'family' | 'weight' | 'align'> => ({
-  family: face('narrow'),
+  family: fontStack('narrow'),
   weight: 700,
   align: 'center',
 });
@@ -58,7 +58,7 @@ function headlineBlock(g: Surface, good: boolean): void {
   if (good)
     write(g, headline, x, 222, {
       ...narrow(),
-      family: face('gazette'),
+      family: fontStack('gazette'),
       weight: 'italic 700',
       size: 64,
       fit: 360,

@@ -1,5 +1,5 @@
 /** What the big screen and the boards share: lit letters, and what they shout after a goal. */
-import { SANS } from '../../../foundation/text/faces';
+import { SANS } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import type { Pen } from '../../stage/brush';
 

@@ -3,7 +3,7 @@ import type { Mood } from '../../mood/moods';
 import { seeded } from '../../scene/seeded';
 import { target } from '../levels';
 import { timeInfo } from '../time';
-import { pace } from './pace';
+import { cityFrameRate } from './frame-rate';
 import { stepWorld } from './step';
 import { createWorld, type Place } from './world';
 
@@ -24,7 +24,7 @@ function minuteOf(mood: Mood, change: Partial<Place>, hour = 'day') {
     const there = { gulls: gulls.length, rain: drops.length, salute: sparks.length, ship, tram, lightning: flash };
     for (const [name, thing] of Object.entries(there)) if (thing) seen.add(name);
   }
-  return { seen: [...seen].toSorted().join(' '), rate: pace(world, place, STILL) };
+  return { seen: [...seen].toSorted().join(' '), rate: cityFrameRate(world, place, STILL) };
 }
 
 test.each<[Mood, Partial<Place>, string, string]>([
@@ -41,7 +41,7 @@ test.each<[Mood, Partial<Place>, string, string]>([
 test('at "soft" the loop rests, but for rain and weather on its way', () => {
   const soft = { power: 0 };
   expect([minuteOf('gold', soft).rate, minuteOf('rain', soft).rate]).toEqual([0, 16]);
-  expect(pace(createWorld(Math.random), { ...NEVA, ...soft }, { ...STILL, turning: true })).toBeGreaterThan(0);
+  expect(cityFrameRate(createWorld(Math.random), { ...NEVA, ...soft }, { ...STILL, turning: true })).toBeGreaterThan(0);
 });
 
 test('the bridge is first seen where its schedule has it; afterwards it moves there, and the loop runs until it has', () => {
@@ -50,6 +50,6 @@ test('the bridge is first seen where its schedule has it; afterwards it moves th
   expect(world.bridge).toBe(1);
   let frames = 0;
   do stepWorld(world, place, timeInfo(BRIDGE_RAISED + 90 * 60_000, 'auto'), 0.1, ++frames);
-  while (pace(world, place, STILL) > 0 && frames < 1000);
+  while (cityFrameRate(world, place, STILL) > 0 && frames < 1000);
   expect([world.bridge, frames > 100]).toEqual([0, true]);
 });

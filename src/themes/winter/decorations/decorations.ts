@@ -1,5 +1,5 @@
 /** The garland and the icicles under the top bar. They are built once for a width; the style sheet moves them. */
-import { html, put } from '../../../foundation/text/markup';
+import { html, setInnerHtml } from '../../../foundation/text/markup';
 import type { Mood } from '../../mood/moods';
 import { boxOf } from '../../sky/outlines';
 import type { Stage } from '../../stage/painter';
@@ -33,7 +33,7 @@ export function createDecorations(stage: Stage, air: WinterAir) {
     Object.assign(root.style, { left: `${left}px`, top: `${top}px`, width: `${width}px` });
     if (hidden || width === builtFor) return;
     builtFor = width;
-    put(
+    setInnerHtml(
       root,
       html`<div class="wn-ice">${icicles(air.random, width)}</div><div class="wn-garland">${garland(width)}</div>`,
     );

@@ -10,7 +10,7 @@ import { COLORS } from '../../account/texts';
 import type { Position, Price, Role, Side } from '../../account/types';
 import type { Trader } from '../trader';
 import { inPlot, moveTo, priceAt } from './scale';
-import { el, haptic, keptAbove, $$ } from '../../../foundation/ui/elements';
+import { el, haptic, topInset, $$ } from '../../../foundation/ui/elements';
 import { popDone, popSet, popGate } from '../../../foundation/ui/menus/floating';
 
 const EDGE = 8;
@@ -67,7 +67,7 @@ export class OrderMenu {
     );
     document.body.append(element);
     element.style.left = `${clamp(x, EDGE, innerWidth - EDGE - element.offsetWidth)}px`;
-    element.style.top = `${clamp(y, EDGE + keptAbove(), innerHeight - EDGE - element.offsetHeight)}px`;
+    element.style.top = `${clamp(y, EDGE + topInset(), innerHeight - EDGE - element.offsetHeight)}px`;
     element.focus({ preventScroll: true });
 
     this.list = { element, life: new AbortController() };

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { type Box, boxAt, freePlace, roomForTags } from './free-place';
 import { inPlot, moveTo } from './scale';
 import type { TradeLine } from './trade-lines';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { el } from '../../../foundation/ui/elements';
 
 const TIGHT = 620;

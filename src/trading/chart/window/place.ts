@@ -50,7 +50,7 @@ export function clearHeight({ layout, candles, levels }: Sight, left: number, w:
 }
 
 /** Where the person has put it, else clear of what is taken at the left, if it fits beside that, and of the candles. */
-export function seat(pane: HTMLElement, taken: number, sight: Sight | null): void {
+export function placeWindow(pane: HTMLElement, taken: number, sight: Sight | null): void {
   const { x, y } = remembered();
   const [w, h] = room(pane);
   const left = finite(x) ? x * w : taken > 0 && taken <= w ? taken : 14;
@@ -59,7 +59,7 @@ export function seat(pane: HTMLElement, taken: number, sight: Sight | null): voi
 }
 
 /** From a press on the head until its release, the pointer keeps its place in the window. */
-export function carry(pane: HTMLElement, head: HTMLElement, down: PointerEvent): void {
+export function dragWindow(pane: HTMLElement, head: HTMLElement, down: PointerEvent): void {
   const [dx, dy] = [pane.offsetLeft - down.clientX, pane.offsetTop - down.clientY];
   const carried = new AbortController();
   const { signal } = carried;

@@ -12,11 +12,11 @@ import type { Box } from '../plot/free-place';
 import type { PriceField, Trader } from '../trader';
 import { windowMarkup } from './markup';
 import { remember, remembered } from './memory';
-import { carry, putAt, seat, type Sight } from './place';
+import { dragWindow, putAt, placeWindow, type Sight } from './place';
 import './window.css';
 import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 
 /** In a smaller chart the window is minimised, until the person has chosen: whole, it would hide a third of the candles. */
 const ROOMY = { w: 520, h: 300, area: 300_000 };
@@ -69,7 +69,7 @@ export class TradeWindow {
     el.addEventListener('keydown', onKey);
     el.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
     head.addEventListener('pointerdown', (event) => {
-      if (event.button === 0 && onHead(event) && !el.classList.contains('pinned')) carry(el, head, event);
+      if (event.button === 0 && onHead(event) && !el.classList.contains('pinned')) dragWindow(el, head, event);
     });
     head.addEventListener('dblclick', (event) => onHead(event) && this.flipMinimised());
     onPresses(el, this.life.signal, {
@@ -107,7 +107,7 @@ export class TradeWindow {
     const over = [taken, clientWidth, clientHeight].join();
     const seesCandles = sight !== null;
     // Once it stands, it doesn't run from the candles.
-    if (over !== this.seatedOver || seesCandles !== this.sawCandles) seat(this.el, taken, sight);
+    if (over !== this.seatedOver || seesCandles !== this.sawCandles) placeWindow(this.el, taken, sight);
     [this.seatedOver, this.sawCandles] = [over, seesCandles];
   }
 

@@ -7,7 +7,7 @@ import { tfLabel } from '../../../charts/widgets/timeframes';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { Presses } from '../../../foundation/ui/presses';
+import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { onPress } from '../../../views/markets/kit/visit';
 import { drawForm } from '../../bot-forms/fields';
@@ -162,7 +162,7 @@ export class Panel {
     this.draw();
   }
 
-  private presses(): Presses {
+  private presses(): ClickHandlers {
     return {
       lb: (action) => this.act(action),
       lbclose: () => void this.close(),

@@ -9,12 +9,12 @@ import type { DayView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { type Color, realColor } from '../../../foundation/pictures/colors';
-import { html, type Markup, put } from '../../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { byTf, type DayPoint, ends } from '../figures/buckets';
 import { assetLines, categoryLines, type LineSet, linesShown, nameOf } from '../figures/line-set';
 import type { Card, Context, Place } from '../parts/card';
 import { cardTf, choose, chosenList, setting } from '../parts/choices';
-import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
+import { bindChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
 import { changeRow, fmtCur, longList, nothing } from '../parts/pieces';
 import { plot, PLOT, timed, viewFor } from '../parts/plot';
@@ -179,8 +179,8 @@ export const cats: Card<Drawn> = {
     ] as const;
     const modeBar = categoriesOn() && seg(modes, mode === ASSETS ? 'assets' : 'cats', 'choice');
     const content = cleared ? nothing('Ничего не выбрано — откройте фильтр.') : html`${PLOT}${summary(lines, place)}`;
-    put(place.body, html`${controls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
-    answerChoice(place, 'catsMode', haptic);
+    setInnerHtml(place.body, html`${controls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
+    bindChoice(place, 'catsMode', haptic);
     rememberFold(place.body);
 
     const fmt = fmtCur(place.cur);

@@ -2,7 +2,7 @@
 import type { Series } from '../../../charts/model/types';
 import { theme } from '../../../charts/paint/colours';
 import { T } from '../../../foundation/i18n';
-import { html, put } from '../../../foundation/text/markup';
+import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { growthLine, growthRows } from '../figures/growth';
 import { distinctFrom } from '../figures/hues';
 import type { Card, Help } from '../parts/card';
@@ -40,7 +40,7 @@ export const cum: Card = {
     const bitcoin = { name: 'Bitcoin', color: BITCOIN, width: 1.6, points: growthLine(rows, 'btc', period.from) };
     const series: Series[] = cur === 'BTC' ? [own] : [own, bitcoin];
 
-    put(place.body, html`${controls(periodBar(period))}${PLOT}`);
+    setInnerHtml(place.body, html`${controls(periodBar(period))}${PLOT}`);
     const data = timed('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
     const chart = plot(place, data, viewFor(period));
     return {

@@ -1,12 +1,12 @@
 /** The selling and the buying rate of a country's money. */
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
-import { html, put } from '../../../foundation/text/markup';
+import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { byTf, dayPoint, ends } from '../figures/buckets';
 import { buyingRate, sellingRate } from '../figures/rates';
 import type { Card } from '../parts/card';
 import { cardTf, oneOf, setting } from '../parts/choices';
-import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
+import { bindChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { changeRow, fmtRate } from '../parts/pieces';
 import { plot, SHORT_PLOT, timed, viewFor } from '../parts/plot';
 import { haptic } from '../../../foundation/ui/elements';
@@ -41,8 +41,8 @@ export const fx: Card = {
     const pair = pairs.length > 1 ? seg(pairs, cur, 'choice') : html`<span class="an-pair">USD/${cur}</span>`;
     const rows = lines.map((line) => line.change && changeRow(line, line.change, fmt));
     const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
-    put(place.body, html`${controls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT}${summary}`);
-    answerChoice(place, 'anFxCur', haptic);
+    setInnerHtml(place.body, html`${controls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT}${summary}`);
+    bindChoice(place, 'anFxCur', haptic);
 
     const series = lines.map(({ name, color, points }) => ({ name, color, points: byTf(points, tf) }));
     const chart = plot(place, timed(tf, { series, fmt: (value) => fmt(value) }), viewFor(period));

@@ -4,13 +4,13 @@ import { pagerHtml } from '../../../app/kit/pager';
 import { onPresses } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
-import { html, type Markup, put } from '../../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { bucketLabel, type Tf } from '../figures/buckets';
 import { type Counting, type InflowBucket, inflowBuckets } from '../figures/inflow';
 import { inflowSheet, pageOf } from '../inflow/breakdown';
 import type { Card, Help } from '../parts/card';
 import { cardCur, oneOf, setting } from '../parts/choices';
-import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
+import { bindChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { cells, fmtCur, type Format, nothing, rowInside, toned } from '../parts/pieces';
 import { bucketBars, SHORT_PLOT } from '../parts/plot';
 import { sum } from '../../../foundation/lists';
@@ -66,8 +66,8 @@ export const inflow: Card = {
     const choices = controls(tfBar(tf, 'choice', OFFERED), periodDrop(period));
     // Without any rate of the currency the sums are unknown, not zero.
     const counted = conv(1, null, cur) !== null && html`${totals}${list(buckets, tf, fmt)}`;
-    put(place.body, html`${choices}${SHORT_PLOT}${counted}`);
-    answerChoice(place, 'inflowTf', () => (wantedPage = 0));
+    setInnerHtml(place.body, html`${choices}${SHORT_PLOT}${counted}`);
+    bindChoice(place, 'inflowTf', () => (wantedPage = 0));
     onPresses(place.body, place.signal, {
       bucket: (bucket) => inflowSheet(bucket, { ...counting, tf, period, changed: rebuild }),
       page(index) {

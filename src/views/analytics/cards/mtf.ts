@@ -9,8 +9,8 @@ import { engine } from '../../../diary/engine';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
-import { html, type Markup, put } from '../../../foundation/text/markup';
-import { longAgo } from '../../../foundation/time/age';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
+import { isOlderThan } from '../../../foundation/time/age';
 import { SECOND } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
 import type { MtfCode } from '../../../market/archive/price-changes';
@@ -21,7 +21,7 @@ import { choose, chosenList } from '../parts/choices';
 import { filterSheet } from '../parts/filter-sheet';
 import { tone } from '../parts/pieces';
 import './mtf.css';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { setText } from '../../../foundation/ui/elements';
 import { fmtPrice, num } from '../../../foundation/text/numbers';
 
@@ -167,7 +167,7 @@ export const mtf: Card = {
   build({ body, signal }) {
     const spans = columns();
     const heads = spans.map((span) => html`<th>${tfLabel(span)}</th>`);
-    put(
+    setInnerHtml(
       body,
       html`<p class="hint an-sync" hidden></p><div class="an-table" tabindex="0"><table class="tbl num">
         <thead><tr><th>${T('Актив')}</th>${heads}</tr></thead><tbody></tbody></table></div>`,
@@ -188,7 +188,7 @@ export const mtf: Card = {
     signal.addEventListener('abort', unwatch);
     return {
       live() {
-        if (longAgo(filledAt, FILL_EVERY)) mtfFill();
+        if (isOlderThan(filledAt, FILL_EVERY)) mtfFill();
       },
     };
   },

@@ -11,7 +11,7 @@ import { choose, chosenList } from '../parts/choices';
 import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
 import { nothing, toned } from '../parts/pieces';
 import './perf.css';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct, priceDec } from '../../../foundation/text/numbers';
 import { moneyText } from '../../../foundation/text/money';
 

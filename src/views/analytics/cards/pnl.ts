@@ -3,12 +3,12 @@ import { retOf } from '../../../app/kit/returns-shown';
 import { engine } from '../../../diary/engine';
 import type { PeriodStats } from '../../../diary/figures/returns';
 import { rich, T } from '../../../foundation/i18n';
-import { html, type Markup, put } from '../../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { bucketLabel, within } from '../figures/buckets';
 import { chainedReturn, coveredPart, type IncomeBucket, incomeBuckets } from '../figures/income';
 import type { Card, Help } from '../parts/card';
 import { cardCur, oneOf, setting, TFS } from '../parts/choices';
-import { answerChoice, controls, periodBar, tfBar } from '../parts/controls';
+import { bindChoice, controls, periodBar, tfBar } from '../parts/controls';
 import { amountAndReturn, fmtCur, longList, row, toned } from '../parts/pieces';
 import { bucketBars, PLOT } from '../parts/plot';
 import { pct } from '../../../foundation/text/numbers';
@@ -58,8 +58,11 @@ export const pnl: Card = {
     };
     const listed = tf !== 'D' && buckets.length > 0;
     const list = listed && longList(buckets.toReversed().map(bucketRow));
-    put(place.body, html`${controls(tfBar(tf, 'choice'), periodBar(period))}${PLOT}${whole && daysNote(whole)}${list}`);
-    answerChoice(place, 'pnlTf');
+    setInnerHtml(
+      place.body,
+      html`${controls(tfBar(tf, 'choice'), periodBar(period))}${PLOT}${whole && daysNote(whole)}${list}`,
+    );
+    bindChoice(place, 'pnlTf');
 
     const chart = bucketBars(place, {
       buckets,

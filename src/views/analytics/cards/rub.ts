@@ -1,11 +1,11 @@
 /** What became of the deposits paid in a country's money. */
-import { type CountryDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/country-deposits';
+import { type FiatDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/fiat-deposits';
 import { T } from '../../../foundation/i18n';
-import { html, type Markup, type Part, put } from '../../../foundation/text/markup';
+import { html, type Markup, type Part, setInnerHtml } from '../../../foundation/text/markup';
 import { revaluation } from '../figures/rates';
 import type { Card, Help } from '../parts/card';
 import { oneOf, setting } from '../parts/choices';
-import { answerChoice, controls } from '../parts/controls';
+import { bindChoice, controls } from '../parts/controls';
 import { cells, fmtRate, longList, nothing, row, tone, toned } from '../parts/pieces';
 import { plot, SHORT_PLOT, timed } from '../parts/plot';
 import { haptic } from '../../../foundation/ui/elements';
@@ -39,11 +39,11 @@ function whole(amount: number | null, cur: string, sign = false): string {
 }
 
 /** Without today's rate every deposit would look lost. */
-function gain(amount: number, { fx, cur }: CountryDeposits): string {
+function gain(amount: number, { fx, cur }: FiatDeposits): string {
   return whole(fx > 0 ? amount : null, cur, true);
 }
 
-function sums(of: CountryDeposits): Markup {
+function sums(of: FiatDeposits): Markup {
   const { cur, fx } = of;
   const total = gain(of.total, of);
   const share = fx > 0 && of.pct !== null && ` · ${pct(of.pct, 1)}`;
@@ -61,13 +61,13 @@ function line(phrase: string, amount: Part): Markup {
   return html`<div><dt>${T(phrase)}</dt><dd class="num">${amount}</dd></div>`;
 }
 
-function reasons(of: CountryDeposits): Markup {
+function reasons(of: FiatDeposits): Markup {
   return html`<dl class="an-lines">${line('По курсу доллара', toned(gain(of.fxPart, of)))}
     ${Math.abs(of.pricePart) >= 0.5 && line('По цене монет', toned(gain(of.pricePart, of)))}
     ${of.fee > 0 && line('Комиссии (входят в сумму)', whole(of.fee, of.cur))}</dl>`;
 }
 
-function depositRow({ op, a, rub: paid, fee, rate, total }: DepositRow, of: CountryDeposits): Markup {
+function depositRow({ op, a, rub: paid, fee, rate, total }: DepositRow, of: FiatDeposits): Markup {
   const { cur } = of;
   const words = [
     fmtDate(op.d, 'short'),
@@ -90,19 +90,19 @@ export const rub: Card = {
     const cur = oneOf(offered, setting('anDepCur')) ?? offered[0] ?? 'RUB';
     const deposits = rubDeposits(cur);
     if (deposits.n === 0) {
-      put(place.body, nothing('Пополнений в рублях пока нет.'));
+      setInnerHtml(place.body, nothing('Пополнений в рублях пока нет.'));
       return {};
     }
     const points = revaluation(place.all, deposits.rows, cur, deposits.fx);
     const drawn = points.length > 1;
     const currencies = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
     const rows = deposits.rows.slice(0, LISTED).map((one) => depositRow(one, deposits));
-    put(
+    setInnerHtml(
       place.body,
       html`${offered.length > 1 && controls(seg(currencies, cur, 'choice'))}${sums(deposits)}${reasons(deposits)}
         ${drawn && SHORT_PLOT}${longList(rows)}`,
     );
-    answerChoice(place, 'anDepCur', haptic);
+    bindChoice(place, 'anDepCur', haptic);
     if (!drawn) return {};
 
     const series = [{ name: T('Переоценка по курсу доллара'), color: '#F5C451', width: 1.8, points }];

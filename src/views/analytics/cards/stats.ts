@@ -9,7 +9,7 @@ import type { Card, Context, Help } from '../parts/card';
 import { cardCur, cardPeriod } from '../parts/choices';
 import { bigSum, controls, periodBar } from '../parts/controls';
 import { cells, fmtCur, type Format, nothing, toned } from '../parts/pieces';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct } from '../../../foundation/text/numbers';
 import { fmtDate } from '../../../foundation/time/date-text';
 

@@ -1,6 +1,6 @@
 /** One unit of money in the portfolio against one in bitcoin. */
 import { isFiat } from '../../../diary/document/currencies';
-import { retIn, unitsAt } from '../../../diary/rates/rates';
+import { retIn, rateOfDay } from '../../../diary/rates/rates';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, dayPoint } from './buckets';
 import { addDays } from '../../../foundation/time/days';
@@ -28,7 +28,7 @@ export function growthRows(all: readonly DayView[], cur: string, closes: Readonl
       }
     }
     index *= 1 + (retIn(view, cur) ?? 0);
-    rate = unitsAt(view, cur, true) || rate;
+    rate = rateOfDay(view, cur, true) || rate;
     // A closed day has looked at its own bitcoin already, and writing out its assets is dear.
     const held = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
     rows.push({ d: view.d, index, btc: price(view.btcPx || held || closes.get(view.d)) });

@@ -6,7 +6,7 @@ import type { Period } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { DayRates } from '../../../diary/rates/rates';
 import type { Day, DayView } from '../../../diary/types';
-import { NO_MONEY } from '../../../diary/ledger/allocation';
+import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { countBefore } from '../../../diary/document/last-up-to';
 import { bucketEnd, inBuckets, type Tf, within } from './buckets';
 import { addDays } from '../../../foundation/time/days';
@@ -75,7 +75,7 @@ export function inflowBuckets(counting: Counting, items: readonly FlowItem[], pe
   const moved = inflows(counting.all, items)
     .filter(({ d }) => within(period, d))
     .map(({ d, usd, item }) => ({ d, amount: inflowIn(counting, item, usd) ?? 0 }))
-    .filter(({ amount }) => Math.abs(amount) >= NO_MONEY);
+    .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
   return inBuckets(moved, tf).map(({ b, items: of }) => ({
     b,
     inn: sum(of, ({ amount }) => Math.max(0, amount)),

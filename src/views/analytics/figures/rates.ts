@@ -1,5 +1,5 @@
 /** A country's money against the dollar, day by day. */
-import { unitsAt } from '../../../diary/rates/rates';
+import { rateOfDay } from '../../../diary/rates/rates';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, dayPoint } from './buckets';
 
@@ -37,7 +37,7 @@ export function revaluation(
       dollars += next.usd0;
       waiting.pop();
     }
-    const rate = (cur === 'RUB' ? view.fx : unitsAt(view, cur)) || rateNow;
+    const rate = (cur === 'RUB' ? view.fx : rateOfDay(view, cur)) || rateNow;
     if (waiting.length < deposits.length) points.push(dayPoint(view.d, rate ? dollars * rate - paid : null));
   }
   return points;

@@ -5,7 +5,7 @@ import { choose, chosenList } from '../parts/choices';
 import { order } from './order';
 import { flip, toggle } from '../../../foundation/ui/choices';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 /** A card that only has nothing to tell yet counts as shown: it appears by itself when it has. */
 export function configure(changed: () => void): void {
@@ -39,7 +39,7 @@ export function configure(changed: () => void): void {
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const toggle = pressedIn(event, '[data-flip]');
+    const toggle = closestTarget(event, '[data-flip]');
     const id = toggle?.parentElement?.dataset['shown'];
     if (!toggle || !id) return;
     if (flip(toggle)) hidden.delete(id);

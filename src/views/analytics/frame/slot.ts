@@ -6,11 +6,11 @@ import { partOf } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, put } from '../../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { keepFocus } from '../../../foundation/ui/focus';
 import type { Built, Card, Context } from '../parts/card';
 import { cardPeriod } from '../parts/choices';
-import { answerControls } from '../parts/controls';
+import { bindControls } from '../parts/controls';
 import { nothing } from '../parts/pieces';
 import { fitAll } from '../../../foundation/ui/fitting';
 import { $, setText, el } from '../../../foundation/ui/elements';
@@ -77,7 +77,7 @@ export class Slot {
         else this.pause = setTimeout(work);
       } catch (error) {
         console.error(this.card.id, error);
-        put(this.emptyBody(), nothing('Нет данных'));
+        setInnerHtml(this.emptyBody(), nothing('Нет данных'));
       }
     };
     work();
@@ -95,7 +95,7 @@ export class Slot {
     const body = this.emptyBody();
     setText($('.title', this.el), T(card.title()));
     const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
-    answerControls(place);
+    bindControls(place);
     this.built = card.build(place, ready);
     // In the frame that shows it: the page is laid out once for all that was built before.
     requestAnimationFrame(() => fitAll(body));

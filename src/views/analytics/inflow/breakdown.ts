@@ -17,7 +17,7 @@ import { countedDays, type Counting, inflowIn } from '../figures/inflow';
 import { nothing, toned } from '../parts/pieces';
 import { editInflow, itemTitle } from './correction';
 import './breakdown.css';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';

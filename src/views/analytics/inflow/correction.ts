@@ -5,7 +5,7 @@ import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import { sumpf } from '../../../app/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
-import { refuseByHand } from '../../../forms/by-hand';
+import { refuseManualEntry } from '../../../forms/manual-entry';
 import { isDay } from '../../../forms/draft/moment';
 import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
 import { decimals } from '../../../forms/fields/number-text';
@@ -66,7 +66,7 @@ function handFields(day: Day, note: string, amount: NumberField): Markup {
 /** Without an item, a new correction by hand that begins on `day`. */
 export function editInflow(item: FlowItem | undefined, day: Day, done: () => void): void {
   // A sum takes its corrections from its portfolios whenever it is added up: one of its own would be lost.
-  if (sumpf.isSum() && refuseByHand()) return;
+  if (sumpf.isSum() && refuseManualEntry()) return;
   const fixed = item?.kind === 'manual' ? undefined : item;
   const form = el(html`<div class="form"></div>`);
   const numbers = new NumberFields(form, draw);

@@ -3,7 +3,7 @@ import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import type { TextSetting } from '../../../diary/settings';
 import { onPresses } from '../../../charts/widgets/bar';
-import { inSense, T } from '../../../foundation/i18n';
+import { disambiguate, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
@@ -47,7 +47,7 @@ function periodLabel({ code, from, to }: CardPeriod): string {
 
 export function periodDrop(period: CardPeriod): Markup {
   return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
-    aria-expanded="false" title="${T(inSense('Период', 'Период времени'))}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
+    aria-expanded="false" title="${T(disambiguate('Период', 'Период времени'))}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
 }
 
 /** A sum that turns to the next currency when pressed. */
@@ -74,7 +74,7 @@ function pickPeriod(place: Place, anchor: HTMLElement): void {
   );
 }
 
-export function answerControls(place: Place): void {
+export function bindControls(place: Place): void {
   onPresses(place.body, place.signal, {
     period: (code) => choosePeriod(place, code),
     custom: () => customPeriod(place),
@@ -92,7 +92,7 @@ export function answerControls(place: Place): void {
 }
 
 /** A card's own control, whose buttons carry "data-choice": the value pressed becomes the setting. */
-export function answerChoice(place: Place, key: TextSetting, also?: () => void): void {
+export function bindChoice(place: Place, key: TextSetting, also?: () => void): void {
   onPresses(place.body, place.signal, {
     choice(value, button) {
       if (button.classList.contains('active')) return;

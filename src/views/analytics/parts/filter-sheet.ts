@@ -6,7 +6,7 @@ import { icon } from '../../../foundation/icons';
 import { type Color, realColor, swatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { nothing } from './pieces';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export interface Tick {

@@ -1,7 +1,7 @@
 /** Under a page: where its figures come from, and why they may be old. */
 import { rich, T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { longAgo } from '../../../foundation/time/age';
+import { isOlderThan } from '../../../foundation/time/age';
 import { HOUR } from '../../../foundation/time/durations';
 import { when, why } from '../../../market/documents/texts';
 import type { Link, SourceDocument, SourceId } from '../../../market/documents/types';
@@ -30,7 +30,7 @@ function failure({ okAt, failAt, error }: SourceDocument, quiet: boolean): strin
   if (!failAt || (okAt && okAt >= failAt)) return null;
   if (!quiet)
     return T('Источник не отвечает с {t}: {e}. Показаны последние данные.', { t: when(failAt), e: why(error) });
-  if (!longAgo(okAt, HOUR)) return null;
+  if (!isOlderThan(okAt, HOUR)) return null;
   return T('Данные не обновлялись с {t} — источник не отвечает, сервер повторяет попытку.', {
     t: when(okAt || failAt),
   });

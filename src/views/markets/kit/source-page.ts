@@ -3,9 +3,9 @@ import { T } from '../../../foundation/i18n';
 import { openLink } from '../../../foundation/network/open-link';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
-import type { Presses } from '../../../foundation/ui/presses';
+import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import { serverOn } from '../../../market/asking/own-server';
-import { fetchOne, kept } from '../../../market/documents/kept';
+import { fetchOne, kept } from '../../../market/documents/document-cache';
 import type { SourceDocument, SourceId, Sources } from '../../../market/documents/types';
 import { absent, alone, noConnection } from './pieces';
 import { srcLine } from './source-line';
@@ -13,7 +13,7 @@ import { markHidden, watchTables } from './table';
 import { onPress, type Plot, timing, type Visit } from './visit';
 import { $ } from '../../../foundation/ui/elements';
 import { fitAll } from '../../../foundation/ui/fitting';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 
 /** While the server is still collecting, it is asked again soon, so many times. */
 export const COLLECTING = { times: 6, pause: 5 * SECOND };
@@ -57,7 +57,7 @@ export class SourcePage<Id extends SourceId> {
   }
 
   /** The page is painted after each. */
-  onPress(presses: Presses): void {
+  onPress(presses: ClickHandlers): void {
     onPress(this.visit.host, {
       source(address, _, event) {
         event.preventDefault();

@@ -6,7 +6,7 @@ import { create } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
 import type { Settings, TextSetting } from '../../../diary/settings';
-import { answerTo, type Presses } from '../../../foundation/ui/presses';
+import { findClickHandler, type ClickHandlers } from '../../../foundation/ui/click-delegation';
 import { haptic } from '../../../foundation/ui/elements';
 
 export interface Plot {
@@ -14,9 +14,9 @@ export interface Plot {
   view: ViewOptions;
 }
 
-export function onPress(root: HTMLElement, presses: Presses): void {
+export function onPress(root: HTMLElement, presses: ClickHandlers): void {
   root.addEventListener('click', (event) => {
-    const answer = answerTo(event, presses, root);
+    const answer = findClickHandler(event, presses, root);
     if (!answer) return;
     haptic();
     answer();

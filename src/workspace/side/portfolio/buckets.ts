@@ -1,7 +1,7 @@
 /** The portfolio's rows in groups, each with its sums. */
 import { cents } from '../../../app/kit/money-shown';
 import type { AssetRow } from '../../../diary/figures/rows';
-import { NO_MONEY } from '../../../diary/ledger/allocation';
+import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { sum } from '../../../foundation/lists';
 
 /** An amount, and the fraction of its base that it is. Null where unknown. */
@@ -22,7 +22,7 @@ const [UP, DOWN, LEVEL] = ['В плюсе', 'В минусе', 'Без изме�
 function result(amounts: readonly (number | null)[], base: (amount: number) => number): Result {
   if (amounts.every((amount) => amount === null)) return { amount: null, fraction: null };
   const amount = sum(amounts, (each) => each);
-  return { amount, fraction: base(amount) > NO_MONEY ? amount / base(amount) : null };
+  return { amount, fraction: base(amount) > MONEY_EPSILON ? amount / base(amount) : null };
 }
 
 /** What was sold today was at work too. */

@@ -4,7 +4,7 @@ import { dayTotals } from '../../../app/kit/assets/table';
 import { type Amount, cents, money } from '../../../app/kit/money-shown';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/rows';
-import { inSense, T } from '../../../foundation/i18n';
+import { disambiguate, T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Order } from '../../columns/column-set';
@@ -76,7 +76,7 @@ export function summary(rows: readonly AssetRow[]): Markup {
   const gain = sincePurchase(rows);
   const { dayAbs: amount = null, dayPct: fraction = null } = live ? dayTotals(live) : {};
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${amountOf(live?.usd)}</b></p>
-    ${stat(T(inSense('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
+    ${stat(T(disambiguate('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
 }
 
 export function controls(grouping: string, { key, dir }: Order): Markup {

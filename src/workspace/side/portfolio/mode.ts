@@ -6,13 +6,13 @@ import { onPresses, partOf } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/rows';
 import { T } from '../../../foundation/i18n';
-import { html, type Markup, put } from '../../../foundation/text/markup';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { ColumnSet, type Order } from '../../columns/column-set';
 import { paced } from '../../kit/events';
-import { pressedIn } from '../../../foundation/ui/presses';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
 import { Flashes } from '../../kit/flashes';
 import { KeyedRows } from '../../kit/keyed-rows';
-import type { Life } from '../../kit/life';
+import type { DisposableStore } from '../../kit/disposable-store';
 import { saveWorkspace, workspace } from '../../tabs/state';
 import { PORT_GROUPS, PORT_SORTS, type WorkspaceState } from '../../tabs/types';
 import { noCharts, openRows } from '../list';
@@ -22,7 +22,7 @@ import { assetRow, bucketHead, columnsFor, controls, summary } from './markup';
 import './portfolio.css';
 import { menu } from '../../../foundation/ui/menus/menus';
 import { haptic } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/renew';
+import { renew } from '../../../foundation/ui/reconcile-html';
 
 const grouping = (): string => workspace().portGroup ?? 'none';
 const order = (): Order => ({ key: workspace().portSort ?? 'value', dir: workspace().portDir ?? 'desc' });
@@ -39,14 +39,14 @@ class PortfolioTable implements Mode {
   readonly live: () => void;
   private readonly rows: KeyedRows;
   private readonly flashes: Flashes;
-  private bound: { list: string; set: ColumnSet; life: Life } | null = null;
+  private bound: { list: string; set: ColumnSet; life: DisposableStore } | null = null;
 
   constructor(
     private readonly host: HTMLElement,
     private readonly charts: Charts,
-    private readonly life: Life,
+    private readonly life: DisposableStore,
   ) {
-    put(
+    setInnerHtml(
       host,
       html`<div class="tp-sum"></div><div class="tp-controls"></div>
         <div class="kc-list"><div class="kc-head"></div><div class="tp-rows"></div></div><div class="tp-foot"></div>`,
@@ -63,8 +63,8 @@ class PortfolioTable implements Mode {
       tpdir: () => this.sortByHead(order().key),
     });
     host.addEventListener('click', (event) => {
-      const key = pressedIn(event, '[data-kcsort]')?.dataset['kcsort'];
-      if (key && !pressedIn(event, '[data-kcr]')) this.sortByHead(key);
+      const key = closestTarget(event, '[data-kcsort]')?.dataset['kcsort'];
+      if (key && !closestTarget(event, '[data-kcr]')) this.sortByHead(key);
     });
     this.follow();
   }

@@ -1,0 +1,125 @@
+/** Holds every account's rules against the prices, and keeps what fired until a device asks. */
+import { MINUTE, WEEK } from '../../src/foundation/time/durations';
+import type { Database } from '../database';
+import { createYielder } from '../database/yielder';
+import { type Prepared, prepared, withoutDiskSync } from '../database/prepared';
+import { LONGEST_WINDOW, type Market, mayFire, type Notice, noticeOf, type Rule } from './rules';
+
+const PAGE = 200;
+/** Rules that are held against a price in one go: of a popular coin there are many thousands. */
+const CHECKED_AT_ONCE = 200;
+/** Of one account: rules that fire all the time would else fill the disk by themselves. */
+const KEPT = 500;
+
+/** By the exchange's own symbols. Fails when the exchange is silent. */
+export type Prices = () => Promise<readonly { sym: string; p: number | null }[]>;
+
+interface Row {
+  rowid: number;
+  account: string;
+  rule: string;
+  firedAt: number | null;
+  held: number;
+}
+
+interface Minute {
+  t: number;
+  low: number;
+  high: number;
+}
+
+export class AlertChecker {
+  private readonly sql: Prepared;
+  /** Of the watched symbols, since the server's start. */
+  private minutes = new Map<string, Minute[]>();
+
+  constructor(
+    private readonly db: Database,
+    private readonly prices: Prices,
+  ) {
+    this.sql = prepared(db);
+  }
+
+  /** A rule that comes again unchanged remembers that it has fired. */
+  replace(account: string, rules: readonly Rule[]): void {
+    const texts = rules.map((rule) => JSON.stringify(rule));
+    this.db.transaction(() => {
+      const drop = 'DELETE FROM alert_rules WHERE account = ? AND rule NOT IN (SELECT value FROM json_each(?))';
+      this.sql(drop).run(account, JSON.stringify(texts));
+      const add = this.sql('INSERT OR IGNORE INTO alert_rules (account, id, sym, rule) VALUES (?, ?, ?, ?)');
+      for (const [place, { id, sym }] of rules.entries()) add.run(account, id, sym, texts[place]);
+    })();
+  }
+
+  /** Oldest first; `last` is where to go on. */
+  events(account: string, since: number) {
+    const items = this.sql<Notice & { id: number; rule: string; t: number }>(
+      'SELECT id, rule, t, title, body FROM alert_events WHERE account = ? AND id > ? ORDER BY id LIMIT ?',
+    ).all(account, since, PAGE);
+    return { items, last: items.at(-1)?.id ?? since };
+  }
+
+  /** Without a price nothing fires and nothing is forgotten. */
+  async look(): Promise<void> {
+    const watched = this.sql<{ sym: string }>('SELECT DISTINCT sym FROM alert_rules').all();
+    this.minutes = new Map(watched.map(({ sym }) => [sym, this.minutes.get(sym) ?? []]));
+    if (watched.length === 0) return;
+    const letOthersIn = createYielder();
+    for (const { sym, p } of await this.prices().catch(() => [])) {
+      const minutes = this.minutes.get(sym);
+      if (!minutes || !p || p < 0) continue;
+      const market = marketOf(minutes, p);
+      for (let last: number | undefined = 0; last !== undefined; await letOthersIn()) {
+        const after: number = last;
+        const check = this.db.transaction(() => this.check(sym, market, after));
+        last = withoutDiskSync(this.db, check);
+      }
+    }
+  }
+
+  sweep(): void {
+    this.sql('DELETE FROM alert_events WHERE t < ?').run(Date.now() - WEEK);
+  }
+
+  /** Begins behind the rule `after`, and answers behind which to go on. */
+  private check(sym: string, market: Market, after: number): number | undefined {
+    const now = Date.now();
+    const rows = this.sql<Row>(
+      `SELECT rowid, account, rule, fired_at AS firedAt, held FROM alert_rules
+       WHERE sym = ? AND rowid > ? ORDER BY rowid LIMIT ${CHECKED_AT_ONCE}`,
+    ).all(sym, after);
+    const note = this.sql('UPDATE alert_rules SET fired_at = ?, held = ? WHERE rowid = ?');
+    const tell = this.sql('INSERT INTO alert_events (account, rule, t, title, body) VALUES (?, ?, ?, ?, ?)');
+    const newest = 'SELECT id FROM alert_events WHERE account = @account ORDER BY id DESC LIMIT 1 OFFSET @kept';
+    const drop = this.sql(`DELETE FROM alert_events WHERE account = @account AND id <= (${newest})`);
+    for (const { rowid, account, rule: text, firedAt, held } of rows) {
+      const rule = JSON.parse(text) as Rule;
+      const notice = noticeOf(rule, market);
+      if (notice && mayFire(rule, firedAt, held === 1, now)) {
+        tell.run(account, rule.id, now, notice.title, notice.body);
+        drop.run({ account, kept: KEPT });
+        note.run(now, 1, rowid);
+      } else if (!notice && held) note.run(firedAt, 0, rowid);
+    }
+    return rows[CHECKED_AT_ONCE - 1]?.rowid;
+  }
+}
+
+/** Notes the price in its minute. */
+function marketOf(minutes: Minute[], price: number): Market {
+  const t = Math.floor(Date.now() / MINUTE);
+  const last = minutes.at(-1);
+  if (last?.t === t) Object.assign(last, { low: Math.min(last.low, price), high: Math.max(last.high, price) });
+  else if (minutes.push({ t, low: price, high: price }) > LONGEST_WINDOW + 1) minutes.shift();
+
+  const ranges = new Map<number, { low: number; high: number }>();
+  const range = (window: number) => {
+    const known = ranges.get(window);
+    if (known) return known;
+    const within = minutes.filter((minute) => minute.t >= t - window && minute.t <= t);
+    const found = { low: Math.min(...within.map(({ low }) => low)), high: Math.max(...within.map(({ high }) => high)) };
+    ranges.set(window, found);
+    return found;
+  };
+  return { price, range };
+}

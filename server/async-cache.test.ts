@@ -1,0 +1,41 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { HOUR } from '../src/foundation/time/durations';
+import { AsyncCache } from './async-cache';
+
+test('an answer is given again for a moment, not until a clock that was put back has caught up', async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 1), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const prices = new AsyncCache<number>(1000, 10);
+  let price = 0;
+  const ask = (): Promise<number> => prices.get('BTCUSDT', async () => ++price);
+
+  expect(await Promise.all([ask(), ask()])).toEqual([1, 1]);
+  expect(await ask()).toBe(1);
+  vi.setSystemTime(Date.now() - HOUR);
+  expect(await ask()).toBe(2);
+  vi.setSystemTime(Date.now() + 1000);
+  expect(await ask()).toBe(3);
+});
+
+test('the oldest answers go once all together weigh too much', async () => {
+  const lists = new AsyncCache<string>(1000, 10, { weight: ({ length }) => length });
+  const made: string[] = [];
+  const ask = (text: string) => lists.get(text, async () => (made.push(text), text));
+  for (const text of ['1234', '12345', '123', '12345', '1234', 'more than ten', 'more than ten']) await ask(text);
+  expect(made).toEqual(['1234', '12345', '123', '1234', 'more than ten', 'more than ten']);
+});
+
+test('those who have waited for one answer don’t all go on in the same moment: others are served in between', async () => {
+  const answers = new AsyncCache<string>(1000, 10);
+  let served = 0;
+  const others = setInterval(() => served++, 0);
+  onTestFinished(() => clearInterval(others));
+  const goOn = async (): Promise<number> => {
+    await answers.get('list', () => sleep(10, 'long'));
+    // Each writes it for his own reader.
+    for (const end = performance.now() + 2; performance.now() < end;);
+    return served;
+  };
+  expect(new Set(await Promise.all(Array.from({ length: 20 }, goOn))).size).toBeGreaterThan(10);
+});

@@ -1,0 +1,58 @@
+/** Who may write, how often, and with how many links. Admins are held to no count. */
+import { isOlderThan } from '../../src/foundation/time/age';
+import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
+import type { AccountServices } from '../accounts/services';
+import type { Account } from '../accounts/records';
+import { HttpError } from '../requests/kit/refusal';
+import { RateLimiter } from '../requests/kit/rate-limiter';
+import type { CommunityData } from './data';
+
+const MOST_LINKS = 3;
+const LINK = /https?:\/\/(?:www\.)?|\bwww\./gi;
+
+/** In a minute, and in a day. */
+const MOST = { post: [3, 30], reply: [10, 300], reaction: [60, 2000], report: [10, 50], photo: [5, 30] } as const;
+
+type Deed = keyof typeof MOST;
+
+export class PostingRules {
+  private readonly tallies = new Map<string, RateLimiter[]>();
+
+  constructor(
+    private readonly office: AccountServices,
+    private readonly square: CommunityData,
+  ) {
+    for (const [deed, [minute, day]] of Object.entries(MOST)) {
+      this.tallies.set(deed, [
+        new RateLimiter(day, DAY, { status: 429, code: 'too_many' }),
+        new RateLimiter(minute, MINUTE),
+      ]);
+    }
+  }
+
+  refuseBanned({ id }: Account): void {
+    const ban = this.square.bans.current(id);
+    if (ban) throw new HttpError(403, 'banned', 'This account may not write', { reason: ban.reason });
+  }
+
+  refuseNameless({ id }: Account): void {
+    if (!this.square.profiles.of(id).nick) throw new HttpError(403, 'profile_required', 'Choose a name first');
+  }
+
+  refuseLinks(account: Account, text: string): void {
+    const links = text.match(LINK)?.length ?? 0;
+    if (links === 0 || this.office.people.isAdmin(account)) return;
+    if (links > MOST_LINKS) throw new HttpError(400, 'too_many_links', 'At most three links');
+    if (!isOlderThan(account.created, HOUR) && !this.office.settings.unlimited) {
+      throw new HttpError(403, 'links_new_account', 'No links in the first hour of an account');
+    }
+  }
+
+  /** Call it last, so that what is refused for another reason isn't counted. */
+  count(account: Account, deed: Deed): void {
+    if (this.office.settings.unlimited || this.office.people.isAdmin(account)) return;
+    const tallies = this.tallies.get(deed) ?? [];
+    for (const tally of tallies) tally.check(account.id);
+    for (const tally of tallies) tally.add(account.id);
+  }
+}

@@ -1,0 +1,121 @@
+/**
+ * No source is asked more at once than it bears: most count by seconds, and shut an address out for minutes. What would be
+ * too much waits here, no longer than it must. Guests go in turns, and leave room for what the app gathers for everybody.
+ */
+import { isOlderThan } from '../../src/foundation/time/age';
+import { SECOND } from '../../src/foundation/time/durations';
+import { pause, withTimeLimit } from '../../src/foundation/time/waiting';
+import { HttpError } from '../requests/kit/refusal';
+import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
+import { type SourceLimits, limitsOf, pathOf, weightOf } from './source-limits';
+import { currentClients } from './client-quotas';
+
+/** Of what a source bears: for what the app gathers, for guests, and for those who have had more than a fifth already. */
+const [GATHERED, OF_GUESTS, OF_GREEDY] = [1, 0.8, 0.6];
+/** What left a moment apart may arrive together. */
+const LATE_MS = SECOND / 2;
+/** Clients give up soon after, and would take the source for silent. */
+const LONGEST_MS = 5 * SECOND;
+/** Below this a sum is the rest of additions. */
+const LEAST = 1e-6;
+const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
+
+export function sourceBusyError(): HttpError {
+  return new HttpError(429, 'busy', 'Too many ask this source just now', { retryAfter: LONGEST_MS / SECOND });
+}
+
+interface Asked {
+  /** 0 while it waits. */
+  at: number;
+  weight: number;
+  guests: readonly string[];
+}
+
+/** What one source counts together. */
+class Count {
+  /** By the part that they may use. */
+  private readonly lines = new Map(
+    [GATHERED, OF_GUESTS, OF_GREEDY].map((part) => [part, new ConcurrencyLimiter(ONE_BY_ONE)]),
+  );
+  /** Of the last span, the oldest first. */
+  private readonly asked: Asked[] = [];
+  private sum = 0;
+  /** What each has asked in the span, and what of his waits. */
+  private readonly ofGuests = new Map<string, number>();
+
+  constructor(private readonly patience: SourceLimits) {}
+
+  async turn(weight: number, waitMs: number): Promise<void> {
+    const asking: Asked = { at: 0, weight, guests: currentClients() };
+    const part = this.partOf(asking);
+    let waits = true;
+    const late = (): HttpError => {
+      waits = false;
+      return sourceBusyError();
+    };
+    this.count(asking, 1);
+    try {
+      const turn = async (): Promise<void> => this.lines.get(part)?.take(() => this.fit(asking, part, () => waits));
+      await (part === GATHERED ? turn() : withTimeLimit(turn(), waitMs, late));
+    } finally {
+      if (asking.at === 0) this.count(asking, -1);
+    }
+  }
+
+  private partOf({ guests }: Asked): number {
+    this.forgetOld();
+    if (guests.length === 0) return GATHERED;
+    const least = Math.min(...guests.map((guest) => this.ofGuests.get(guest) ?? 0));
+    return least < (OF_GUESTS - OF_GREEDY) * this.patience.most ? OF_GUESTS : OF_GREEDY;
+  }
+
+  private async fit(asking: Asked, part: number, stillWaits: () => boolean): Promise<void> {
+    while (stillWaits()) {
+      this.forgetOld();
+      const [oldest] = this.asked;
+      if (!oldest || this.sum + asking.weight <= part * this.patience.most) {
+        asking.at = Date.now();
+        this.asked.push(asking);
+        this.sum += asking.weight;
+        return;
+      }
+      await pause(oldest.at + this.spanMs - Date.now());
+    }
+  }
+
+  private get spanMs(): number {
+    return this.patience.spanMs + LATE_MS;
+  }
+
+  private forgetOld(): void {
+    for (let [oldest] = this.asked; oldest && isOlderThan(oldest.at, this.spanMs); [oldest] = this.asked) {
+      this.asked.shift();
+      this.sum -= oldest.weight;
+      this.count(oldest, -1);
+    }
+  }
+
+  /** Who wait for the same answer bear its weight together. */
+  private count({ weight, guests }: Asked, sign: 1 | -1): void {
+    for (const guest of guests) {
+      const sum = (this.ofGuests.get(guest) ?? 0) + (sign * weight) / guests.length;
+      if (sum > LEAST) this.ofGuests.set(guest, sum);
+      else this.ofGuests.delete(guest);
+    }
+  }
+}
+
+export class SourceThrottle {
+  private readonly counts = new Map<SourceLimits, Map<string, Count>>();
+
+  /** Ends when the source may be asked this. */
+  turn(url: URL, waitMs = LONGEST_MS): Promise<void> {
+    const patience = limitsOf(url);
+    const ofPaths = this.counts.get(patience) ?? new Map<string, Count>();
+    this.counts.set(patience, ofPaths);
+    const path = pathOf(url);
+    const count = ofPaths.get(path) ?? new Count(patience);
+    ofPaths.set(path, count);
+    return count.turn(weightOf(url), waitMs);
+  }
+}

@@ -1,0 +1,69 @@
+import { SECOND } from '../../../src/foundation/time/durations';
+import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
+import { HttpError } from './refusal';
+
+/** Counts what may happen only so often. Only a kept one (`kept-tally.ts`) outlives a restart. */
+export class RateLimiter {
+  /** The key that was counted last stands last. */
+  protected readonly moments = new Map<string, number[]>();
+
+  constructor(
+    protected readonly most: number,
+    protected readonly spanMs: number,
+    private readonly refusal: { status: number; code: RefusalCode } = { status: 429, code: 'too_soon' },
+  ) {}
+
+  count(key: string): number {
+    return this.recent(key).length;
+  }
+
+  /** Whether the key has had its share. */
+  isFull(key: string, most = this.most): boolean {
+    return this.count(key) >= most;
+  }
+
+  /** Refuses once the key has had its share, and tells how long to wait. */
+  check(key: string, most = this.most): void {
+    if (!this.isFull(key, most)) return;
+    const counted = this.recent(key);
+    const next = (counted[counted.length - most] ?? 0) + this.spanMs;
+    const retryAfter = Math.max(1, Math.ceil((next - Date.now()) / SECOND));
+    throw new HttpError(this.refusal.status, this.refusal.code, 'Not so often', { retryAfter });
+  }
+
+  /** `weight`: as many as it counts for. */
+  add(key: string, weight = 1): void {
+    if (this.most === Infinity) return;
+    const counted = this.recent(key).concat(Array<number>(weight).fill(Date.now()));
+    const name = this.nameOf(key);
+    this.moments.delete(name);
+    this.moments.set(name, counted);
+    for (const [oldest, moments] of this.moments) {
+      if (this.within(moments).length > 0) return;
+      this.moments.delete(oldest);
+    }
+  }
+
+  take(key: string, weight?: number): void {
+    this.check(key);
+    this.add(key, weight);
+  }
+
+  forget(key: string): void {
+    this.moments.delete(this.nameOf(key));
+  }
+
+  /** By which a key is counted. */
+  protected nameOf(key: string): string {
+    return key;
+  }
+
+  private recent(key: string): number[] {
+    return this.within(this.moments.get(this.nameOf(key)) ?? []);
+  }
+
+  private within(moments: readonly number[]): number[] {
+    const now = Date.now();
+    return moments.filter((at) => at <= now && now - at < this.spanMs);
+  }
+}

@@ -1,0 +1,85 @@
+/** Counts that a restart must not forget: wrong guesses, and letters that have gone. */
+import { DAY } from '../../../src/foundation/time/durations';
+import type { Database } from '../../database';
+import { type Prepared, withoutDiskSync } from '../../database/prepared';
+import type { ServerKey } from '../../secrets';
+import { RateLimiter } from './rate-limiter';
+
+type How = ConstructorParameters<typeof RateLimiter>;
+
+/** All of them lie in one table, which doesn't tell whose they are: whom it counts is signed with the server's key. */
+export class StoredRateLimiters {
+  private unwritten: (() => void)[] = [];
+
+  constructor(
+    private readonly db: Database,
+    readonly sql: Prepared,
+    readonly key: ServerKey,
+  ) {}
+
+  /** `name`: of what it counts. */
+  tally(name: string, ...how: How): RateLimiter {
+    return new KeptTally(this, name, ...how);
+  }
+
+  /** Once the step is over, since a wrong guess has it taken back, but before anybody hears that it was wrong. */
+  later(write: () => void): void {
+    if (this.unwritten.push(write) === 1) queueMicrotask(() => this.write());
+  }
+
+  write(): void {
+    const writes = this.unwritten;
+    this.unwritten = [];
+    if (writes.length === 0 || !this.db.open) return;
+    try {
+      withoutDiskSync(this.db, () => this.db.transaction(() => writes.forEach((write) => write()))());
+    } catch (error) {
+      console.error(`A restart would forget some wrong guesses: ${(error as Error).message}`);
+    }
+  }
+
+  /** What counts no more, or was counted before the clock was put back. */
+  sweep(): void {
+    this.write();
+    const now = Date.now();
+    this.sql('DELETE FROM tallied WHERE until NOT BETWEEN ? AND ?').run(now, now + DAY);
+  }
+}
+
+class KeptTally extends RateLimiter {
+  constructor(
+    private readonly kept: StoredRateLimiters,
+    private readonly name: string,
+    ...how: How
+  ) {
+    super(...how);
+    const rows = kept.sql<{ key: string; until: number }>(
+      'SELECT key, until FROM tallied WHERE tally = ? ORDER BY until',
+    );
+    for (const { key, until } of rows.all(name)) {
+      const moments = this.moments.get(key) ?? [];
+      moments.push(until - this.spanMs);
+      this.moments.delete(key);
+      this.moments.set(key, moments);
+    }
+  }
+
+  override add(key: string, weight = 1): void {
+    super.add(key, weight);
+    if (this.most === Infinity) return;
+    const row = [this.name, this.nameOf(key), Date.now() + this.spanMs];
+    this.kept.later(() => {
+      for (let i = 0; i < weight; i++) this.kept.sql('INSERT INTO tallied VALUES (?, ?, ?)').run(row);
+    });
+  }
+
+  override forget(key: string): void {
+    super.forget(key);
+    const row = [this.name, this.nameOf(key)];
+    this.kept.later(() => this.kept.sql('DELETE FROM tallied WHERE tally = ? AND key = ?').run(row));
+  }
+
+  protected override nameOf(key: string): string {
+    return this.kept.key.sign(this.name, key);
+  }
+}

@@ -1,0 +1,79 @@
+import type { ServerResponse } from 'node:http';
+import { setImmediate } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { AsyncCache } from '../../async-cache';
+import { clientAddressOf } from '../kit/caller';
+import { ConcurrencyLimiter } from './concurrency-limiter';
+import { AnswerWork, runInWorkContext } from './work';
+
+/** Does a job for somebody at this address, who hangs up by `destroyed`. */
+function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
+  return runInWorkContext(new AnswerWork(clientAddressOf(ip), { req: { socket: {} }, ...raw } as ServerResponse), job);
+}
+
+test('a caller with many jobs delays the others by one, even when one fails, and may not line up for ever', async () => {
+  const turns = new ConcurrencyLimiter({ atOnce: 1, ofOne: 1 });
+  const done: string[] = [];
+  let atOnce = 0;
+  const take = (ip: string) =>
+    as(ip, () =>
+      turns.take(async () => {
+        expect(++atOnce).toBe(1);
+        await setImmediate();
+        atOnce--;
+        done.push(ip);
+        if (done.length === 1) throw new Error('broken');
+      }),
+    );
+  const greedy = Array.from({ length: 21 }, () => take('greedy'));
+  await expect(take('greedy')).rejects.toThrow(/waiting/);
+  const guest = take('guest');
+  expect((await Promise.allSettled(greedy)).filter(({ status }) => status === 'rejected')).toHaveLength(1);
+  await guest;
+  expect(done.indexOf('guest')).toBeLessThanOrEqual(2);
+});
+
+test('of many places one guest gets his share, whatever he calls himself, and the others stay free', async () => {
+  const turns = new ConcurrencyLimiter({ atOnce: 4, ofOne: 2 });
+  const begun: string[] = [];
+  const take = (ip: string) =>
+    void as(ip, () =>
+      turns.take(async () => {
+        begun.push(ip);
+        await new Promise(() => {});
+      }),
+    );
+  const greedy = ['2001:db8:1:1::1', '2001:db8:1:2::1', '2001:db8:1:3::1'];
+  for (const ip of [...greedy, '10.0.0.2', '10.0.0.3', '10.0.0.4']) take(ip);
+  await setImmediate();
+  expect(begun).toEqual([...greedy.slice(0, 2), '10.0.0.2', '10.0.0.3']);
+});
+
+test('what another guest wants too is made in his place, when the first one has no more', async () => {
+  const turns = new ConcurrencyLimiter({ atOnce: 3, ofOne: 1 });
+  const recent = new AsyncCache<string>(1000, 10);
+  const ask = (ip: string) => as(ip, () => recent.get('list', () => turns.take(async () => 'list')));
+  void as('greedy', () => turns.take(() => new Promise(() => {})));
+  void ask('greedy');
+  await setImmediate();
+  expect(await ask('guest')).toBe('list');
+});
+
+test('guests who have just come don’t keep one who waits from his turn for ever', async () => {
+  const turns = new ConcurrencyLimiter({ atOnce: 1, ofOne: 1 });
+  const done: string[] = [];
+  const take = (ip: string, next?: () => void) =>
+    as(ip, () =>
+      turns.take(async () => {
+        next?.();
+        await setImmediate();
+        done.push(ip);
+      }),
+    );
+  const newcomer = (guest: number): void =>
+    void take(`10.0.0.${guest}`, () => (guest < 20 ? newcomer(guest + 1) : undefined));
+  const patient = [take('patient'), take('patient'), take('patient')];
+  newcomer(0);
+  await Promise.all(patient);
+  expect(done.length).toBeLessThan(8);
+});

@@ -1,0 +1,227 @@
+/**
+ * The price of one instrument at every second since 2010, as a function of its name and the time alone.
+ * Each day is a bar; a bar splits into shorter ones that keep its open, close, high, low and volume.
+ * So candles of every length, tickers and closes agree with each other, and nothing is stored.
+ */
+import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { type Chance, createRandom, normal } from './random';
+
+export interface Bar {
+  o: number;
+  h: number;
+  l: number;
+  c: number;
+  /** In units of what is traded. */
+  v: number;
+}
+
+export interface Nature {
+  /** What it costs at the start of 2026, give or take a few swings. */
+  price: number;
+  /** The usual move of a day, as a fraction. */
+  swing: number;
+  /** Growth a year, as a fraction. */
+  growth?: number;
+  /** Dollars traded a day. */
+  turnover?: number;
+  /** How much of its moves it shares with the rest of its market, 0 to 1. */
+  follows?: number;
+  /** Days after which half of a rise or fall is undone. */
+  memory?: number;
+  /** It rests at weekends, and goes on where Friday ended. */
+  weekdays?: boolean;
+}
+
+/** Each bar of one level splits into so many of the next: hours, minutes, seconds. */
+const LEVELS = [
+  { ms: DAY, parts: 24 },
+  { ms: HOUR, parts: 60 },
+  { ms: MINUTE, parts: 60 },
+  { ms: SECOND, parts: 1 },
+] as const;
+export const BEGINNING = Date.UTC(2010, 0, 1);
+const FIRST_DAY = BEGINNING / DAY;
+const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
+const SPLITS_HELD = 300;
+
+/** A day on which prices are near those of the lists. */
+const STILL_DAY = Date.UTC(2025, 10, 9) / DAY;
+/** What a market that is held still keeps of its moves. */
+const STIR = 0.1;
+/** How far the market's date is from the calendar's, and the first of its quiet days. */
+let date = { shift: 0, quietFrom: Infinity };
+
+/** For tests: whatever the calendar says, today is one certain day of the market, as quiet as all that come after it. */
+export function holdStill(): void {
+  date = { shift: STILL_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: STILL_DAY - 1 };
+}
+
+const WEEK = 7 * DAY;
+/** After the still day, so that both ways of counting call it the same. */
+const MONDAY = (STILL_DAY + 1) * DAY;
+
+/** The time of a market that only weekdays have. */
+function onWeekdays(time: number): number {
+  const weeks = Math.floor((time - MONDAY) / WEEK);
+  return MONDAY + weeks * 5 * DAY + Math.min(time - MONDAY - weeks * WEEK, 5 * DAY);
+}
+
+function reflected(price: number, low: number, high: number): number {
+  const folded = price > high ? 2 * high - price : price < low ? 2 * low - price : price;
+  return Math.min(high, Math.max(low, folded));
+}
+
+/** A way from the bar's open to its close that touches its high and its low and never leaves them. */
+function split(bar: Bar, parts: number, next: Chance): Bar[] {
+  const step = (bar.h - bar.l) / (1.6 * Math.sqrt(parts));
+  const walk = [0];
+  for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + normal(next));
+  const drift = (walk[parts] ?? 0) / parts;
+  const way = walk.map((at, i) =>
+    i === 0
+      ? bar.o
+      : i === parts
+        ? bar.c
+        : reflected(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h),
+  );
+
+  const weights = way.slice(1).map((to, i) => 0.3 + next() + (step > 0 ? Math.abs(to - (way[i] ?? to)) / step : 0));
+  const weight = weights.reduce((sum, part) => sum + part, 0);
+  const bars = way.slice(1).map((c, i): Bar => {
+    const o = way[i] ?? c;
+    return {
+      o,
+      c,
+      h: Math.min(bar.h, Math.max(o, c) + step * 0.5 * next()),
+      l: Math.max(bar.l, Math.min(o, c) - step * 0.5 * next()),
+      v: (bar.v * (weights[i] ?? 0)) / weight,
+    };
+  });
+  const top = bars.reduce((best, part) => (part.h > best.h ? part : best));
+  const bottom = bars.reduce((best, part) => (part.l < best.l ? part : best));
+  top.h = bar.h;
+  bottom.l = bar.l;
+  return bars;
+}
+
+function join(earlier: Bar | null, later: Bar): Bar {
+  if (!earlier) return later;
+  return {
+    o: earlier.o,
+    h: Math.max(earlier.h, later.h),
+    l: Math.min(earlier.l, later.l),
+    c: later.c,
+    v: earlier.v + later.v,
+  };
+}
+
+export class PricePath {
+  /** Distance from the trend at the start of each day, in logarithms. */
+  private readonly distances = [0];
+  private readonly days = new Map<number, Bar>();
+  private readonly splits = new Map<number, Bar[]>();
+
+  constructor(
+    private readonly name: string,
+    private readonly nature: Nature,
+    private readonly market = 'crypto',
+  ) {}
+
+  /** Rises and falls cluster: some weeks are calm, some wild. */
+  private swingOf(day: number): number {
+    const week = Math.floor(day / 9);
+    const usual = this.nature.swing * (0.45 + createRandom(`${this.market}/mood/${week}`)() * 1.1);
+    return day < date.quietFrom ? usual : STIR * usual;
+  }
+
+  private distance(day: number): number {
+    const { follows = 0.7, memory = 250 } = this.nature;
+    const pull = Math.LN2 / memory;
+    for (let at = this.distances.length - 1; at < day - FIRST_DAY; at++) {
+      const date = FIRST_DAY + at;
+      const common = normal(createRandom(`${this.market}/${date}`));
+      const own = normal(createRandom(`${this.name}/${date}`));
+      const move = follows * common + Math.sqrt(1 - follows * follows) * own;
+      this.distances.push((this.distances[at] ?? 0) * (1 - pull) + move * this.swingOf(date));
+    }
+    return this.distances[day - FIRST_DAY] ?? 0;
+  }
+
+  private openOf(day: number): number {
+    const { price, growth = 0 } = this.nature;
+    return price * Math.exp(this.distance(day) + (Math.log(1 + growth) * (day - ANCHOR)) / 365);
+  }
+
+  private day(day: number): Bar {
+    const held = this.days.get(day);
+    if (held) return held;
+    const next = createRandom(`${this.name}/day/${day}`);
+    const [o, c] = [this.openOf(day), this.openOf(day + 1)];
+    const swing = this.swingOf(day);
+    const { turnover = 1e7 } = this.nature;
+    const bar = {
+      o,
+      c,
+      h: Math.max(o, c) * (1 + swing * 0.7 * next()),
+      l: Math.min(o, c) / (1 + swing * 0.7 * next()),
+      v: (turnover / o) * (0.4 + next() + (Math.abs(c / o - 1) / swing) * 0.5),
+    };
+    this.days.set(day, bar);
+    return bar;
+  }
+
+  private partsOf(level: number, index: number, bar: Bar, count: number): Bar[] {
+    const key = index * LEVELS.length + level;
+    const held = this.splits.get(key);
+    if (held) return held;
+    const parts = split(bar, count, createRandom(`${this.name}/${level}/${index}`));
+    this.splits.set(key, parts);
+    const [oldest] = this.splits.keys();
+    if (this.splits.size > SPLITS_HELD && oldest !== undefined) this.splits.delete(oldest);
+    return parts;
+  }
+
+  /** What of a bar lies between two moments. */
+  private cut(level: number, index: number, bar: Bar, from: number, to: number): Bar | null {
+    const { ms, parts: count } = LEVELS[level] ?? { ms: SECOND, parts: 1 };
+    const start = index * ms;
+    if (from <= start && to >= start + ms) return bar;
+    const length = ms / count;
+    const parts = this.partsOf(level, index, bar, count);
+    const end = Math.min(count, Math.ceil((to - start) / length));
+    let joined: Bar | null = null;
+    for (let i = Math.max(0, Math.floor((from - start) / length)); i < end; i++) {
+      const part = parts[i];
+      const inside = part && this.cut(level + 1, index * count + i, part, from, to);
+      if (inside) joined = join(joined, inside);
+    }
+    return joined;
+  }
+
+  /** The market's own time, in whole seconds. */
+  private second(time: number): number {
+    const shifted = Math.max(time + date.shift, BEGINNING);
+    return Math.floor((this.nature.weekdays ? onWeekdays(shifted) : shifted) / SECOND) * SECOND;
+  }
+
+  private between(start: number, end: number): Bar {
+    let joined: Bar | null = null;
+    for (let day = Math.floor(start / DAY); day * DAY < end; day++) {
+      const inside = this.cut(0, day, this.day(day), start, end);
+      if (inside) joined = join(joined, inside);
+    }
+    if (joined) return joined;
+    const still = this.between(start, start + SECOND).o;
+    return { o: still, h: still, l: still, c: still, v: 0 };
+  }
+
+  /** What happened from one second up to another; before the first trade nothing did. */
+  bar(from: number, to: number): Bar {
+    return this.between(this.second(from), this.second(to));
+  }
+
+  at(time: number): number {
+    const second = Math.floor(time / SECOND) * SECOND;
+    return this.bar(second, second + SECOND).o;
+  }
+}

@@ -1,0 +1,27 @@
+/** What the owner of a server can mend: it is told in one sentence, without the place in the code. */
+export class StartupError extends Error {}
+
+const SENTENCES: Readonly<Record<string, string>> = {
+  ENOSPC: 'The disk is full',
+  SQLITE_FULL: 'The disk is full',
+  EACCES: 'The data folder can’t be written: it belongs to another user',
+  EPERM: 'The data folder can’t be written: it belongs to another user',
+  EROFS: 'The data folder can’t be written: its disk is read-only',
+  SQLITE_READONLY: 'The database can’t be written: look at the rights of the data folder',
+  SQLITE_CANTOPEN: 'The database can’t be opened: look at the rights of the data folder',
+};
+
+const LISTENING = ['listen', 'getaddrinfo'];
+
+/** The sentence for an error that stopped the start; null for one that nobody foresaw. */
+export function explainStartupError(error: unknown): string | null {
+  if (error instanceof StartupError) return error.message;
+  const { code = '', message, syscall = '' } = error as NodeJS.ErrnoException;
+  if (LISTENING.includes(syscall)) {
+    return code === 'EACCES'
+      ? `This user may not open that port: choose one above 1023 (${message})`
+      : `HOST is no address of this machine (${message})`;
+  }
+  const sentence = SENTENCES[code] ?? SENTENCES[code.split('_').slice(0, 2).join('_')];
+  return sentence ? `${sentence} (${message})` : null;
+}

@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest';
+import { store } from '../../foundation/store';
+import { MINUTE } from '../../foundation/time/durations';
+import { sync } from '../cloud/channel';
+import { askToSignOut } from './sign-out';
+
+const BOTH = 'Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.';
+const HERE = 'Без аккаунта данные хранятся только на этом устройстве.';
+const savedAt = Date.now() - 600_000;
+const conflict = { rev: 2, at: null, size: 0 };
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['all is there', false, { savedAt }, BOTH],
+  ['all is there, though the line is gone', false, { savedAt, error: 'нет связи' }, BOTH],
+  ['the diary was emptied', true, { savedAt, skipped: 'empty' }, BOTH],
+  [
+    'entries wait',
+    true,
+    { savedAt, dirty: true, error: 'нет связи' },
+    `${BOTH} Синхронизировано 10 мин назад · есть новые изменения`,
+  ],
+  ['a choice waits', true, { savedAt, conflict }, `${BOTH} Не сохраняется: выберите, какие данные оставить`],
+  ['nothing was ever taken', true, { error: 'нет места' }, `${HERE} Не сохранилось: нет места`],
+])('whoever signs out reads what the account has: %s', async (_, isAhead, status, text) => {
+  document.body.innerHTML = '';
+  vi.spyOn(sync, 'isAhead').mockReturnValue(isAhead);
+  vi.spyOn(sync, 'flush').mockResolvedValue(undefined);
+  vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), ...status } as ReturnType<typeof sync.status>);
+  void askToSignOut(false, () => {});
+  await vi.waitFor(() => expect(document.querySelector('.confirm-sheet .sub')?.textContent).toBe(text));
+});
+
+test('whoever signs out while the connection hangs hears within a minute that the changes weren’t saved', async () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = '<div id="toast-root"></div>';
+  vi.spyOn(store, 'bigNames').mockResolvedValue([]);
+  vi.spyOn(sync, 'isAhead').mockReturnValue(true);
+  vi.spyOn(sync, 'flush').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), savedAt, dirty: true, busy: true });
+  let told = '';
+  void askToSignOut(false, () => (told = document.querySelector('.toast')?.textContent ?? ''));
+  await vi.advanceTimersByTimeAsync(3000);
+  document.querySelector<HTMLElement>('.confirm-sheet .btn.primary')?.click();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(told).toBe('Вы вышли из аккаунта · Не сохранилось: Нет связи с сервером приложения');
+});

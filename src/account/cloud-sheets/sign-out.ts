@@ -1,0 +1,68 @@
+/** Signing out, here or on every device. */
+import { T } from '../../foundation/i18n';
+import { SECOND } from '../../foundation/time/durations';
+import { waitAtMost } from '../../foundation/time/waiting';
+import { underOverlay } from '../../foundation/ui/loading';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+import { sync } from '../cloud/channel';
+import { logout } from '../session/changes';
+import { redrawAfterAccountChange } from '../sheets/after';
+import { ageWords, syncWords } from './sync-words';
+
+/** How long the question waits for what can still go up, ms. */
+const LONGEST_BEFORE = 2000;
+/** How long the sign-out waits for it. The server's answer to the sign-out itself may take 23 s more: it's all over in a minute. */
+const LONGEST_UPLOAD = 35 * SECOND;
+
+/** An emptied diary never goes up, and leaves the account's copy as it is. */
+const hasUnsent = (): boolean => sync.isAhead() && !sync.status().skipped;
+
+/** What stays where. No copy is promised while the account has taken none. */
+function remains(everywhere: boolean): string {
+  const { conflict, savedAt } = sync.status();
+  const isBehind = hasUnsent();
+  const text = everywhere
+    ? T('Вход закончится везде, в том числе здесь. Данные на устройствах останутся.')
+    : isBehind && !conflict && !savedAt
+      ? T('Без аккаунта данные хранятся только на этом устройстве.')
+      : T('Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.');
+  if (!isBehind) return text;
+  return `${text} ${savedAt && !conflict ? ageWords() : syncWords()[0]}`;
+}
+
+function agrees(everywhere: boolean): Promise<boolean> {
+  const text = remains(everywhere);
+  return everywhere
+    ? askToConfirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true)
+    : askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
+}
+
+/** Why it isn't in the account. An upload that still waits for its answer has nothing more to hope for. */
+function failureWords(): string {
+  const { busy, error } = sync.status();
+  return busy ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') }) : syncWords()[0];
+}
+
+function farewell(everywhere: boolean, heard: boolean): string {
+  if (!everywhere) return T('Вы вышли из аккаунта');
+  return heard
+    ? T('Вы вышли на всех устройствах')
+    : T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался');
+}
+
+/** It ends signed out, whatever the server answers. The page redraws meanwhile, so the veil holds off a second press. */
+export async function askToSignOut(everywhere: boolean, done: () => void): Promise<void> {
+  if (sync.isAhead()) await underOverlay(() => waitAtMost(LONGEST_BEFORE, sync.flush()));
+  if (!(await agrees(everywhere))) return;
+  const [left, heard] = await underOverlay(async () => {
+    await waitAtMost(LONGEST_UPLOAD, sync.flush());
+    // A choice that waits is the next sign-in's.
+    const hasFailed = hasUnsent() && !sync.status().conflict;
+    return [hasFailed ? [failureWords()] : [], await logout(everywhere)] as const;
+  });
+  const isWhole = left.length === 0 && (heard || !everywhere);
+  toast([farewell(everywhere, heard), ...left].join(' · '), isWhole ? '' : 'err', isWhole ? 0 : 6000);
+  redrawAfterAccountChange();
+  done();
+}

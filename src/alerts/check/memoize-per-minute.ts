@@ -1,0 +1,16 @@
+import { on } from '../../foundation/bus';
+import { minuteOf } from './samples';
+
+/** For what takes a walk through many candles: made once a minute, or anew when they or the diary have changed. */
+export function memoizePerMinute<Value>(): (name: string, make: () => Value) => Value {
+  const kept = new Map<string, Value>();
+  let minute = 0;
+  for (const event of ['candles', 'db:rebuilt'] as const) on(event, () => kept.clear());
+  return (name, make) => {
+    const now = minuteOf(Date.now());
+    if (now !== minute) kept.clear();
+    minute = now;
+    if (!kept.has(name)) kept.set(name, make());
+    return kept.get(name) as Value;
+  };
+}

@@ -1,0 +1,24 @@
+/** Makes a language current. Chinese has its texts at hand, but its letters may have to come first. */
+import { i18n } from '../../foundation/i18n';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
+import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';
+
+const LAST = 'qz-lang';
+
+let chinese: Promise<void> | undefined;
+
+async function fetchChinese(): Promise<void> {
+  await loadChineseFont();
+  if (await loadFontsFor(Object.values(i18n.dict['zh'] ?? {}))) i18n.arrived('zh');
+}
+
+/** Before the diary is open, the language of the last start is the best guess. */
+export function fetchLastLanguage(): Promise<boolean> {
+  return i18n.load(getLocalItem(LAST) ?? 'ru');
+}
+
+export function applyLanguage(code: string): void {
+  i18n.set(code);
+  setLocalItem(LAST, i18n.lang);
+  if (i18n.lang === 'zh') chinese ??= fetchChinese();
+}

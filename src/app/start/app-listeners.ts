@@ -1,0 +1,95 @@
+/** What the shell listens to while the app runs. */
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { fitAnew } from '../../foundation/ui/fitting';
+import { redrawAll } from '../frame/redraw';
+import { refreshLive } from '../live/refresh-live';
+import { applySettings } from '../look/settings';
+import { followDevice } from '../look/theme';
+import { onBack } from '../frame/back';
+import { followBrowserBack } from '../frame/browser-back';
+import { guardTypedText } from '../frame/typed-text';
+import { followConditions } from '../live/conditions';
+import { fitHeader, followWidth, go, rerender } from '../pages/go';
+import { onPause, onResume } from '../live/pause';
+import { state } from '../state';
+import { views } from '../views';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
+
+/** Several calls soon after each other run it once, after the last. */
+function afterCalm(ms: number, run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return () => {
+    clearTimeout(timer);
+    timer = setTimeout(run, ms);
+  };
+}
+
+/** A page drawn anew would take the field from under the person's fingers. */
+function typing(): boolean {
+  return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
+}
+
+/** Another tab of the browser changed the diary: its settings count here too. Nothing is saved. */
+function followDiary(): void {
+  if (state.view === null) return;
+  applySettings();
+  refreshLive({ noView: true });
+  redrawAll();
+}
+
+function followAddress(): void {
+  const id = location.hash.slice(1);
+  if (!id || id === state.view || !views[id]) return;
+  QZ.term?.home();
+  go(id, { noHash: true });
+}
+
+/** A language with a file of its own is drawn in English first, and once more when the file has come. */
+function drawInLanguage(code: string): void {
+  if (!engine.get()) return;
+  redrawAll();
+  if (QZ.setup?.isOpen()) QZ.setup.redraw();
+  QZ.alerts?.sync();
+  QZ.emit('lang', code);
+}
+
+export function addAppListeners(): void {
+  document.addEventListener('visibilitychange', () => (document.hidden ? onPause() : onResume()));
+  if (native.desktop) {
+    document.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      onBack();
+    });
+  }
+  if (!native.available) {
+    followBrowserBack();
+    guardTypedText();
+  }
+  addEventListener('hashchange', followAddress);
+  // Drawn anew, the page would throw out a video that fills the screen of a turned phone.
+  const fit = afterCalm(120, () => document.fullscreenElement || followWidth());
+  addEventListener('resize', fit);
+  document.addEventListener('fullscreenchange', fit);
+  document.fonts?.addEventListener('loadingdone', () => {
+    fitAnew();
+    fitHeader();
+  });
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDevice);
+  i18n.onLoad = drawInLanguage;
+
+  QZ.on('cond', followConditions);
+  QZ.on('notice', () => {
+    if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
+  });
+  const showLogos = afterCalm(400, () => {
+    if (typing()) showLogos();
+    else if (!sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
+  });
+  QZ.on('logos', showLogos);
+  QZ.on('diary:followed', followDiary);
+}

@@ -1,0 +1,52 @@
+/** One quotation for each start, never the one of the time before. */
+import { i18n, T } from '../../foundation/i18n';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
+import { QZ } from '../../foundation/qz';
+import { skin } from '../look/skins';
+import { SAYINGS } from './sayings';
+import { SAYINGS_ZH } from './sayings-zh';
+
+const LAST = 'qz-quote-last';
+
+export interface Shown {
+  text: string;
+  who: string;
+  role: string;
+  /** A line about Petersburg, its verses one under another. */
+  city?: true;
+}
+
+/** `random` gives a number from 0 to below 1. */
+export function chooseIndex(count: number, last: number | null, random = Math.random): number {
+  const draw = (): number => Math.floor(random() * count);
+  const unwanted = count > 1 ? last : null;
+  let index = draw();
+  for (let again = 0; again < 20 && index === unwanted; again++) index = draw();
+  return index;
+}
+
+export function sayingAt(index: number, base: string): Shown | null {
+  if (base === 'zh') {
+    const [text, who, role] = SAYINGS_ZH[index] ?? [];
+    return text && who && role ? { text, who, role } : null;
+  }
+  const quotation = SAYINGS[index];
+  if (!quotation) return null;
+  const [en, ru, authorEn, authorRu, roleEn, roleRu] = quotation;
+  return base === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
+}
+
+function cityLine(share: number): Shown | null {
+  const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
+  const line = lines[Math.floor(share * lines.length)];
+  return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
+}
+
+/** Chosen once; the answer puts it into the language of the moment. */
+export function chooseSaying(): () => Shown | null {
+  const stored = getLocalItem(LAST);
+  const index = chooseIndex(SAYINGS.length, stored === null ? null : Number(stored));
+  setLocalItem(LAST, String(index));
+  const share = Math.random();
+  return () => cityLine(share) ?? sayingAt(index, i18n.base());
+}

@@ -1,0 +1,44 @@
+/** The ways into the library's pages, and who may pass. */
+import { isAdmin } from '../../account/client/record';
+import { featureOk } from '../../app/pages/gates';
+import { go } from '../../app/pages/go';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, setInnerHtml } from '../../foundation/text/markup';
+import { emptyState } from '../../foundation/ui/empty';
+import type { LibraryArticle } from '../rules/articles';
+
+/** A new article has no id until it is saved. */
+export type Draft = Omit<LibraryArticle, 'id'> & { id?: string };
+
+/** The id of the article that is read, and the article that is written. */
+export const chosen: { cur: string | null; edit: Draft | null } = { cur: null, edit: null };
+
+export function open(id: string): void {
+  chosen.cur = id;
+  go('lib-read', { dir: 1 });
+}
+
+export function blank(): Draft {
+  return { title: '', summary: '', body: '', tags: [], cover: null, status: 'draft', pinned: false };
+}
+
+export function editor(article?: LibraryArticle | null): void {
+  chosen.edit = { ...blank(), ...structuredClone(article) };
+  go('lib-edit', { dir: 1 });
+}
+
+/** For a page that finds nothing to show. The shell first ends its way to that page, or the address would name it. */
+export function turnBack(): void {
+  queueMicrotask(() => go('library'));
+}
+
+/** True when the library isn't open to this person; then the page has been told so. */
+export function closed(host: HTMLElement): boolean {
+  if (isAdmin() || featureOk('library')) return false;
+  const why = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>
+    <p>${T('Пока он открыт только команде проекта.')}</p>`;
+  const card = emptyState('book', { title: T('Библиотека'), more: why });
+  setInnerHtml(host, html`<div class="win lib-page"><section class="card">${card}</section></div>`);
+  return true;
+}

@@ -1,0 +1,180 @@
+/** Any change that a person or the app makes in the open diary, for tests of what has to hold after all of them. */
+import { type Arbitrary, boolean, constantFrom, integer, option, tuple } from 'fast-check';
+import { vi } from 'vitest';
+import { QZ } from '../foundation/qz';
+import { DAY } from '../foundation/time/durations';
+import { addDays, dayNow } from '../foundation/time/days';
+import { engine } from './engine';
+import { momentOf } from './document/moments';
+import { closed } from './fixture';
+import { anyHistory, closedDay, IDS, operation, TODAY } from './any-history-fixture';
+import type { Diary, Op, PriceTable } from './types';
+
+const market = (p: number): PriceTable => ({ BTC: { p: 30 + p / 7, ch24: 0.1 }, ETH: { p: 7 + p / 3, ch24: -0.1 } });
+
+export type Change = (doc: Diary) => void;
+const place = integer({ min: 0, max: 99 });
+const anyDay = integer({ min: 0, max: 26 }).map((n) => addDays('2024-02-27', n));
+const pick = <T>(list: readonly T[], at: number): T | undefined => list[at % Math.max(1, list.length)];
+
+const changes = {
+  add: tuple(operation, anyDay).map(([op, d]): Change => () => {
+    engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
+  }),
+  // Two copies that were put together may have left one id twice.
+  again: tuple(operation, anyDay, place).map(([op, d, at]): Change => ({ ops }) => {
+    const old = pick(ops, at);
+    if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
+  }),
+  edit: tuple(operation, anyDay, place).map(([op, d, at]): Change => ({ ops }) => {
+    const old = pick(ops, at);
+    if (old) engine.updateOp({ ...op, d, id: old.id });
+  }),
+  redate: tuple(anyDay, place).map(([d, at]): Change => ({ ops }) => {
+    const old = pick(ops, at);
+    if (old) engine.updateOp({ ...old, d });
+  }),
+  editInPlace: tuple(integer({ min: 1, max: 50 }), place).map(([qty, at]): Change => ({ ops }) => {
+    const old = pick(ops, at);
+    if (old) engine.updateOp(Object.assign(old, { qty }));
+  }),
+  remove: place.map((at): Change => ({ ops }) => {
+    const old = pick(ops, at);
+    if (old) engine.removeOp(old.id);
+  }),
+  rename: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), place).map(([from, n]): Change => () => {
+    engine.renameCategory(from, `${from} ${n}`);
+  }),
+  // A share's ticker may be a number, which a record puts before all names.
+  newAsset: tuple(operation, constantFrom('SOL', '600519'), boolean()).map(([op, ticker, cash]): Change => () => {
+    const { id } = engine.addAsset({ ticker, cat: 'ETH', kind: cash ? 'cash' : 'market' });
+    engine.addOp({ ...op, id: '', asset: id });
+  }),
+  changedAsset: tuple(constantFrom('BTC', 'ETH'), constantFrom('BTC', 'ETH', 'Прочее'), boolean()).map(
+    ([id, cat, cash]): Change =>
+      () => {
+        const one = engine.asset(id);
+        if (one) Object.assign(one, { cat: engine.ensureCategory(cat).name, kind: cash ? 'cash' : 'market' });
+        engine.rebuild();
+      },
+  ),
+  deletedCategory: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), constantFrom('BTC', 'ETH')).map(
+    ([name, heir]): Change =>
+      (doc) => {
+        if (name === heir || !engine.category(name) || !engine.category(heir)) return;
+        const { assets } = doc;
+        const own = assets.filter(({ cat }) => cat === name);
+        const fund = engine.category(name)?.fund;
+        doc.formerCats ??= [];
+        doc.formerCats.push({
+          name,
+          heir,
+          d: dayNow(),
+          t: Date.now(),
+          ...(fund && { fund }),
+          assets: own.map(({ id }) => id),
+          manual: engine.manualCats(),
+        });
+        for (const asset of own) asset.cat = heir;
+        Object.assign(engine.category(heir) ?? {}, fund && { fund });
+        doc.categories = doc.categories.filter((one) => one.name !== name);
+        engine.replay();
+      },
+  ),
+  currencies: constantFrom(['USD'], ['USD', 'KZT'], ['USD', 'EUR', 'KZT', 'USDC']).map(
+    (curList): Change =>
+      ({ settings }) => {
+        settings.curList = [...curList];
+        engine.rebuild();
+      },
+  ),
+  close: tuple(closedDay, place).map(([{ assets, fxs }, at]): Change => () => {
+    const d = pick(engine.missingDays(), at);
+    if (d)
+      engine.closeDay(d, { BTC: assets?.['BTC']?.p, ETH: assets?.['ETH']?.p }, { src: 'auto', ...(fxs && { fxs }) });
+  }),
+  improve: tuple(integer({ min: 1, max: 50 }), boolean()).map(([p, final]): Change => () => {
+    engine.improveCloses(engine.missingCloses().map(({ d, id }) => ({ d, id, p, final })));
+  }),
+  doubt: constantFrom('BTC', 'ETH').map((wrong): Change => () => {
+    engine.doubtCloses((id) => id === wrong);
+  }),
+  doubtOldDays: constantFrom((): void => engine.doubtOldDays()),
+  // What this device saw and heard on a day that another one has closed.
+  seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): Change => (doc) => {
+    const d = pick(doc.days, at)?.d;
+    if (!d) return;
+    doc.live ??= { d: dayNow(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
+    doc.live.ended = { [d]: { BTC: p, ETH: p } };
+    doc.settings.heard = { [d]: { RUB: { rate: 90 + p, buy: 89 + p } } };
+    engine.offerSeen();
+  }),
+  midnight: integer({ min: 1, max: 2 }).map((days): Change => () => {
+    vi.setSystemTime(Date.now() + days * DAY);
+    // As the live loop does.
+    if (engine.stakesStale() || engine.closedTooEarly()) engine.rebuild();
+  }),
+  quotes: integer({ min: 0, max: 50 }).map((p): Change => () => {
+    QZ.app = { prices: market(p) } as unknown as typeof QZ.app;
+    const prices = QZ.app?.prices ?? {};
+    engine.trackLive(engine.liveView(prices), prices);
+  }),
+  rate: option(integer({ min: 1, max: 500 })).map((value): Change => () => {
+    engine.setFxLive('KZT', 'cb', { value: value ?? 0 });
+  }),
+  ownRate: integer({ min: 1, max: 500 }).map((manual): Change => () => {
+    engine.setFiatCfg('RUB', { manual });
+  }),
+  ownPrice: tuple(constantFrom('BTC', 'ETH'), option(integer({ min: 1, max: 50 }))).map(([id, avg]): Change => () => {
+    engine.setEntryPrice(id, avg);
+  }),
+  stake: tuple(anyDay, constantFrom(...IDS)).map(([start, asset]): Change => () => {
+    engine.saveStake({ asset, qty: 10, start, apr: 36.5, term: 0, payout: 'D' });
+  }),
+  unstake: place.map((at): Change => ({ stakes }) => {
+    const old = pick(stakes, at);
+    if (old) engine.removeStake(old.id);
+  }),
+  report: tuple(anyDay, boolean()).map(([d, counted]): Change => () => {
+    const assets = { USDT: { p: 1, q: 300.3 }, BTC: { p: 20.2, q: 3.1 } };
+    if (d < '2024-03-05')
+      engine.applyImport({ days: [{ d, usd: 450, pnl: 3, fx: 95, ...(counted && { assets }) }], assets: [] });
+  }),
+  reopened: boolean().map((): Change => (doc) => {
+    engine.set(structuredClone(doc));
+  }),
+} as const;
+
+/** One trade and one close on each of a hundred earlier days: enough for figures that remember states on their way. */
+function longAgo(doc: Diary): void {
+  const days = Array.from({ length: 100 }, (_, i) => addDays('2023-11-20', i));
+  doc.ops.push(
+    ...days.map((d, i): Op => {
+      const trade = { asset: i % 3 ? 'BTC' : 'ETH', qty: 1 + i / 7, price: 3 + i / 9, fund: i % 5 ? 'USDT' : 'ext' };
+      return { id: `old${i}`, d, t: momentOf(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
+    }),
+  );
+  doc.days.push(...days.map((d, i) => closed(d, { BTC: 3 + i / 11 }, { fx: 90 + i / 3 })));
+}
+
+export const entry: Arbitrary<Change> = changes.add;
+export const anyChange: Arbitrary<Change> = constantFrom(
+  ...Object.values(changes),
+  changes.add,
+  changes.add,
+  changes.edit,
+  changes.remove,
+).chain((one) => one);
+
+/** Of a short life or a long one. */
+export const anyDiary: Arbitrary<Diary> = tuple(anyHistory, boolean()).map(([doc, long]) => {
+  if (long) longAgo(doc);
+  return doc;
+});
+
+/** Opens a copy on the day that those histories end with. The clock must be a test's own. */
+export function openThen(doc: Diary): Diary {
+  vi.setSystemTime(new Date(`${TODAY}T12:00:00`));
+  QZ.app = { prices: market(1) } as unknown as typeof QZ.app;
+  return engine.set(structuredClone(doc));
+}

@@ -1,0 +1,108 @@
+import { expect, it } from 'vitest';
+import { closed, coin, diary } from '../fixture';
+import { carryOverRates, mergeExchangerQuotes, archiveQuotes } from '../rates/exchanger-history';
+import type { Diary } from '../types';
+import { collectQuotesFromDays, applyQuotesToDays } from './apply-exchanger-quotes';
+import { assetsQuotedIn } from '../document/quote-money';
+
+const TODAY = '2024-03-10';
+const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });
+/** Heard while the market was silent: so the moment stays with it. */
+const rubAt = (day: string, rate: number) => ({ RUB: { ...rub(rate).RUB, at: new Date(`${day}T12:00`).getTime() } });
+const best = (day: string, rate: number) => ({
+  at: new Date(`${day}T12:00`).getTime(),
+  sell: { rate },
+  buy: { rate: rate + 1 },
+});
+
+function heardBy(fields: Partial<Diary['settings']>): Diary {
+  const doc = diary();
+  Object.assign(doc.settings, { fxMode: 'bestchange', ...fields });
+  return doc;
+}
+
+it('every portfolio says the same of a day, but for reports and the person’s own rate', () => {
+  const doc = heardBy({
+    fxManual: 77,
+    heard: { '2024-03-06': rub(80), '2024-03-07': rub(90), '2024-03-08': rub(100) },
+  });
+  doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
+  doc.days = [
+    closed('2024-03-05', {}, { fx: 70 }),
+    closed('2024-03-06', {}, { fx: 77 }),
+    { d: '2024-03-07', src: 'excel', fx: 60 },
+    closed('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
+  ];
+  expect(applyQuotesToDays(doc, assetsQuotedIn(doc))).toBe(1);
+  expect(doc.days.map(({ fx }) => fx)).toEqual([70, 77, 60, 100]);
+  expect(doc.days[3]).toMatchObject({ fxBuy: 101, assets: { SBER: { p: 1 } } });
+  expect(applyQuotesToDays(doc, assetsQuotedIn(doc))).toBe(0);
+});
+
+it('takes on what earlier versions kept in the diary itself', () => {
+  const doc = heardBy({ heard: { '2024-03-07': rub(92) } });
+  doc.days = [
+    closed('2024-03-07', {}, { fx: 93, fxBuy: 94 }),
+    closed('2024-03-08', {}, { fxs: { KZT: 450 }, fxb: { KZT: 460 } }),
+  ];
+  const offered = { '2024-03-09': { sell: { RUB: 95 }, buy: { RUB: 96 } } };
+  doc.live = { d: TODAY, prices: {}, offered, ts: 0, fx: null, btcPx: null, fxs: null };
+  collectQuotesFromDays(doc);
+  expect(doc.settings.heard).toEqual({
+    '2024-03-07': rub(92),
+    '2024-03-08': { KZT: { rate: 450, buy: 460 } },
+    '2024-03-09': rub(95),
+  });
+  expect(doc.live).not.toHaveProperty('offered');
+});
+
+it('keeps the last word of a day once that is over, for good', () => {
+  const { settings } = heardBy({ fxBest: best(TODAY, 95) });
+  expect([archiveQuotes(settings, TODAY), settings.heard]).toEqual([false, undefined]);
+  expect([archiveQuotes(settings, '2024-03-11'), settings.heard]).toEqual([true, { [TODAY]: rubAt(TODAY, 95) }]);
+  settings.fxBest = best(TODAY, 99);
+  expect([archiveQuotes(settings, '2024-03-11'), settings.heard]).toEqual([false, { [TODAY]: rubAt(TODAY, 95) }]);
+});
+
+it('keeps the word of a day that had begun before a flight to the west, but not of one to which a clock had run ahead', () => {
+  const heardOn = (today: string) => {
+    const { settings } = heardBy({ fxBest: best(TODAY, 95) });
+    archiveQuotes(settings, today);
+    return settings.heard;
+  };
+  expect(['2024-03-09', '2024-03-08'].map(heardOn)).toEqual([{ [TODAY]: rubAt(TODAY, 95) }, undefined]);
+});
+
+it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
+  const doc = heardBy({ fxMode: 'manual', fxManual: 85, fxBest: best('2024-03-08', 95) });
+  doc.days = [closed('2024-03-08', {}, { fx: 85 })];
+  archiveQuotes(doc.settings, TODAY);
+  Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 90 });
+  expect([archiveQuotes(doc.settings, TODAY), applyQuotesToDays(doc, assetsQuotedIn(doc))]).toEqual([false, 0]);
+});
+
+it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {
+  const { settings } = heardBy({ fxBest: best('2024-03-09', 95) });
+  const copy = heardBy({ fxBest: best(TODAY, 97), heard: { '2024-03-08': rub(90) } }).settings;
+  carryOverRates(settings, copy, TODAY, false);
+  expect([copy.fxBest?.sell?.rate, copy.heard]).toEqual([
+    97,
+    { '2024-03-08': rub(90), '2024-03-09': rubAt('2024-03-09', 95) },
+  ]);
+});
+
+const told = (rate: number, more = {}) => ({ [TODAY]: { RUB: { rate, ...more } } });
+
+it('of two devices’ words about a day that counts which has come furthest to its midnight, else the account’s', () => {
+  const words = [told(90), told(91, { at: 5 }), told(92, { market: 89 }), told(93, { market: 89, over: true })];
+  const kept = (account: number, device: number) =>
+    mergeExchangerQuotes(words[account], words[device])[TODAY]?.['RUB']?.rate;
+  expect([kept(0, 1), kept(1, 0), kept(1, 2), kept(2, 1), kept(2, 3), kept(3, 2)]).toEqual([91, 91, 91, 92, 93, 93]);
+  expect(mergeExchangerQuotes(told(95, { over: true }), words[3])).toEqual(told(95, { over: true }));
+});
+
+it('remembers the newest of more days than anybody asks for', () => {
+  const days = Array.from({ length: 500 }, (_, i) => new Date(Date.UTC(2023, 0, 1 + i)).toISOString().slice(0, 10));
+  const heard = mergeExchangerQuotes(undefined, Object.fromEntries(days.map((day) => [day, rub(90)])));
+  expect(Object.keys(heard)).toEqual(days.slice(-400));
+});

@@ -1,0 +1,47 @@
+/** What the exchangers said on a day is the same in every portfolio, whichever device has closed it there. */
+import { changeDays } from '../document/change-days';
+import { fiatCfg } from '../document/currencies';
+import { isAwaitingMidnightRate, mergeExchangerQuotes, MOST_HEARD } from '../rates/exchanger-history';
+import type { Settings } from '../settings';
+import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../types';
+import { isReport } from './day-views';
+import { knownRate, type QuotedIn, withRate } from './known';
+
+/** Earlier versions kept it in the diary that was open, and in the days that it closed. */
+export function collectQuotesFromDays({ days, live, settings }: Diary): void {
+  const found: ExchangerQuotesByDay = {};
+  const add = (day: string, code: string, rate: number | null | undefined, buy: number | null | undefined): void => {
+    if (rate && !settings.heard?.[day]?.[code]) (found[day] ??= {})[code] = { rate, ...(buy && { buy }) };
+  };
+  for (const day of days.slice(-MOST_HEARD)) {
+    if (isReport(day) || !(day.fxBuy || day.fxb)) continue;
+    for (const code of ['RUB', ...Object.keys(day.fxb ?? {})]) {
+      const { rate, buy } = knownRate(day, code) ?? {};
+      if (buy) add(day.d, code, rate, buy);
+    }
+  }
+  for (const [day, { sell, buy }] of Object.entries(live?.offered ?? {})) {
+    for (const code of Object.keys(sell)) add(day, code, sell[code], buy[code]);
+  }
+  if (Object.keys(found).length > 0) settings.heard = mergeExchangerQuotes(settings.heard, found);
+  delete live?.offered;
+}
+
+/** What was heard of a closed day that says otherwise, once it has come to the day's midnight. The person's own rate stays. */
+function untold(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
+  const rates = settings.heard?.[day.d];
+  if (!rates || isReport(day)) return [];
+  return Object.entries(rates).filter(([code, one]) => {
+    const { rate, buy } = knownRate(day, code) ?? {};
+    const isSame = rate === one.rate && (!one.buy || buy === one.buy);
+    const stays = isSame || (rate && rate === fiatCfg(settings, code).manual);
+    return !stays && one.rate > 0 && !isAwaitingMidnightRate(one);
+  });
+}
+
+/** Answers how many days say something else now. The rebuild is the caller's. */
+export function applyQuotesToDays({ days, settings }: Pick<Diary, 'days' | 'settings'>, quotedIn: QuotedIn): number {
+  return changeDays(days, (day) =>
+    untold(day, settings).reduce((told, [code, heard]) => withRate(told, code, heard, quotedIn), day),
+  );
+}

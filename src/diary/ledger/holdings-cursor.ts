@@ -1,0 +1,79 @@
+import { DUST } from './allocation';
+import type { DocIndex } from '../document/doc-index';
+import type { Day, LedgerState, LedgerStep, Move } from '../types';
+
+function add(units: number[], place: number, change: number): void {
+  const now = (units[place] ?? 0) + change;
+  units[place] = Math.abs(now) < DUST ? 0 : now;
+}
+
+/**
+ * The holdings on their way through the days, in lists instead of records: each asset has a place in all of them.
+ * Ten years of days go by in the time that it takes to copy a state for some of them.
+ */
+export class HoldingsCursor {
+  readonly ids: string[] = [];
+  readonly places = new Map<string, number>();
+  readonly units: number[] = [];
+  /** Whether each is always worth a dollar. */
+  readonly cash: boolean[] = [];
+  /** The money that each is, if it is any. */
+  readonly money: (string | null)[] = [];
+  /** Room for the prices of the day that the sweep has reached: one list serves all days. */
+  readonly prices: number[] = [];
+  readonly cats: { name: string; units: number[] }[] = [];
+  /** It also notes which assets were looked for in vain. */
+  index: DocIndex;
+  private readonly steps: readonly LedgerStep[];
+  private done = 0;
+
+  constructor(index: DocIndex, start: LedgerState, steps: readonly LedgerStep[]) {
+    this.index = index;
+    this.steps = steps;
+    for (const id in start.q) this.units[this.placeOf(id)] = start.q[id] ?? 0;
+    for (const [name, { a }] of Object.entries(start.alloc)) {
+      const units = this.unitsOf(name);
+      for (const id in a) units[this.placeOf(id)] = a[id] ?? 0;
+    }
+  }
+
+  /** Brings the holdings to the end of a day. Days come in their order. */
+  moveTo(day: Day): void {
+    for (let step = this.steps[this.done]; step && step.d <= day; step = this.steps[++this.done]) {
+      for (const { moves } of step.entries) for (const move of moves) this.apply(move);
+    }
+  }
+
+  holds(id: string): boolean {
+    const place = this.places.get(id);
+    return place !== undefined && this.units[place] !== 0;
+  }
+
+  private placeOf(id: string): number {
+    let place = this.places.get(id);
+    if (place === undefined) {
+      place = this.ids.push(id) - 1;
+      this.places.set(id, place);
+      this.units.push(0);
+      this.prices.push(0);
+      this.cash.push(this.index.isCash(id));
+      this.money.push(this.index.money(id));
+      for (const cat of this.cats) cat.units.push(0);
+    }
+    return place;
+  }
+
+  private unitsOf(name: string): number[] {
+    for (const cat of this.cats) if (cat.name === name) return cat.units;
+    const units = this.units.slice().fill(0);
+    this.cats.push({ name, units });
+    return units;
+  }
+
+  private apply({ id, units, from, to }: Move): void {
+    const place = this.placeOf(id);
+    if (from !== null) add(this.unitsOf(from), place, -units);
+    if (to !== null) add(this.unitsOf(to), place, units);
+    if (from === null || to === null) add(this.units, place, to === null ? -units : units);
+  }
+}

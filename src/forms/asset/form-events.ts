@@ -1,0 +1,76 @@
+/** What the asset form does when its fields and buttons are used. */
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import type { AssetEditor } from './editor';
+import { listen } from '../fields/editor';
+import { NEW_CATEGORY } from '../fields/lists';
+import { askCategory } from '../category/ask-name';
+import type { Found, Market } from './search-instrument';
+import { finePointer } from '../../foundation/ui/elements';
+
+/** Fields of the asset itself; all others belong to its first purchase. */
+const OWN: ReadonlySet<string> = new Set<keyof Asset>(['ticker', 'name', 'sym', 'tv']);
+
+function write(editor: AssetEditor, field: HTMLInputElement): void {
+  const key = field.dataset['f'] ?? '';
+  if (key === 'query') editor.search.type(field.value);
+  else if (OWN.has(key)) Object.assign(editor.asset, { [key]: field.value });
+  else editor.entry.write(key, field);
+}
+
+async function nameCategory(editor: AssetEditor): Promise<void> {
+  const name = await askCategory();
+  if (name) editor.asset.cat = engine.categoryCalled(name).name;
+  editor.draw();
+}
+
+function choose(editor: AssetEditor, key: string, value: string): void {
+  if (key === 'pay') editor.entry.choosePay(editor.pays[Number(value.slice(1))]);
+  else if (value === NEW_CATEGORY) void nameCategory(editor);
+  else editor.asset.cat = value;
+}
+
+/** The next thing to say is how much was bought; a phone's keyboard makes room for it. */
+function pickFound(editor: AssetEditor, found: Found): void {
+  editor.pick(found);
+  editor.draw();
+  const next = editor.element.querySelector<HTMLElement>('[data-f="qty"]');
+  if (finePointer()) next?.focus({ preventScroll: true });
+  else (document.activeElement as HTMLElement | null)?.blur();
+  next?.scrollIntoView({ block: 'center' });
+}
+
+function press(editor: AssetEditor, button: HTMLElement): void {
+  const { pick, market, color, unit, position, archived, do: action } = button.dataset;
+  const { asset, entry, search } = editor;
+  const found = pick && search.results()[Number(pick)];
+  if (found) pickFound(editor, found);
+  else if (market) editor.chooseMarket(market as Market);
+  else if (color) asset.color = color;
+  else if (unit) entry.chooseFeeUnit(unit === 'asset');
+  else if (position !== undefined) editor.hasPosition = !editor.hasPosition;
+  else if (archived !== undefined) asset.archived = !asset.archived;
+  else if (action === 'now') entry.chooseNow();
+}
+
+/** From the search field with the keys: Enter takes the first of the list, the arrows walk through it. */
+function walk(editor: AssetEditor, event: KeyboardEvent): void {
+  const rows = [...editor.element.querySelectorAll<HTMLElement>('[data-pick]')];
+  const at = rows.indexOf(event.target as HTMLElement);
+  const inSearch = (event.target as HTMLElement).dataset['f'] === 'query';
+  if (!inSearch && at < 0) return;
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (step !== undefined) (rows[at + step] ?? editor.element.querySelector<HTMLElement>('[data-f="query"]'))?.focus();
+  else if (event.key === 'Enter' && inSearch) rows[0]?.click();
+  else return;
+  event.preventDefault();
+}
+
+export function bindAssetForm(editor: AssetEditor): void {
+  listen(editor, {
+    write: (field) => write(editor, field),
+    choose: (key, value) => choose(editor, key, value),
+    press: (button) => press(editor, button),
+  });
+  editor.element.addEventListener('keydown', (event) => walk(editor, event));
+}

@@ -1,0 +1,130 @@
+/** What the form does when its fields and buttons are used. */
+import { engine } from '../../diary/engine';
+import type { OpType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { type Draft, held, heldIn } from '../draft/draft';
+import { listen } from '../fields/editor';
+import { NEW_ASSET, NEW_CATEGORY } from '../fields/lists';
+import { marketRate } from '../draft/national-money';
+import { awaitPastClose } from '../draft/past-price';
+import { askCategory } from '../category/ask-name';
+import type { OperationEditor } from './editor';
+import { OUTSIDE, stableIds } from '../draft/payment';
+import { toast } from '../../foundation/ui/toasts';
+import { round } from '../../foundation/helpers';
+
+function nothingKnown(): void {
+  toast(T('Нет котировки для этого актива'), 'err');
+}
+
+/** What an answer of the market is about, and what it would take the place of. */
+const ASKED_FOR = ['type', 'asset', 'd', 'cur', 'price', 'rubRate'] as const satisfies readonly (keyof Draft)[];
+
+/**
+ * Of a past day the market may have to be asked. An answer counts unless the form is about something else by then, or the person has
+ * said it himself.
+ */
+async function fromMarket(
+  editor: OperationEditor,
+  ask: (draft: Draft) => Promise<number | null>,
+): Promise<number | null> {
+  const asked = editor.shown();
+  const found = await ask(asked);
+  const now = editor.shown();
+  const same = ASKED_FOR.every((key) => Object.is(now[key], asked[key]));
+  if (!same || !editor.element.isConnected) return null;
+  if (!found) nothingKnown();
+  return found;
+}
+
+async function askPrice(editor: OperationEditor): Promise<void> {
+  const price = await fromMarket(editor, async ({ asset, d }) => {
+    await awaitPastClose(asset, d);
+    return editor.ground().offer(asset ?? '');
+  });
+  if (price) editor.entry.setMarketPrice(price);
+  editor.draw();
+}
+
+async function askRate(editor: OperationEditor): Promise<void> {
+  const rate = await fromMarket(editor, ({ asset, cur = 'RUB', d }) => marketRate(asset, cur, d));
+  if (rate) editor.entry.typed.rubRate = round(rate, 4) || rate;
+  editor.draw();
+}
+
+const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
+  Object.entries({
+    market: (editor: OperationEditor) => void askPrice(editor),
+    rate: (editor: OperationEditor) => void askRate(editor),
+    all(editor: OperationEditor) {
+      const draft = editor.shown();
+      const units =
+        held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
+      if (units > 0) editor.entry.set('qty', units);
+    },
+    now: ({ entry }: OperationEditor) => entry.chooseNow(),
+  }),
+);
+
+function press(editor: OperationEditor, button: HTMLElement): void {
+  const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
+  const { typed } = editor.entry;
+  if (tab) editor.entry.chooseType(tab as OpType);
+  else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
+  else if (source) typed.source = source as Draft['source'];
+  else if (unit) editor.entry.chooseFeeUnit(unit === 'asset');
+  else if (flow !== undefined) typed.asFlow = !typed.asFlow;
+  else if (income !== undefined) typed.income = !editor.shown().income;
+  else BUTTONS.get(action ?? '')?.(editor);
+}
+
+async function nameCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Promise<void> {
+  const name = await askCategory();
+  if (name) {
+    if (!engine.category(name) && !editor.fresh.includes(name)) editor.fresh.push(name);
+    editor.entry.typed[key] = name;
+    if (key === 'payCat' && (editor.entry.typed.fund ?? OUTSIDE) === OUTSIDE) {
+      const ground = editor.ground();
+      editor.entry.typed.fund = stableIds(ground)[0] ?? ground.builtins[0] ?? OUTSIDE;
+    }
+  }
+  editor.draw();
+}
+
+function makeAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
+  QZ.forms?.assetForm?.(
+    null,
+    (asset) => {
+      editor.entry.typed[key] = asset.id;
+      if (key === 'asset') editor.priceAnother();
+      editor.draw();
+    },
+    { cat: editor.entry.typed.cat, noPosition: true },
+  );
+}
+
+/** A correction in another category is about something that lies there. */
+function chooseCategory(editor: OperationEditor, cat: string): void {
+  const { typed } = editor.entry;
+  const { before, edited } = editor.ground();
+  typed.cat = cat;
+  if (typed.type === 'adjust' && !edited && !heldIn(before, typed.asset, cat)) delete typed.asset;
+}
+
+function choose(editor: OperationEditor, key: string, value: string): void {
+  if (value === NEW_ASSET) makeAsset(editor, key as 'asset' | 'toAsset');
+  else if (value === NEW_CATEGORY) void nameCategory(editor, key === 'pay' ? 'payCat' : 'cat');
+  else if (key === 'pay') editor.entry.choosePay(editor.pays[Number(value.slice(1))]);
+  else if (key === 'cat') chooseCategory(editor, value);
+  else Object.assign(editor.entry.typed, { [key]: value });
+  if (key === 'asset' && value !== NEW_ASSET) editor.priceAnother();
+}
+
+export function bindOperationForm(editor: OperationEditor): void {
+  listen(editor, {
+    write: (field) => editor.entry.write(field.dataset['f'] ?? '', field),
+    choose: (key, value) => choose(editor, key, value),
+    press: (button) => press(editor, button),
+  });
+}

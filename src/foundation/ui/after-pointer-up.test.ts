@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterPointerUp } from './after-pointer-up';
+
+const draw = vi.fn<() => void>();
+const happens = (type: string, pointerType = 'touch'): boolean =>
+  document.body.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), { pointerType }));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.runAllTimers();
+  vi.useRealTimers();
+  draw.mockReset();
+});
+
+test('what nobody pressed for is drawn once, after the click that the press ends in', () => {
+  document.body.addEventListener('click', () => expect(draw).not.toHaveBeenCalled(), { once: true });
+  happens('pointerdown');
+  afterPointerUp(draw);
+  afterPointerUp(draw);
+  happens('pointerup');
+  vi.advanceTimersByTime(20);
+  happens('click');
+  vi.advanceTimersByTime(0);
+  expect(draw).toHaveBeenCalledTimes(1);
+});
+
+test.each(['touch', 'mouse'])('what a press with the %s asks for is drawn at once', (pointer) => {
+  document.body.addEventListener('click', () => afterPointerUp(draw), { once: true });
+  for (const type of ['pointerdown', 'pointerup', 'click']) happens(type, pointer);
+  expect(draw).toHaveBeenCalledTimes(1);
+});
+
+test('a release that is never heard holds nothing up for long', () => {
+  happens('pointerdown', 'mouse');
+  afterPointerUp(draw);
+  vi.advanceTimersByTime(1500);
+  expect(draw).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it } from 'vitest';
+import { closestTarget } from './click-delegation';
+
+const listening = new AbortController();
+
+afterEach(() => listening.abort());
+
+it('a press finds the nearest button inside what listens, and never what stands around it', () => {
+  document.documentElement.dataset['row'] = 'theme';
+  document.body.innerHTML =
+    '<div data-row="outer"><main><b data-row="inner"><i id="in"></i></b><i id="beside"></i></main></div><i id="out"></i>';
+  const found: unknown[] = [];
+  for (const place of [document, document.querySelector('main')])
+    place?.addEventListener(
+      'click',
+      (event) => found.push(closestTarget(event, '[data-row]')?.dataset['row']),
+      listening,
+    );
+  for (const id of ['in', 'beside', 'out']) document.getElementById(id)?.click();
+  expect(found).toEqual(['inner', 'inner', undefined, 'outer', undefined]);
+});

@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { guardDoubleClicks } from './double-click-guard';
+import { openSheet, type Sheet } from './sheets/sheets';
+
+/** Buttons stand in one column here, 40 px high each. */
+const under = (_: number, y: number): Element | null => document.querySelectorAll('button')[Math.floor(y / 40)] ?? null;
+let now = 0;
+
+function click(y: number, after: number, detail = 1, on = under(0, y)): void {
+  now += after;
+  const event = new MouseEvent('click', { bubbles: true, clientY: y, detail });
+  Object.defineProperty(event, 'timeStamp', { value: now });
+  (on ?? document.body).dispatchEvent(event);
+}
+
+beforeAll(() => {
+  guardDoubleClicks();
+  document.elementFromPoint = under;
+});
+
+const STEP = '<button data-step="next"></button>';
+const BACK = '<button data-step="back"></button>';
+const BUY = '<button data-buy="SOL"></button>';
+const leaf = (page: number): string => `<button data-page="${page}"></button>`;
+const cross = (tab: string): string => `<li><button data-close="${tab}" data-more-presses></button></li>`;
+const row = (place: number): string => `<li><button data-delete="${place}"></button></li>`;
+
+interface Case {
+  page?: string;
+  /** What the first press makes of the page, and what it brings up over it. */
+  next?: string;
+  over?: string;
+  /** Where the second one hits, and how many milliseconds later. */
+  at?: number;
+  after?: number;
+  detail?: number;
+  taken: boolean;
+}
+
+test.each<[what: string, of: Case]>([
+  ['the same button', { taken: true }],
+  ['the same button, drawn anew', { next: STEP.replace('>', ' class="on">'), taken: true }],
+  ['the same button, of whose page others have gone', { page: STEP + BACK, next: STEP, taken: true }],
+  ['an arrow that leads on by now', { page: leaf(1) + leaf(2), next: leaf(2), taken: true }],
+  ['its neighbour', { page: STEP + BUY, at: 45, taken: true }],
+  ['another one in its place', { next: BUY, taken: false }],
+  ['another one in its place, with a key', { next: BUY, detail: 0, taken: true }],
+  ['another one in its place, half a second later', { next: BUY, after: 500, taken: true }],
+  ['something far away', { next: BUY + BUY, at: 60, taken: true }],
+  ['the like of it in a sheet that has come up', { over: STEP, taken: false }],
+  ['the next cross of some tabs', { page: cross('a') + cross('b'), next: cross('b'), taken: true }],
+  ['the next row of a list', { page: row(0) + row(1), next: row(0), taken: false }],
+])('a second press on %s', (_, { page = STEP, next = page, over = '', at = 20, after = 250, detail, taken }) => {
+  const app = document.createElement('main');
+  const sheet = document.createElement('section');
+  document.body.replaceChildren(sheet, app);
+  app.innerHTML = page;
+  click(20, 10_000);
+  if (next !== page) app.innerHTML = next;
+  sheet.innerHTML = over;
+
+  const answer = vi.fn<() => void>();
+  document.body.addEventListener('click', answer);
+  onTestFinished(() => document.body.removeEventListener('click', answer));
+  click(at, after, detail);
+  expect(answer).toHaveBeenCalledTimes(taken ? 1 : 0);
+});
+
+test('who presses on and on in a hurry has pressed once; what stands there for a while takes the next one', () => {
+  document.body.innerHTML = STEP;
+  click(20, 10_000);
+  document.body.innerHTML = BUY;
+  const taken: number[] = [];
+  document.querySelector('button')?.addEventListener('click', () => taken.push(now));
+  const began = now;
+  for (let press = 0; press < 5; press++) click(20, 300);
+  expect(taken).toEqual([began + 1500]);
+});
+
+function tap({ foot }: Sheet, after: number): void {
+  const button = foot.querySelector('button');
+  vi.spyOn(document, 'elementFromPoint').mockReturnValue(button);
+  click(20, after, 1, button);
+}
+
+test('a question that has come up under the finger is answered once it can be read, and the form under it takes the next press', () => {
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const taken: string[] = [];
+  const ask = (name: string): Sheet => openSheet({ buttons: [{ text: name, onClick: () => taken.push(name) }] });
+  const form = ask('form');
+  tap(form, 10_000);
+  const question = ask('question');
+  tap(question, 700);
+  expect(taken).toEqual(['form']);
+  tap(question, 700);
+  question.close();
+  tap(form, 600);
+  expect(taken).toEqual(['form', 'question', 'form']);
+});

@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import * as fc from 'fast-check';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { html, type Markup, setInnerHtml } from '../text/markup';
+import { renew } from './reconcile-html';
+
+let host: HTMLElement;
+beforeEach(() => {
+  host = document.createElement('div');
+});
+
+const row = (id: string, price: string, more?: Markup): Markup =>
+  html`<button data-asset="${id}" class="${more ? 'wide' : ''}"><img src="${id}.png"><b>${price}</b>${more}</button>`;
+
+test('elements that stay remain, with what the page did to them', () => {
+  renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
+  const [btc, eth] = host.children;
+  btc?.querySelector('img')?.remove();
+  eth?.querySelector('img')?.classList.add('loaded');
+  expect(renew(host, html`${row('BTC', '3', html`<i>new</i>`)}${row('ETH', '4')}`)).toBe(true);
+  expect([host.children[0], host.children[1]]).toEqual([btc, eth]);
+  expect(host.innerHTML).toBe(
+    '<button data-asset="BTC" class="wide"><b>3</b><i>new</i></button>' +
+      '<button data-asset="ETH" class=""><img src="ETH.png" class="loaded"><b>4</b></button>',
+  );
+});
+
+test('an element that stands for something else is another one', () => {
+  renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
+  const [btc] = host.children;
+  renew(host, html`${row('ETH', '2')}`);
+  expect(host.innerHTML).toBe(row('ETH', '2').toString());
+  expect(host.contains(btc ?? null)).toBe(false);
+});
+
+const rowsOf = (ids: string): Markup => html`${[...ids].map((id) => row(id, id))}`;
+
+test('rows that change places take their elements along', () => {
+  renew(host, rowsOf('ABCD'));
+  const elements = [...host.children];
+  renew(host, rowsOf('DBA'));
+  expect([...host.children]).toEqual([3, 1, 0].map((i) => elements[i]));
+  expect(host.innerHTML).toBe(rowsOf('DBA').toString());
+});
+
+/** Any few elements in each other, with texts, looks and meanings. */
+const { part } = fc.letrec<{ part: Markup }>((tie) => ({
+  part: fc.oneof(
+    { maxDepth: 4 },
+    fc.constantFrom('', 'a', '<b> & "c"', ' ').map((text) => html`${text}`),
+    fc
+      .record({
+        id: fc.nat(2),
+        cls: fc.constantFrom('', 'pos', '<'),
+        inside: fc.array(tie('part'), { maxLength: 4 }),
+        row: fc.boolean(),
+      })
+      .map(({ id, cls, inside, row }) =>
+        row
+          ? html`<div data-id="${id}" class="${cls}">${inside}</div>`
+          : html`<b ${cls && html`title="${cls}"`}>${inside}</b>`,
+      ),
+  ),
+}));
+
+/** As a browser translates a page: an element of its own in the place of each text, which it takes away. */
+function translate(place: Element): void {
+  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (texts.nextNode()) found.push(texts.currentNode as Text);
+  for (const text of found) {
+    if (text.parentElement?.nodeName === 'FONT' || !text.data.trim()) continue;
+    const font = document.createElement('font');
+    font.textContent = text.data;
+    text.replaceWith(font);
+  }
+}
+
+test.each([false, true])('whatever comes after whatever, the page shows the latest; translated: %s', (translated) => {
+  fc.assert(
+    fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
+      const place = document.createElement('div');
+      const expected = document.createElement('div');
+      for (const state of states) {
+        renew(place, state);
+        setInnerHtml(expected, state);
+        expect(place.innerHTML.replaceAll(/<\/?font>/g, '')).toBe(expected.innerHTML);
+        expect(renew(place, state)).toBe(false);
+        if (translated) translate(place);
+      }
+    }),
+    { numRuns: 2000 },
+  );
+});
+
+const cell = (name: string, price: string, cls: string): Markup =>
+  html`<table><tbody><tr data-asset="A" class="${cls}" title="${name}"><td>${name}</td><td>${price}<br></td></tr></tbody></table>`;
+
+test('where only texts and looks change, nothing is parsed', () => {
+  const expected = document.createElement('div');
+  renew(host, cell('A & "B" <i>', '1', 'pos'));
+  const first = host.querySelector('td');
+  const parse = vi.spyOn(document, 'createElement');
+  renew(host, cell('<b>&amp;', '2', 'neg'));
+  expect(parse).not.toHaveBeenCalled();
+  parse.mockRestore();
+  for (const state of [cell('<b>&amp;', '2', 'neg'), cell('', '', ''), cell('A & "B" <i>', '3', 'pos')]) {
+    renew(host, state);
+    setInnerHtml(expected, state);
+    expect(host.innerHTML).toBe(expected.innerHTML);
+  }
+  expect(host.querySelector('td')).toBe(first);
+});

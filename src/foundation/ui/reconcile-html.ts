@@ -1,0 +1,196 @@
+import { type Markup, setInnerHtml } from '../text/markup';
+import { pieces, unescapeHtml, tagChanges, isIdentityAttribute } from './markup-pieces';
+
+interface Written {
+  text: string;
+  /** The markup as it was written last, untouched by what the page did to its elements since. */
+  shape: Node;
+  /** The text cut into pieces, and the node of the shape that each one made; null until they are needed. */
+  cut: { parts: string[]; nodes: (Node | null)[] } | null;
+}
+
+const written = new WeakMap<Element, Written>();
+/** From a node of a shape to the one that the page shows for it. */
+const shown = new WeakMap<Node, ChildNode>();
+/** What a browser that translates the page puts in the place of each text. */
+const TRANSLATED = 'FONT';
+
+function parse(markup: Markup): Node {
+  const template = document.createElement('template');
+  setInnerHtml(template, markup);
+  return template.content;
+}
+
+type Changes = [name: string, value: string | null][];
+
+/** Null when the second is another element. */
+function attributeChanges(before: Element, after: Element): Changes | null {
+  const changes: Changes = [];
+  if (before.nodeName !== after.nodeName) return null;
+  for (const { name, value } of after.attributes) if (before.getAttribute(name) !== value) changes.push([name, value]);
+  if (before.attributes.length > after.attributes.length - changes.length) {
+    for (const name of before.getAttributeNames()) if (!after.hasAttribute(name)) changes.push([name, null]);
+  }
+  return changes.some(([name]) => isIdentityAttribute(name)) ? null : changes;
+}
+
+function apply(changes: Changes, element: Element): void {
+  for (const [name, value] of changes) {
+    if (value === null) element.removeAttribute(name);
+    else element.setAttribute(name, value);
+  }
+}
+
+function pair(shape: Node, live: ChildNode): void {
+  shown.set(shape, live);
+  for (
+    let one = shape.firstChild, other = live.firstChild;
+    one && other;
+    one = one.nextSibling, other = other.nextSibling
+  )
+    pair(one, other);
+}
+
+function fresh(shape: Node): ChildNode {
+  const live = document.importNode(shape, true) as ChildNode;
+  pair(shape, live);
+  return live;
+}
+
+/** Where something changes the element's own texts come back, and the browser translates them anew. */
+function untranslate(shape: Node, live: Element): void {
+  const foreign = [...live.children].filter(({ nodeName }) => nodeName === TRANSLATED);
+  if (foreign.length === 0) return;
+  const own = [...shape.childNodes].map((one) => shown.get(one));
+  // The page may have taken elements away itself.
+  const stay = own.filter((one) => one && (one.nodeType === Node.TEXT_NODE || live.contains(one))) as ChildNode[];
+  for (const one of foreign) one.remove();
+  let next: ChildNode | null = null;
+  for (const one of stay.toReversed()) {
+    if (one.parentNode !== live) live.insertBefore(one, next);
+    next = one;
+  }
+}
+
+/** Brings a node of the shape, and what the page shows for it, to the new markup. False for a node that can't become it. */
+function renewNode(before: Node, after: Node, live: Node): boolean {
+  if (before.nodeType !== after.nodeType) return false;
+  if (before instanceof Element && after instanceof Element && live instanceof Element) {
+    const changes = attributeChanges(before, after);
+    if (!changes) return false;
+    apply(changes, before);
+    apply(changes, live);
+    renewChildren(before, after, live);
+  } else if (before.nodeValue !== after.nodeValue) before.nodeValue = live.nodeValue = after.nodeValue;
+  return true;
+}
+
+/** Where a new node goes: before the first of these that the page hasn't taken away itself. */
+function firstThere(shapes: readonly Node[], from: number, live: Node): Node | null {
+  for (const shape of shapes.slice(from)) {
+    const node = shown.get(shape);
+    if (node?.parentNode === live) return node;
+  }
+  return null;
+}
+
+/** Where in the list the same one stands now, for an element that says who it is. */
+function placeNow(list: readonly Node[], from: number, next: Node): number {
+  if (!(next instanceof Element) || !next.getAttributeNames().some(isIdentityAttribute)) return -1;
+  return list.findIndex((one, i) => i >= from && one instanceof Element && attributeChanges(one, next) !== null);
+}
+
+function renewChildren(before: Node, after: Node, live: Element): void {
+  untranslate(before, live);
+  const old = [...before.childNodes];
+  const next = [...after.childNodes];
+  next.forEach((child, i) => {
+    // Rows that change places take their elements along.
+    const now = placeNow(old, i, child);
+    const [moved] = now > i ? old.splice(now, 1) : [];
+    if (moved) {
+      const there = shown.get(moved);
+      if (there?.parentNode === live) live.insertBefore(there, firstThere(old, i, live));
+      before.insertBefore(moved, old[i] ?? null);
+      old.splice(i, 0, moved);
+    }
+    const was = old[i];
+    if (was?.isEqualNode(child)) return;
+    const there = was && shown.get(was);
+    if (was && there && renewNode(was, child, there)) return;
+    live.insertBefore(fresh(child), firstThere(old, i, live));
+    if (was) was.replaceWith(child);
+    else before.appendChild(child);
+    if (there?.parentNode === live) there.remove();
+  });
+  for (const gone of old.slice(next.length)) {
+    const there = shown.get(gone);
+    if (there?.parentNode === live) there.remove();
+    gone.remove();
+  }
+}
+
+/** Null when the parser made something else of the markup than it says. */
+function cut({ text, shape }: Written): Written['cut'] {
+  const parts = pieces(text);
+  const walker = document.createTreeWalker(shape);
+  const nodes: (Node | null)[] = [];
+  for (const [i, part] of parts.entries()) {
+    const made = part === '' || part.startsWith('</') ? null : walker.nextNode();
+    if (i % 2 === 0 ? made && made.nodeValue !== unescapeHtml(part) : made && made.nodeType !== Node.ELEMENT_NODE)
+      return null;
+    nodes.push(made);
+  }
+  return walker.nextNode() ? null : { parts, nodes };
+}
+
+/** Where only texts and looks have changed there is nothing to parse. False when more has. */
+function rewrite(before: Written, text: string): boolean {
+  before.cut ??= cut(before);
+  const parts = pieces(text);
+  if (!before.cut || before.cut.parts.length !== parts.length) return false;
+  const { parts: old, nodes } = before.cut;
+  const changed: [node: Node, changes: string | Changes][] = [];
+  for (const [i, part] of parts.entries()) {
+    const was = old[i] ?? '';
+    if (part === was) continue;
+    const node = nodes[i];
+    const changes = i % 2 === 0 ? unescapeHtml(part) : tagChanges(was, part);
+    if (!node || changes === null || part === '') return false;
+    changed.push([node, changes]);
+  }
+  for (const [node, changes] of changed) {
+    const live = shown.get(node);
+    const parent = live?.parentNode ? null : node.parentNode;
+    if (parent) untranslate(parent, shown.get(parent) as Element);
+    for (const one of [node, live]) {
+      if (typeof changes !== 'string') apply(changes, one as Element);
+      else if (one) one.nodeValue = changes;
+    }
+  }
+  before.cut.parts = parts;
+  return true;
+}
+
+/**
+ * Writes markup that changes every few seconds. Elements that stay remain the same ones: a press under way, the focus,
+ * the mouse over them and a loaded picture outlive the change, and only what differs costs a layout.
+ */
+export function renew(element: Element | null | undefined, markup: Markup): boolean {
+  const text = markup.toString();
+  const before = element ? written.get(element) : undefined;
+  if (!element || before?.text === text) return false;
+  if (before) {
+    if (!rewrite(before, text)) {
+      renewChildren(before.shape, parse(markup), element);
+      before.cut = null;
+    }
+    before.text = text;
+  } else {
+    const shape = parse(markup);
+    element.replaceChildren(...[...shape.childNodes].map(fresh));
+    shown.set(shape, element);
+    written.set(element, { text, shape, cut: null });
+  }
+  return true;
+}

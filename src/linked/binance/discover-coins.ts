@@ -1,0 +1,35 @@
+/**
+ * Binance tells trades only pair by pair, so a coin that was bought and wholly sold has to be named by something else.
+ * These records do: what was left of it and turned into BNB, what it paid out, what lies staked for a term.
+ */
+import { recordOr } from '../../foundation/untrusted';
+import { errorCode, isRefusal } from '../link/errors';
+import { codeOf, type Row, rowsOf } from '../link/fields';
+import type { SignedFetch } from '../link/types';
+import { get } from './get';
+
+const RECORDS: readonly (readonly [path: string, query: string, codes: (body: Row) => unknown[]])[] = [
+  [
+    '/sapi/v1/asset/dribblet',
+    '',
+    ({ userAssetDribblets: times }) =>
+      rowsOf(times).flatMap(({ userAssetDribbletDetails: coins }) => rowsOf(coins).map(({ fromAsset }) => fromAsset)),
+  ],
+  ['/sapi/v1/asset/assetDividend', 'limit=500', ({ rows }) => rowsOf(rows).map(({ asset }) => asset)],
+  ['/sapi/v1/simple-earn/locked/position', 'size=100', ({ rows }) => rowsOf(rows).map(({ asset }) => asset)],
+];
+
+/** A record that Binance refuses to the key or doesn't have, or that the host doesn't ask for, names nothing. */
+export async function discoverCoins(ask: SignedFetch): Promise<string[]> {
+  const found = await Promise.all(
+    RECORDS.map(async ([path, query, codes]) => {
+      try {
+        return codes(recordOr(await get(ask, path, query)));
+      } catch (error) {
+        if (isRefusal(error) || ['denied', 'bad'].includes(errorCode(error))) return [];
+        throw error;
+      }
+    }),
+  );
+  return [...new Set(found.flat().map(codeOf))].filter((code) => /^[A-Z0-9]{1,20}$/.test(code));
+}

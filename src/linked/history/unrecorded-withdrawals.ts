@@ -1,0 +1,153 @@
+/**
+ * What an exchange's history holds beyond the account has left without a record. It is withdrawn where it can have gone:
+ * first right before the deposits that brought the coin back, the rest at the earliest moment from which the coin
+ * always holds it, and never before a sync that still saw it. So no balance ever goes below zero.
+ */
+import { copyState } from '../../diary/document/book';
+import type { DocIndex } from '../../diary/document/doc-index';
+import { DUST, eachUnitChange } from '../../diary/ledger/allocation';
+import { applyOp } from '../../diary/ledger/apply';
+import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { dustOf } from '../link/coins';
+import { linkName } from '../link/exchanges';
+import { numberOf, positive } from '../link/fields';
+import { type Account, opId, shortId, stamp } from './account';
+import { inOrder } from './events';
+import { reconciledSince } from './earlier-readings';
+import { dailyHoldingsOf } from './daily-holdings';
+
+const CENT = 0.01;
+/** How long after the last sight of it the rest leaves. */
+const SOON_MS = 1000;
+
+/** An operation that changed a coin's balance. */
+interface Change {
+  op: Op;
+  before: number;
+  after: number;
+  /** What has been withdrawn up to it. */
+  gone: number;
+}
+
+interface Surplus {
+  code: string;
+  asset: Asset;
+  units: number;
+  changes: Change[];
+  /** By then it had gone. */
+  until: Ms;
+}
+
+type Leave = (units: number, moment: Ms, key: string, beside: Op) => void;
+
+function surpluses(account: Account, walked: Readonly<Amounts>): Surplus[] {
+  return account.coins().flatMap(([code, asset]) => {
+    const total = walked[asset.id] ?? 0;
+    const units = total - account.held(code);
+    const worth = units * account.pxNow(code);
+    return units > dustOf(total) && !(worth > 0 && worth < CENT)
+      ? { code, asset, units, changes: [], until: account.snapshot.at }
+      : [];
+  });
+}
+
+function replay(index: DocIndex, state: LedgerState, all: readonly Op[], coins: readonly Surplus[]): void {
+  const byId = new Map(coins.map(({ asset, changes }) => [asset.id, changes]));
+  for (const op of inOrder(all)) {
+    eachUnitChange(applyOp(index, op, state).moves, (id, change) => {
+      const after = state.q[id] ?? 0;
+      if (Math.abs(change) > DUST) byId.get(id)?.push({ op, before: after - change, after, gone: 0 });
+    });
+  }
+}
+
+/** What left since the account was connected was found by the next reading. The rest had left before, if it was there. */
+function beforeConnected(coin: Surplus, connected: Ms): Surplus {
+  if (connected === Infinity) return coin;
+  const changes = coin.changes.filter(({ op }) => op.t <= connected);
+  const had = changes.at(-1)?.after ?? 0;
+  return had < coin.units - dustOf(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };
+}
+
+/** For each place in a list, the least value from there on. */
+function leastFrom(values: readonly number[]): number[] {
+  const least = values.slice();
+  for (let k = least.length - 2; k >= 0; k--) least[k] = Math.min(least[k] ?? Infinity, least[k + 1] ?? Infinity);
+  return least;
+}
+
+/** Answers how much has left so. */
+function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
+  const least = leastFrom(changes.map(({ after }) => after));
+  let gone = 0;
+  changes.forEach((change, k) => {
+    const { op, before, after } = change;
+    const previous = changes[k - 1];
+    const take = Math.min(units, before, least[k] ?? 0) - gone;
+    if (previous && op.type === 'deposit' && after > before && take > dustOf(units)) {
+      gone += take;
+      leave(take, Math.max(op.t - 1, previous.op.t), 'b', op);
+    }
+    change.gone = gone;
+  });
+  return gone;
+}
+
+/** The last sync after a moment that still found the rest on the account; 0 when none did. */
+function lastSeen(account: Account, { code, changes, until }: Surplus, rest: number, after: Ms): Ms {
+  const saw = dailyHoldingsOf(account.link).filter(([moment, held]) => {
+    if (moment <= after || moment >= until || !Object.hasOwn(held, code)) return false;
+    const then = changes.findLast(({ op }) => op.t <= moment);
+    return numberOf(held[code]) >= (then ? then.after - then.gone : 0) - rest / 2;
+  });
+  return Math.max(0, ...saw.map(([moment]) => moment));
+}
+
+function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): void {
+  const { changes, units } = coin;
+  // The balance after each change, less all that leaves before the next one.
+  const least = leastFrom(changes.map((change, k) => change.after - (changes[k + 1] ?? change).gone));
+  const earliest = least.findIndex((held) => held >= rest - dustOf(units));
+  let j = earliest < 0 ? changes.length - 1 : earliest;
+  const momentOf = (k: number): Ms => changes[k]?.op.t ?? Infinity;
+  const seen = lastSeen(account, coin, rest, momentOf(j));
+  while (momentOf(j + 1) <= seen) j++;
+  const soon = Math.max(momentOf(j), seen) + SOON_MS;
+  const moment = soon < momentOf(j + 1) ? soon : Math.max(momentOf(j), Math.min(seen + 1, momentOf(j + 1) - 1));
+  const follows = changes[j];
+  if (follows) leave(rest, moment, 'a', follows.op);
+}
+
+/** `all` goes from the holdings `start` to the units `walked`, the opening balances aside. */
+export function inferWithdrawals(
+  account: Account,
+  index: DocIndex,
+  start: LedgerState,
+  all: readonly Op[],
+  walked: Readonly<Amounts>,
+): Op[] {
+  const { link, snapshot } = account;
+  const coins = surpluses(account, walked);
+  if (coins.length > 0) replay(index, copyState(start), all, coins);
+  const ex = linkName(link);
+  const note =
+    link.ex === 'okx'
+      ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
+      : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
+  const made: Op[] = [];
+  for (const coin of coins.map((one) => beforeConnected(one, reconciledSince(account)))) {
+    const { code, asset, units, changes } = coin;
+    const leave: Leave = (qty, moment, key, beside) => {
+      const t = Math.min(moment, snapshot.at);
+      const id = opId(link, 'gapout', `${code}-${key}${shortId(link, beside)}`);
+      const price = account.pxOn(code, t) || positive(changes[0]?.op.price);
+      made.push(
+        stamp({ id, type: 'withdraw', asset: asset.id, qty, price, cat: account.cat(asset), api: 'gapout', note }, t),
+      );
+    };
+    const rest = units - beforeDeposits(coin, leave);
+    if (rest > dustOf(units) && changes.length > 0) theRest(account, coin, rest, leave);
+  }
+  return made;
+}

@@ -1,0 +1,47 @@
+/** The support has turned links off, as for a person who lost a phone: their keys leave this device. */
+import { authed } from '../../account/client/requests';
+import { app } from '../../app/app';
+import { emit } from '../../foundation/bus';
+import { T } from '../../foundation/i18n';
+import { exName } from '../link/exchanges';
+import { keys, removeKey } from '../vault/keys';
+import type { LinkReport } from './link-report';
+import { reportState, saveReportState } from './report-state';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+
+function tell(exchanges: readonly string[]): void {
+  const names = exchanges.map((id) => exName(id).replace(/^./, (first) => first.toUpperCase()));
+  const ex = [...new Set(names)].join(', ');
+  if (!sheetOpen()) app.rerender();
+  const what = T(
+    'Поддержка Jovimar отключила привязку API биржи {ex} к вашему аккаунту. Ключ удалён с этого устройства, портфель биржи больше не обновляется.',
+    { ex },
+  );
+  const next = T(
+    'Удалите этот ключ и на самой бирже. Если вы не обращались в поддержку — напишите нам: «Настройки» → «О приложении» → «Написать в поддержку».',
+  );
+  void showAlert(T('Привязка API отключена'), `${what}\n\n${next}`);
+}
+
+/** What doesn't arrive goes again with the next report. */
+async function confirm(): Promise<void> {
+  const ids = [...reportState().ack];
+  if (ids.length === 0) return;
+  await authed('POST', '/account/api-links/ack', { ids });
+  saveReportState({ ack: reportState().ack.filter((id) => !ids.includes(id)) });
+}
+
+export async function removeRevokedKeys(revoked: readonly string[], links: readonly LinkReport[]): Promise<void> {
+  const named = links.filter(({ id }) => revoked.includes(id));
+  for (const { key } of named) removeKey(key);
+  const gone = named.filter(({ key }) => !keys().some(({ id }) => id === key));
+  const waiting = new Set([...reportState().ack, ...gone.map(({ id }) => id)]);
+  saveReportState({ ack: [...waiting].filter((id) => revoked.includes(id)), ...(gone.length > 0 && { sig: null }) });
+  if (gone.length > 0) {
+    const ex = gone.map((one) => one.ex);
+    emit('api:revoked', { ex });
+    tell(ex);
+  }
+  await confirm().catch(() => {});
+}

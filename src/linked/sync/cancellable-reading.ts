@@ -1,0 +1,31 @@
+/** A long reading goes on while the person works: it tells how far it is, and can be stopped. */
+import { T } from '../../foundation/i18n';
+import { LinkError } from '../link/errors';
+import type { SignedFetch } from '../link/types';
+
+export class CancellableReading {
+  /** Of the reading's longest step, from 0 to 1. */
+  part = 0;
+  private end: (why: LinkError) => void = () => {};
+  private readonly stopped = new Promise<never>((_, fail) => (this.end = fail));
+  private isStopped = false;
+
+  stop(): void {
+    this.isStopped = true;
+    this.end(this.why());
+  }
+
+  /** Fails at once when the reading is stopped. */
+  over<Read>(reading: Promise<Read>): Promise<Read> {
+    return Promise.race([reading, this.stopped]);
+  }
+
+  /** After a stop nothing more is asked. */
+  asking(ask: SignedFetch): SignedFetch {
+    return (request) => (this.isStopped ? Promise.reject(this.why()) : ask(request));
+  }
+
+  private why(): LinkError {
+    return new LinkError(T('Загрузка остановлена'), 'stopped');
+  }
+}

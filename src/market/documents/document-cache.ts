@@ -1,0 +1,55 @@
+/** The last of every document, on the device: a page opens at once, also without a connection. */
+import { store } from '../../foundation/store';
+import { askServer } from '../asking/own-server';
+import type {
+  DayValue,
+  IndexFigures,
+  ListItem,
+  SourceDocument,
+  SourceId,
+  SourceList,
+  Sources,
+  Summaries,
+  TopList,
+} from './types';
+
+type Kept = { [Id in SourceId]: SourceDocument<Sources[Id]> } & {
+  list: SourceList;
+  top100: TopList;
+  'fng-direct': IndexFigures;
+  caplong: { at: number; cap: DayValue[]; dom: DayValue[] };
+};
+
+const records = new Map<string, unknown>();
+
+export function kept<Id extends keyof Kept>(id: Id): Kept[Id] | null {
+  if (!records.has(id)) records.set(id, store.loadAux(`qz-mk-${id}`));
+  return records.get(id) as Kept[Id] | null;
+}
+
+export function cacheDocument<Id extends keyof Kept>(id: Id, record: Kept[Id]): Kept[Id] {
+  records.set(id, record);
+  store.saveAux(`qz-mk-${id}`, record);
+  return record;
+}
+
+/** An answer without data never takes the kept data away. */
+export async function fetchOne<Id extends SourceId>(id: Id): Promise<Kept[Id]> {
+  const before = kept(id);
+  const have = before?.data && before.changedAt ? `?have=${encodeURIComponent(before.changedAt)}` : '';
+  const { same, ...answer } = await askServer<SourceDocument & { same?: boolean }>(`/markets/${id}${have}`, 20_000);
+  // Another request may have stored newer data meanwhile.
+  const now = kept(id);
+  const stays = (same || !answer.data) && now?.data;
+  const data = stays && { data: stays, changedAt: same ? answer.changedAt : now.changedAt };
+  return cacheDocument(id, { ...answer, ...data, at: Date.now() } as Kept[Id]);
+}
+
+export async function fetchList(): Promise<SourceList> {
+  const { items } = await askServer<{ items?: ListItem[] }>('/markets', 15_000);
+  return cacheDocument('list', { items: items ?? [], at: Date.now() });
+}
+
+export function summaryOf<Id extends SourceId>(items: readonly ListItem[] | undefined, id: Id): Summaries[Id] | null {
+  return (items?.find((item) => item.id === id)?.summary ?? null) as Summaries[Id] | null;
+}

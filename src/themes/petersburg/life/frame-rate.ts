@@ -1,0 +1,30 @@
+/** How many frames a second the city asks for: those of the liveliest thing in it. */
+import { onTheNeva } from '../walls';
+import type { Place, World } from './world';
+
+export interface Stirring {
+  /** One wallpaper gives way to another. */
+  fading: boolean;
+  /** The weather is on its way to the mood's. */
+  turning: boolean;
+  canal: boolean;
+  lit: number;
+}
+
+export function cityFrameRate(world: World, { wall, power }: Place, { fading, turning, canal, lit }: Stirring): number {
+  const { cur, bridge } = world;
+  const bridgeMoves = wall === 'bridge' && bridge !== null && bridge % 1 !== 0;
+  const needs: [holds: boolean, soft: number, normal: number, max: number][] = [
+    [fading, 40, 40, 40],
+    [world.sparks.length > 0 || world.flash > 0, 20, 24, 40],
+    [cur.rain > 0.05, 16, 20, 40],
+    [turning || bridgeMoves || world.gulls.length > 0 || world.smoke !== null, 12, 15, 30],
+    [world.ship !== null, 0, 15, 30],
+    [world.tram !== null || wall === 'nevsky', 0, 12, 24],
+    [canal, 0, 8, 16],
+    [onTheNeva(wall) && (lit > 0.4 || cur.gold > 0.5), 0, 6, 16],
+    [cur.cloud > 0.05 || cur.flood > 0.05, 0, 6, 15],
+  ];
+  const [, soft = 0, normal = 0, max = 15] = needs.find(([holds]) => holds) ?? [];
+  return power >= 1.5 ? max : power > 0 ? normal : soft;
+}

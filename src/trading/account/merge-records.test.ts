@@ -1,0 +1,129 @@
+import * as fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deepCopy } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
+import { DAY } from '../../foundation/time/durations';
+import { Account } from './account';
+import { funded, KEY, trade } from './fixture';
+import { joined } from './merge-records';
+import { repaired } from './repair';
+import { split, steps } from './steps-fixture';
+import type { PaperRecord } from './types';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** No two things happen in one moment. */
+function play(account: Account, acts: readonly ((account: Account) => unknown)[]): void {
+  for (const act of acts) {
+    vi.advanceTimersByTime(1);
+    act(account);
+  }
+}
+
+/** The account of another device, after what happened there. */
+function after({ d }: Account, ...acts: ((account: Account) => unknown)[]): PaperRecord {
+  const account = new Account(deepCopy(d));
+  play(account, acts);
+  return account.d;
+}
+
+const buys =
+  (qty: number, more = {}) =>
+  (account: Account) =>
+    trade(account, 'buy', qty, 100, more);
+const goesTo = (price: number) => (account: Account) => account.tick(KEY, price);
+const moves = (price: number) => (account: Account) => account.modify(account.openOrders()[0]?.id ?? '', { price });
+/** What is held, to a fraction that no rounding reaches. */
+const positions = (d: PaperRecord | null): string[] =>
+  Object.entries(d?.pos ?? {})
+    .flatMap(([key, { qty }]) => (Math.abs(qty) > 1e-6 ? [`${key} ${qty.toFixed(4)}`] : []))
+    .toSorted();
+const held = (d: PaperRecord | null): number | undefined => d?.pos[KEY]?.qty;
+
+test('whatever two devices did, the joined account adds up, and no trade by hand is gone', () => {
+  const acts = fc.array(fc.oneof({ weight: 12, arbitrary: steps }, split), { maxLength: 15 });
+  fc.assert(
+    fc.property(acts, acts, acts, (before, here, there) => {
+      const base = funded(2000, { fee: 0.1, lev: 10 });
+      play(base, before);
+      const [one, other] = [after(base, ...here), after(base, ...there)];
+      const d = joined(base.d, one, other);
+      expect(d).not.toBeNull();
+      const { start, cash, fills, orders } = d ?? one;
+      expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 4);
+      expect(repaired(JSON.parse(JSON.stringify(d)))).toEqual(d);
+      const closing = new Set([...other.orders, ...orders].flatMap((order) => (order.closing ? [order.id] : [])));
+      const byHand = other.fills.filter(({ type, id }) => type === 'market' && !closing.has(id));
+      const ids = new Set(fills.map(({ id }) => id));
+      expect(byHand.filter(({ id }) => !ids.has(id))).toEqual([]);
+      const mirrored = joined(base.d, other, one);
+      expect([positions(mirrored), mirrored?.cash]).toEqual([positions(d), expect.closeTo(cash, 4)]);
+      // Where only one of them was used, it stays as it was.
+      expect(positions(joined(base.d, one, base.d))).toEqual(positions(one));
+    }),
+    { numRuns: 500 },
+  );
+});
+
+test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unknown)[], object]>([
+  ['trades of both', [buys(1)], [buys(2)], { qty: 4, cash: 1000 }],
+  ['a top-up and a trade', [buys(1)], [(account) => account.deposit(500)], { qty: 2, cash: 1500 }],
+  [
+    'one position closed on both',
+    [(account) => account.close(KEY, 110)],
+    [(account) => account.close(KEY, 120)],
+    { qty: 0 },
+  ],
+  [
+    'an order that was cancelled on one and filled on the other',
+    [(account) => account.cancel(account.openOrders()[0]?.id ?? '')],
+    [(account) => account.tick(KEY, 80), buys(1)],
+    { qty: 2 },
+  ],
+  ['an order that was moved on both and filled on one', [moves(95), goesTo(95)], [moves(85)], { qty: 6 }],
+  [
+    'a position opened and taken on the other',
+    [buys(1)],
+    [buys(1, { tp: 110 }), (account) => account.tick(KEY, 112)],
+    { qty: 2, cash: 1012 },
+  ],
+])('%s', (_, here, there, wanted) => {
+  const base = funded(1000);
+  trade(base, 'buy', 1, 100);
+  trade(base, 'buy', 5, 100, { type: 'limit', price: 90 });
+  const d = joined(base.d, after(base, ...here), after(base, ...there));
+  expect({ qty: held(d), cash: d?.cash }).toMatchObject(wanted);
+});
+
+test('an order that one device filled or called off days ago is over, though the other one still has it open', () => {
+  const base = funded(1000);
+  trade(base, 'buy', 1, 100, { type: 'limit', price: 90, tp: 110, sl: 50 });
+  const calledOff = trade(base, 'buy', 1, 100, { type: 'limit', price: 80 }).order?.id ?? '';
+  const here = after(
+    base,
+    (account) => account.cancel(calledOff),
+    goesTo(90),
+    goesTo(110),
+    () => vi.advanceTimersByTime(2 * DAY),
+    buys(1),
+  );
+  for (const there of [after(base, buys(1)), after(base, goesTo(90), buys(1))])
+    for (const sides of [[here, there] as const, [there, here] as const]) {
+      const account = new Account(joined(base.d, ...sides) ?? base.d);
+      account.tick(KEY, 40);
+      expect([account.openOrders(), account.position(KEY)?.qty]).toEqual([[], 2]);
+    }
+});
+
+test('an account that was begun anew is joined with nothing from before', () => {
+  const base = funded(1000);
+  trade(base, 'buy', 1, 100);
+  expect(
+    joined(
+      base.d,
+      after(base, buys(1)),
+      after(base, (account) => account.reset(50)),
+    ),
+  ).toBeNull();
+});

@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest';
+import { paced } from './events';
+import { DisposableStore } from './disposable-store';
+
+test('all that began is undone once, the last first, though a step throws; no timer outlives it', () => {
+  vi.useFakeTimers();
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const undone: string[] = [];
+  const life = new DisposableStore();
+  const [early, child] = [life.child(), life.child()];
+  early.add(() => undone.push('early'));
+  child.add(() => undone.push('child'));
+  child.after(10, () => undone.push('timer'));
+  life.add(() => JSON.parse('{'));
+  life.add(() => undone.push('last'));
+  early.end();
+  life.end();
+  life.end();
+  life.add(() => undone.push('late'));
+  vi.runAllTimers();
+  expect([undone, errors.mock.calls.length]).toEqual([['early', 'last', 'child', 'late'], 1]);
+  vi.useRealTimers();
+});
+
+test('of a burst the first price is drawn at once and the last one soon after, but not after the end', () => {
+  vi.useFakeTimers();
+  const life = new DisposableStore();
+  const drawn: number[] = [];
+  let price = 0;
+  const tick = paced(life, () => drawn.push(price));
+  for (price of [1, 2, 3]) tick();
+  expect(drawn).toEqual([1]);
+  vi.advanceTimersByTime(1000);
+  for (price of [4, 5]) tick();
+  expect(drawn).toEqual([1, 3]);
+  vi.advanceTimersByTime(1000);
+  for (price of [6, 7]) tick();
+  life.end();
+  vi.runAllTimers();
+  expect(drawn).toEqual([1, 3, 5]);
+  vi.useRealTimers();
+});

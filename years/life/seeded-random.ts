@@ -1,0 +1,33 @@
+/** Chance by a seed: the same seed always gives the same life. */
+export class SeededRandom {
+  private state: number;
+
+  /** Seeds may have a fraction. */
+  constructor(seed: number) {
+    this.state = seed * 2 ** 16;
+  }
+
+  /** 0 up to 1. */
+  readonly next = (): number => {
+    this.state = (this.state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+
+  between(low: number, high: number): number {
+    return low + (high - low) * this.next();
+  }
+
+  whole(low: number, high: number): number {
+    return Math.floor(this.between(low, high + 1));
+  }
+
+  is(share: number): boolean {
+    return this.next() < share;
+  }
+
+  of<One>(list: readonly One[]): One {
+    return list[Math.floor(this.next() * list.length)] as One;
+  }
+}
